@@ -1,0 +1,12 @@
+import { inject, Injector, NgModule } from '@angular/core';
+
+import { setSingletonsInjector } from '@singletons/core.singletons';
+import { CoreLoginModule } from '@core/login/login.module';
+
+/** The features of the app. Each plugs itself in while it is built; `AppModule` is built last. */
+@NgModule({ imports: [CoreLoginModule] })
+export class AppModule {
+    constructor() {
+        setSingletonsInjector(inject(Injector));
+    }
+}

@@ -1,0 +1,22 @@
+import { provideHttpClient } from '@angular/common/http';
+import { importProvidersFrom, provideZoneChangeDetection } from '@angular/core';
+import { bootstrapApplication } from '@angular/platform-browser';
+import { provideIonicAngular } from '@ionic/angular';
+import { provideTranslateService } from '@ngx-translate/core';
+
+import { browserDeviceServices } from '@core/emulator/device-services';
+
+import { BrelvoMobileApp } from './app.component';
+import { AppModule } from './app.module';
+
+bootstrapApplication(BrelvoMobileApp, {
+    providers: [
+        // Scripts of sites change plain fields whenever they like, so every turn of the zone must reach the screen.
+        provideZoneChangeDetection({ eventCoalescing: true }),
+        provideHttpClient(),
+        provideIonicAngular({ useSetInputAPI: true, innerHTMLTemplatesEnabled: false }),
+        provideTranslateService({ fallbackLang: 'en' }),
+        ...browserDeviceServices,
+        importProvidersFrom(AppModule),
+    ],
+}).catch((error) => console.error(error));

@@ -1,0 +1,86 @@
+import { afterNextRender, ChangeDetectionStrategy, Component, inject, input, Service, viewChild } from '@angular/core';
+import { IonModalToken, ModalController } from '@ionic/angular';
+
+import { CoreNavComponent } from '@components/nav/nav';
+import { modalLateralEnter, modalLateralLeave } from '@classes/modal-lateral-transition';
+
+import { NavController, NavParams } from './nav/nav-controller';
+
+/** The modal that a page stands in; absent for a page on a usual stack. */
+export class CoreModalRef {
+    constructor(private readonly element: HTMLIonModalElement) {}
+
+    /** Closes the modal and hands the data to whoever opened it. */
+    dismiss(data?: unknown, role?: string): Promise<boolean> {
+        return this.element.dismiss(data, role);
+    }
+}
+
+/** The stack inside each open modal. */
+const stacks = new WeakMap<HTMLElement, NavController>();
+
+@Component({
+    selector: 'core-modal-shell',
+    template: '<core-nav [root]="page()" [rootParams]="params()" />',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreNavComponent],
+    providers: [{ provide: CoreModalRef, useFactory: () => new CoreModalRef(inject(IonModalToken)) }],
+})
+export class CoreModalShellComponent {
+    readonly page = input.required<string>();
+    readonly params = input<NavParams>({});
+
+    private readonly nav = viewChild.required(CoreNavComponent);
+    private readonly modal = inject(IonModalToken);
+
+    constructor() {
+        afterNextRender(() => stacks.set(this.modal, this.nav().controller));
+    }
+}
+
+export interface CoreModalOptions {
+    cssClass?: string;
+    /** Slides in from the side and leaves part of the screen below visible. */
+    lateral?: boolean;
+    /** Whether the modal fills a large window too. */
+    fullscreen?: boolean;
+}
+
+/** Opens pages in modals. A modal has a stack of its own, so its pages may open further ones. */
+@Service()
+export class CoreModals {
+    private readonly controller = inject(ModalController);
+
+    /** Resolves when the modal is closed, with what its page handed back. */
+    async open<T>(page: string, params: NavParams = {}, options: CoreModalOptions = {}): Promise<T | undefined> {
+        const modal = await this.controller.create({
+            component: CoreModalShellComponent,
+            componentProps: { page, params },
+            cssClass: [
+                options.cssClass,
+                options.lateral && 'core-modal-lateral',
+                options.fullscreen && 'core-modal-fullscreen',
+            ].filter((name): name is string => !!name),
+            canDismiss: () => this.canLeave(modal),
+            ...(options.lateral ? { enterAnimation: modalLateralEnter, leaveAnimation: modalLateralLeave } : {}),
+        });
+        await modal.present();
+        const { data } = await modal.onDidDismiss<T>();
+
+        return data;
+    }
+
+    /** Handles a press of the device's back button: back inside the modal, or out of it. */
+    async goBack(modal: HTMLIonModalElement): Promise<void> {
+        const stack = stacks.get(modal);
+        if (stack?.canGoBack()) {
+            await stack.pop();
+        } else {
+            await modal.dismiss();
+        }
+    }
+
+    private async canLeave(modal: HTMLElement): Promise<boolean> {
+        return (await stacks.get(modal)?.canLeave()) ?? true;
+    }
+}

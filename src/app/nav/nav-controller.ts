@@ -1,0 +1,218 @@
+import { computed, InjectionToken, signal, Signal, Type } from '@angular/core';
+import type { AnimationBuilder } from '@ionic/angular';
+
+import { canLeavePage, CorePageHooks } from './page-host';
+
+export type NavParams = Record<string, unknown>;
+
+/** One page on a stack. Its identity is the record itself: the same page may stand on a stack several times. */
+export interface NavPage {
+    readonly name: string;
+    readonly params: NavParams;
+}
+
+/** The record of the page that injects it. */
+export const NAV_PAGE = new InjectionToken<NavPage>('The page on the stack that a component belongs to');
+
+export interface NavOptions {
+    /** Whether the change is animated. Default true, but false for a new root. */
+    animate?: boolean;
+    direction?: 'forward' | 'back';
+    animation?: AnimationBuilder;
+}
+
+/** What a stack needs of the element that shows its pages. */
+export interface NavView {
+    /** Puts these pages on the stack; pages already there are kept alive. */
+    show(change: NavChange): Promise<boolean>;
+    instanceOf(page: NavPage): CorePageHooks | undefined;
+    isVisible(): boolean;
+}
+
+export interface NavChange {
+    removeStart?: number;
+    removeCount?: number;
+    insertStart?: number;
+    insert?: { page: NavPage; component: Type<unknown> }[];
+    options: NavOptions;
+}
+
+/**
+ * One stack of pages. Each main tab has its own and a split view holds one more; a page injects the stack it stands on.
+ *
+ * Every way out of a page (header, device, swipe, code) comes through here, and none takes it if the page refuses to be left.
+ */
+export class NavController {
+    readonly pages: Signal<readonly NavPage[]>;
+    readonly active: Signal<NavPage | undefined>;
+    readonly canGoBack: Signal<boolean>;
+    readonly isTransitioning: Signal<boolean>;
+
+    private readonly stack = signal<readonly NavPage[]>([]);
+    private readonly running = signal(0);
+    private readonly children = new Set<NavController>();
+    private queue: Promise<unknown> = Promise.resolve();
+
+    constructor(
+        private readonly view: NavView,
+        private readonly loadPage: (name: string) => Promise<Type<unknown>>,
+        readonly parent?: NavController,
+    ) {
+        this.pages = this.stack.asReadonly();
+        this.active = computed(() => this.stack().at(-1));
+        this.canGoBack = computed(() => this.stack().length > 1);
+        this.isTransitioning = computed(() => this.running() > 0);
+        parent?.children.add(this);
+    }
+
+    /** Opens a page on top. Resolves to false when the page below refused to be left. */
+    push(name: string, params: NavParams = {}, options: NavOptions = {}): Promise<boolean> {
+        return this.run(async () => {
+            const component = await this.loadPage(name);
+
+            return this.change({ insertStart: -1, insert: [{ page: { name, params }, component }], options });
+        });
+    }
+
+    /** Goes back one page. Resolves to false when there is none, or the page refused to be left. */
+    pop(options: NavOptions = {}): Promise<boolean> {
+        return this.run(async () => {
+            const length = this.stack().length;
+
+            return length > 1 && this.change({ removeStart: length - 1, removeCount: 1, options });
+        });
+    }
+
+    /** Goes back to a page further down: the record itself, its place from 0, or the topmost of a name. */
+    popTo(target: NavPage | number | string, options: NavOptions = {}): Promise<boolean> {
+        return this.run(async () => {
+            const pages = this.stack();
+            const index = this.indexOf(target);
+
+            return (
+                index >= 0 &&
+                (index === pages.length - 1 ||
+                    this.change({ removeStart: index + 1, removeCount: pages.length - 1 - index, options }))
+            );
+        });
+    }
+
+    popToRoot(options: NavOptions = {}): Promise<boolean> {
+        return this.popTo(0, options);
+    }
+
+    /** Replaces the whole stack by one page. */
+    setRoot(name: string, params: NavParams = {}, options: NavOptions = {}): Promise<boolean> {
+        return this.setPages([{ name, params }], options);
+    }
+
+    /** Replaces the whole stack; the last page is the one shown. */
+    setPages(pages: { name: string; params?: NavParams }[], options: NavOptions = {}): Promise<boolean> {
+        return this.run(async () => {
+            const insert = await this.prepare(pages);
+            const length = this.stack().length;
+
+            return this.change({
+                ...(length ? { removeStart: 0, removeCount: length } : {}),
+                insertStart: 0,
+                insert,
+                options: { animate: false, ...options },
+            });
+        });
+    }
+
+    /** Puts a page into the stack, below what is shown unless the place is the top. */
+    insert(index: number, name: string, params: NavParams = {}, options: NavOptions = {}): Promise<boolean> {
+        return this.run(async () => this.change({ insertStart: index, insert: await this.prepare([{ name, params }]), options }));
+    }
+
+    /** Takes pages out of the stack. The last one left cannot be removed. */
+    remove(target: NavPage | number | string, count = 1, options: NavOptions = {}): Promise<boolean> {
+        return this.run(async () => {
+            const index = this.indexOf(target);
+            const removeCount = Math.min(count, this.stack().length - index);
+
+            return index >= 0 && removeCount < this.stack().length && this.change({ removeStart: index, removeCount, options });
+        });
+    }
+
+    /** The page on a stack below another one. */
+    getPrevious(page: NavPage | undefined = this.active()): NavPage | undefined {
+        return page && this.stack()[this.stack().indexOf(page) - 1];
+    }
+
+    /** The innermost stack on screen: where a press of the device's back button goes first. */
+    getActiveChild(): NavController {
+        for (const child of this.children) {
+            if (child.view.isVisible()) {
+                return child.getActiveChild();
+            }
+        }
+
+        return this;
+    }
+
+    /** Whether the page on top agrees to be left. */
+    canLeave(): Promise<boolean> {
+        const active = this.active();
+
+        return canLeavePage(active && this.view.instanceOf(active));
+    }
+
+    /** Whether the page on top may refuse to be left, so that a gesture must not start to take it away. */
+    mayRefuse(): boolean {
+        const active = this.active();
+
+        return !!(active && this.view.instanceOf(active)?.ionViewCanLeave);
+    }
+
+    /** Called by the view when its pages changed. */
+    setShown(pages: readonly NavPage[]): void {
+        const now = this.stack();
+        if (pages.length !== now.length || pages.some((page, index) => page !== now[index])) {
+            this.stack.set(pages);
+        }
+    }
+
+    destroy(): void {
+        this.parent?.children.delete(this);
+    }
+
+    private indexOf(target: NavPage | number | string): number {
+        const pages = this.stack();
+        if (typeof target === 'number') {
+            return target < pages.length ? target : -1;
+        }
+
+        return typeof target === 'string' ? pages.findLastIndex((page) => page.name === target) : pages.indexOf(target);
+    }
+
+    private prepare(pages: { name: string; params?: NavParams }[]): Promise<{ page: NavPage; component: Type<unknown> }[]> {
+        return Promise.all(
+            pages.map(async ({ name, params }) => ({
+                page: { name, params: params ?? {} },
+                component: await this.loadPage(name),
+            })),
+        );
+    }
+
+    private async change(change: NavChange): Promise<boolean> {
+        const length = this.stack().length;
+        const removesTop = change.removeCount !== undefined && change.removeStart! + change.removeCount === length;
+        const coversTop = !!change.insert && (change.insertStart! < 0 || change.insertStart! >= length);
+        if (length && (removesTop || coversTop) && !(await this.canLeave())) {
+            return false;
+        }
+
+        return this.view.show(change);
+    }
+
+    /** Changes run one after the other, each on the stack that the one before left. */
+    private run(operation: () => Promise<boolean>): Promise<boolean> {
+        this.running.update((count) => count + 1);
+        const result = this.queue.then(operation).finally(() => this.running.update((count) => count - 1));
+        this.queue = result.catch(() => undefined);
+
+        return result;
+    }
+}

@@ -1,0 +1,98 @@
+import {
+    ApplicationRef,
+    ComponentRef,
+    createComponent,
+    EnvironmentInjector,
+    Injector,
+    reflectComponentType,
+    Type,
+} from '@angular/core';
+
+const lifecycleEvents = [
+    'ionViewWillEnter',
+    'ionViewDidEnter',
+    'ionViewWillLeave',
+    'ionViewDidLeave',
+    'ionViewWillUnload',
+] as const;
+
+/** What a page may have besides its template. */
+export interface CorePageHooks {
+    ionViewWillEnter?(): void;
+    ionViewDidEnter?(): void;
+    ionViewWillLeave?(): void;
+    ionViewDidLeave?(): void;
+    ionViewWillUnload?(): void;
+    /** Asked before every way out of the page. False, or a failure, keeps the user on it. */
+    ionViewCanLeave?(): boolean | void | Promise<boolean | void>;
+}
+
+/** Makes pages for the toolkit's containers (stacks, modals, popovers) and keeps hold of what it made. */
+export class CorePageHost {
+    private readonly pages = new Map<HTMLElement, ComponentRef<CorePageHooks>>();
+
+    constructor(private readonly environmentInjector: EnvironmentInjector) {}
+
+    attach(
+        container: HTMLElement,
+        component: Type<unknown>,
+        params: Record<string, unknown>,
+        injector: Injector,
+        cssClasses: string[] = [],
+    ): HTMLElement {
+        const page = createComponent(component as Type<CorePageHooks>, {
+            environmentInjector: this.environmentInjector,
+            elementInjector: injector,
+        });
+        const element: HTMLElement = page.location.nativeElement;
+        const inputs = reflectComponentType(component)?.inputs ?? [];
+
+        // Parameters come from links too, so a name that the page does not know is left out.
+        for (const input of inputs) {
+            if (params[input.templateName] !== undefined) {
+                page.setInput(input.templateName, params[input.templateName]);
+            }
+        }
+
+        element.classList.add(...cssClasses);
+        for (const name of lifecycleEvents) {
+            element.addEventListener(name, (event) => {
+                if (event.target === element) {
+                    page.instance[name]?.();
+                    page.changeDetectorRef.markForCheck();
+                }
+            });
+        }
+
+        container.appendChild(element);
+        this.environmentInjector.get(ApplicationRef).attachView(page.hostView);
+        // The toolkit measures the page and fires its events right after this.
+        page.changeDetectorRef.detectChanges();
+        this.pages.set(element, page);
+
+        return element;
+    }
+
+    detach(element: HTMLElement): void {
+        this.pages.get(element)?.destroy();
+        this.pages.delete(element);
+    }
+
+    instanceOf(element: HTMLElement | undefined): CorePageHooks | undefined {
+        return element && this.pages.get(element)?.instance;
+    }
+
+    destroy(): void {
+        this.pages.forEach((page) => page.destroy());
+        this.pages.clear();
+    }
+}
+
+/** Whether a page lets go of the user. */
+export async function canLeavePage(page: CorePageHooks | undefined): Promise<boolean> {
+    try {
+        return (await page?.ionViewCanLeave?.()) !== false;
+    } catch {
+        return false;
+    }
+}

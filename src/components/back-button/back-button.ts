@@ -1,0 +1,39 @@
+import { ChangeDetectionStrategy, Component, computed, inject } from '@angular/core';
+import { IonButton, IonIcon } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { addIcons } from 'ionicons';
+import { arrowBackSharp, chevronBack } from 'ionicons/icons';
+
+import { NAV_PAGE, NavController } from '@app/nav/nav-controller';
+
+/** The way back in a page's header. Shown only where there is a page to go back to. */
+@Component({
+    selector: 'core-back-button',
+    template: `
+        @if (shown()) {
+            <ion-button (click)="back()" [attr.aria-label]="'core.back' | translate" class="core-back-button">
+                <ion-icon slot="icon-only" ios="chevron-back" md="arrow-back-sharp" aria-hidden="true" [flipRtl]="true" />
+            </ion-button>
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [IonButton, IonIcon, TranslatePipe],
+})
+export class CoreBackButtonComponent {
+    private readonly nav = inject(NavController);
+    private readonly page = inject(NAV_PAGE, { optional: true });
+
+    protected readonly shown = computed(() => {
+        const pages = this.nav.pages();
+
+        return !!this.page && pages.indexOf(this.page) !== 0 && (pages.includes(this.page) || pages.length > 0);
+    });
+
+    constructor() {
+        addIcons({ chevronBack, arrowBackSharp });
+    }
+
+    protected back(): void {
+        void this.nav.pop();
+    }
+}

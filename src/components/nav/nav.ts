@@ -1,0 +1,159 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    CUSTOM_ELEMENTS_SCHEMA,
+    effect,
+    ElementRef,
+    EnvironmentInjector,
+    inject,
+    Injector,
+    input,
+    OnDestroy,
+    Type,
+    viewChild,
+} from '@angular/core';
+import { defineCustomElement } from '@ionic/core/components/ion-nav.js';
+
+import { NAV_PAGE, NavChange, NavController, NavPage, NavParams, NavView } from '@app/nav/nav-controller';
+import { CorePageHooks, CorePageHost } from '@app/nav/page-host';
+import { CorePages } from '@app/pages';
+
+/** What of the toolkit's view records is read here. */
+interface ShownView {
+    element?: HTMLElement;
+    params?: { page: NavPage };
+}
+
+/** Shows one stack of pages, and gives it to the pages on it as their `NavController`. */
+@Component({
+    selector: 'core-nav',
+    template: '<ion-nav #nav></ion-nav>',
+    styles: `
+        :host {
+            display: block;
+            position: absolute;
+            inset: 0;
+            contain: layout size style;
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    schemas: [CUSTOM_ELEMENTS_SCHEMA],
+    providers: [{ provide: NavController, useFactory: () => inject(CoreNavComponent).controller }],
+})
+export class CoreNavComponent implements NavView, OnDestroy {
+    /** The first page; another name, or other parameters, set a new root. */
+    readonly root = input<string>();
+    readonly rootParams = input<NavParams>({});
+
+    readonly controller = new NavController(
+        this,
+        (name) => this.pages.load(name),
+        inject(NavController, { optional: true, skipSelf: true }) ?? undefined,
+    );
+
+    private readonly pages = inject(CorePages);
+    private readonly injector = inject(Injector);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly pageHost = new CorePageHost(inject(EnvironmentInjector));
+    private readonly element = viewChild.required<ElementRef<HTMLIonNavElement>>('nav');
+    private readonly elements = new Map<NavPage, HTMLElement>();
+
+    constructor() {
+        defineCustomElement();
+
+        effect(() => {
+            const root = this.root();
+            const params = this.rootParams();
+            if (root) {
+                void this.controller.setRoot(root, params);
+            }
+        });
+    }
+
+    instanceOf(page: NavPage): CorePageHooks | undefined {
+        return this.pageHost.instanceOf(this.elements.get(page));
+    }
+
+    isVisible(): boolean {
+        return this.host.isConnected && this.host.getClientRects().length > 0;
+    }
+
+    async show({ removeStart, removeCount, insertStart, insert, options }: NavChange): Promise<boolean> {
+        const nav = await this.ready();
+        const opts = {
+            ...(options.animate === undefined ? {} : { animated: options.animate }),
+            ...(options.direction ? { direction: options.direction } : {}),
+            ...(options.animation ? { animationBuilder: options.animation } : {}),
+        };
+        const views = insert?.map(({ page, component }) => ({ component, componentProps: { page } }));
+
+        let done: boolean;
+        if (views && removeCount) {
+            done = await nav.setPages(views as never, opts);
+        } else if (views) {
+            done = await nav.insertPages(insertStart!, views as never, opts);
+        } else {
+            done = await nav.removeIndex(removeStart!, removeCount, opts);
+        }
+        await this.readStack(nav);
+
+        return done;
+    }
+
+    ngOnDestroy(): void {
+        this.controller.destroy();
+        this.pageHost.destroy();
+    }
+
+    private async ready(): Promise<HTMLIonNavElement> {
+        const nav = this.element().nativeElement;
+        if (!nav.delegate) {
+            nav.delegate = {
+                attachViewToDom: (container, component, props, cssClasses) =>
+                    Promise.resolve(this.attach(container, component, props as { page: NavPage }, cssClasses)),
+                removeViewFromDom: async (_container, element) => this.pageHost.detach(element),
+            };
+            // The toolkit's own back button and gesture would go past the question whether the page may be left.
+            nav.addEventListener('ionNavDidChange', () => void this.readStack(nav));
+        }
+        await nav.componentOnReady?.();
+
+        return nav;
+    }
+
+    private attach(
+        container: HTMLElement,
+        component: Type<unknown>,
+        { page }: { page: NavPage },
+        cssClasses?: string[],
+    ): HTMLElement {
+        const injector = Injector.create({
+            parent: this.injector,
+            providers: [
+                { provide: NavController, useValue: this.controller },
+                { provide: NAV_PAGE, useValue: page },
+            ],
+        });
+        const element = this.pageHost.attach(container, component, page.params, injector, cssClasses);
+        this.elements.set(page, element);
+
+        return element;
+    }
+
+    private async readStack(nav: HTMLIonNavElement): Promise<void> {
+        const length = await nav.getLength();
+        const views = (await Promise.all(Array.from({ length }, (_, index) => nav.getByIndex(index)))) as (
+            ShownView | undefined
+        )[];
+        const pages = views.flatMap((view) => (view?.params ? [view.params.page] : []));
+
+        for (const page of this.elements.keys()) {
+            if (!pages.includes(page)) {
+                this.elements.delete(page);
+            }
+        }
+        this.controller.setShown(pages);
+        nav.swipeGesture =
+            pages.length > 1 && !this.controller.mayRefuse() && document.documentElement.getAttribute('mode') === 'ios';
+    }
+}

@@ -1,0 +1,57 @@
+import { languages } from './languages';
+import { CoreConfig } from './types';
+
+declare const QL_COMPILATION_TIME: number;
+declare const QL_LAST_COMMIT: string;
+
+/** The settings that all editions start from. */
+export const baseConfig: CoreConfig = {
+    app_id: 'com.quenlark.app',
+    appname: 'Quenlark',
+    desktopappname: 'Quenlark Desktop',
+    versioncode: 3940,
+    versionname: '3.9.4',
+    cache_update_frequency_usually: 420000,
+    cache_update_frequency_often: 1200000,
+    cache_update_frequency_sometimes: 3600000,
+    cache_update_frequency_rarely: 43200000,
+    default_lang: 'en',
+    forcedefaultlanguage: false,
+    languages,
+    wsservice: 'brelvo_mobile_app',
+    wsextservice: 'local_mobile',
+    demo_sites: {},
+    font_sizes: [62.5, 75.89, 93.75],
+    customurlscheme: 'quenlarkapp',
+    siteurl: '',
+    sitename: '',
+    multisitesdisplay: '',
+    sitefindersettings: {},
+    onlyallowlistedsites: false,
+    skipssoconfirmation: false,
+    privacypolicy: 'https://quenlark.example/privacy',
+    notificoncolor: '#C8102E',
+    statusbarbg: false,
+    statusbarlighttext: false,
+    statusbarbgios: '#C8102E',
+    statusbarlighttextios: true,
+    statusbarbgandroid: '#C8102E',
+    statusbarlighttextandroid: true,
+    statusbarbgremotetheme: '#000000',
+    statusbarlighttextremotetheme: true,
+    enableanalytics: false,
+    enableonboarding: true,
+    forceColorScheme: '',
+    forceLoginLogo: false,
+    ioswebviewscheme: 'brelvoappfs',
+    appstores: {
+        android: 'com.quenlark.app',
+        ios: 'id0000000000',
+        mac: 'id0000000000',
+        windows: 'quenlark-desktop/0000000000',
+        linux: 'https://quenlark.example/download/linux',
+    },
+    storedfilesprefix: '/stored/',
+    compilationtime: typeof QL_COMPILATION_TIME === 'undefined' ? 0 : QL_COMPILATION_TIME,
+    lastcommit: typeof QL_LAST_COMMIT === 'undefined' ? '' : QL_LAST_COMMIT,
+};
