@@ -4,6 +4,7 @@ import { bootstrapApplication } from '@angular/platform-browser';
 import { provideIonicAngular } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 
+import { corePageTransition } from '@classes/page-transition';
 import { browserDeviceServices } from '@core/emulator/device-services';
 
 import { BrelvoMobileApp } from './app.component';
@@ -14,7 +15,7 @@ bootstrapApplication(BrelvoMobileApp, {
         // Scripts of sites change plain fields whenever they like, so every turn of the zone must reach the screen.
         provideZoneChangeDetection({ eventCoalescing: true }),
         provideHttpClient(),
-        provideIonicAngular({ useSetInputAPI: true, innerHTMLTemplatesEnabled: false }),
+        provideIonicAngular({ useSetInputAPI: true, navAnimation: corePageTransition, innerHTMLTemplatesEnabled: false }),
         provideTranslateService({ fallbackLang: 'en' }),
         ...browserDeviceServices,
         importProvidersFrom(AppModule),

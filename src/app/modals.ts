@@ -31,10 +31,10 @@ export class CoreModalShellComponent {
     readonly params = input<NavParams>({});
 
     private readonly nav = viewChild.required(CoreNavComponent);
-    private readonly modal = inject(IonModalToken);
 
     constructor() {
-        afterNextRender(() => stacks.set(this.modal, this.nav().controller));
+        const modal = inject(IonModalToken);
+        afterNextRender(() => stacks.set(modal, this.nav().controller));
     }
 }
 

@@ -1,0 +1,48 @@
+// Finds the browser that the flows and the benchmarks run in.
+import { execFileSync, spawnSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+
+const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+
+export function findChromium(): string | undefined {
+    const set = process.env['CHROMIUM_PATH'];
+    if (set) {
+        return existsSync(set) ? set : undefined;
+    }
+    for (const name of names) {
+        const { status, stdout } = spawnSync('which', [name], { encoding: 'utf8' });
+        if (status === 0) {
+            return stdout.trim();
+        }
+    }
+
+    return undefined;
+}
+
+/** The browser's path. As root on Debian it is installed when missing; elsewhere the message says what to do. */
+export function requireChromium(): string {
+    const found = findChromium();
+    if (found) {
+        return found;
+    }
+    if (!process.env['CHROMIUM_PATH'] && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+        console.log('Installing Chromium ...');
+        const quiet = { stdio: ['ignore', 'ignore', 'inherit'] as ['ignore', 'ignore', 'inherit'] };
+        execFileSync('apt-get', ['update'], quiet);
+        execFileSync(
+            'apt-get',
+            ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-core', 'fonts-noto-color-emoji'],
+            {
+                ...quiet,
+                env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+            },
+        );
+        const installed = findChromium();
+        if (installed) {
+            return installed;
+        }
+    }
+    throw new Error(
+        'No Chromium was found. Install Chromium or Chrome so that it is on the PATH, or name it in the setting CHROMIUM_PATH.',
+    );
+}

@@ -1,0 +1,75 @@
+// Everything that is checked: types, style, unit tests, the production build, and flows in a real browser against it.
+import { spawn } from 'node:child_process';
+import { styleText } from 'node:util';
+
+import { requireChromium } from './chromium.ts';
+
+interface Result {
+    passed: number;
+    failed: number;
+}
+
+const totals: Result = { passed: 0, failed: 0 };
+const started = Date.now();
+
+/** Counts of a test runner's closing lines; a command without any counts as one check. */
+function countTests(output: string, succeeded: boolean): Result {
+    const plain = output.replace(/\u001b\[[0-9;]*m/g, '');
+    const vitest = plain.match(/^\s*Tests\s+(.+)$/m)?.[1];
+    const text = vitest ?? plain.match(/(?:^\s+\d+ (?:passed|failed|flaky|did not run)\b.*$\n?)+/m)?.[0] ?? '';
+    const count = (word: string) => Number(text.match(new RegExp(`(\\d+) ${word}`))?.[1] ?? 0);
+    const result = { passed: count('passed') + count('flaky'), failed: count('failed') + count('did not run') };
+    if (!succeeded && !result.failed) {
+        result.failed = 1;
+    }
+
+    return result.passed + result.failed ? result : { passed: 1, failed: 0 };
+}
+
+function check(name: string, command: string, args: string[], env: Record<string, string> = {}): Promise<boolean> {
+    return new Promise((resolve) => {
+        const from = Date.now();
+        let output = '';
+        const child = spawn(command, args, { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'pipe'] });
+        child.stdout.on('data', (data) => (output += data));
+        child.stderr.on('data', (data) => (output += data));
+        child.on('error', (error) => (output += error.message));
+        child.on('close', (code) => {
+            const succeeded = code === 0;
+            const result = countTests(output, succeeded);
+            totals.passed += result.passed;
+            totals.failed += result.failed;
+            const seconds = ((Date.now() - from) / 1000).toFixed(1);
+            const mark = succeeded ? styleText('green', 'ok    ') : styleText('red', 'FAILED');
+            console.log(`${mark} ${name} (${result.passed} passed, ${result.failed} failed, ${seconds} s)`);
+            if (!succeeded || name === 'build') {
+                console.log(output.trim());
+            }
+            resolve(succeeded);
+        });
+    });
+}
+
+try {
+    requireChromium();
+} catch (error) {
+    console.error((error as Error).message);
+    process.exit(1);
+}
+
+const [built] = await Promise.all([
+    check('build', 'node', ['tools/build.ts', '--configuration', 'production,demo']),
+    check('types', 'npm', ['run', '--silent', 'types']),
+    check('lint', 'npm', ['run', '--silent', 'lint']),
+    check('unit tests', 'npm', ['run', '--silent', 'unit']),
+    check('demo site and tools', 'npm', ['run', '--silent', 'unit:node']),
+]);
+if (built) {
+    await check('flows in the browser', 'npm', ['run', '--silent', 'e2e'], { E2E_WORKERS: process.env['E2E_WORKERS'] ?? '6' });
+} else {
+    totals.failed++;
+}
+
+console.log(`In ${((Date.now() - started) / 1000).toFixed(0)} s:`);
+console.log(`${totals.passed} passed, ${totals.failed} failed`);
+process.exit(totals.failed ? 1 : 0);
