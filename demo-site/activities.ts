@@ -1,0 +1,109 @@
+import type { Call, ExternalFile } from './call.ts';
+import { context, type Module, type SiteFile } from './state.ts';
+
+/** An entry of an activity's contents in a course. */
+export interface ContentEntry extends Omit<ExternalFile, 'filepath'> {
+    type: 'file' | 'url' | 'content';
+    filepath: string | null;
+    timecreated: number | null;
+    sortorder: number | null;
+    userid: number | null;
+    author: string | null;
+    license: string | null;
+    content?: string;
+}
+
+interface ActivityKind {
+    plural: string;
+    /** The files and addresses that a course lists for the activity. */
+    contents?: (call: Call, module: Module) => ContentEntry[];
+    /** Whether it has no page of its own. */
+    noView?: boolean;
+}
+
+/** Where the files of the activity's content lie; the number is its revision, so that an address changes with the file. */
+export const contentArea = (module: Module): string => `${context.module(module.id)}/mod_${module.modname}/content/0`;
+
+function fileEntry(call: Call, module: Module, file: SiteFile): ContentEntry {
+    const area = file.area.replace(/\/0$/, `/${module.revision}`);
+
+    return {
+        type: 'file',
+        ...call.file(file),
+        fileurl: `${call.fileUrl(file, area)}?forcedownload=1`,
+        timecreated: file.timemodified,
+        sortorder: 0,
+        userid: 3,
+        author: file.author ?? null,
+        license: 'cc-sa',
+    };
+}
+
+const files = (call: Call, module: Module): ContentEntry[] =>
+    call.site.filesIn(contentArea(module)).map((file) => fileEntry(call, module, file));
+
+function pageContents(call: Call, module: Module): ContentEntry[] {
+    const index: ContentEntry = {
+        type: 'file',
+        filename: 'index.html',
+        filepath: '/',
+        filesize: 0,
+        fileurl: `${call.url}/webservice/pluginfile.php/${context.module(module.id)}/mod_page/content/index.html?forcedownload=1`,
+        timecreated: null,
+        timemodified: module.timemodified,
+        sortorder: null,
+        userid: null,
+        author: null,
+        license: null,
+        mimetype: 'text/html',
+        isexternalfile: false,
+    };
+
+    return [...files(call, module), index];
+}
+
+function linkContents(_call: Call, module: Module): ContentEntry[] {
+    return [
+        {
+            type: 'url',
+            filename: module.name,
+            filepath: null,
+            filesize: 0,
+            fileurl: module.content,
+            timecreated: null,
+            timemodified: module.timemodified,
+            sortorder: null,
+            userid: null,
+            author: null,
+            license: null,
+            mimetype: '',
+            isexternalfile: false,
+        },
+    ];
+}
+
+/** The kinds of activity that courses hold. */
+export const activityKinds: Record<string, ActivityKind> = {
+    assign: { plural: 'Assignments' },
+    book: { plural: 'Books', contents: files },
+    chat: { plural: 'Chats' },
+    choice: { plural: 'Choices' },
+    data: { plural: 'Databases' },
+    feedback: { plural: 'Feedback' },
+    folder: { plural: 'Folders', contents: files },
+    forum: { plural: 'Forums' },
+    glossary: { plural: 'Glossaries' },
+    h5pactivity: { plural: 'H5P' },
+    imscp: { plural: 'IMS content packages', contents: files },
+    label: { plural: 'Labels', noView: true },
+    lesson: { plural: 'Lessons' },
+    lti: { plural: 'External tools' },
+    page: { plural: 'Pages', contents: pageContents },
+    quiz: { plural: 'Quizzes' },
+    resource: { plural: 'Files', contents: files },
+    scorm: { plural: 'SCORM packages' },
+    survey: { plural: 'Surveys' },
+    url: { plural: 'URLs', contents: linkContents },
+    wiki: { plural: 'Wikis' },
+    workshop: { plural: 'Workshops' },
+};

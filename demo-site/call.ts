@@ -1,0 +1,146 @@
+import { loginNeeded, notFound } from './errors.ts';
+import { applyFilters, chooseLanguage } from './filters.ts';
+import {
+    context,
+    siteHomeId,
+    type Course,
+    type Module,
+    type Section,
+    type Session,
+    type SiteFile,
+    type SiteState,
+    type User,
+} from './state.ts';
+
+/** A file as all web services list it. */
+export interface ExternalFile {
+    filename: string;
+    filepath: string;
+    filesize: number;
+    fileurl: string;
+    timemodified: number;
+    mimetype: string;
+    isexternalfile: boolean;
+}
+
+export interface CallSettings {
+    /** Whether texts pass the site's filters. */
+    filter: boolean;
+    /** Whether addresses of files in texts lead to where a token opens them. */
+    fileurl: boolean;
+}
+
+/** One call of a web-service function: who asks, and how answers are to be written. */
+export class Call {
+    readonly site: SiteState;
+    /** The site's address, without a slash at its end. */
+    readonly url: string;
+    readonly user: User;
+    readonly session?: Session;
+    readonly settings: CallSettings;
+
+    constructor(site: SiteState, url: string, user: User, settings: CallSettings, session?: Session) {
+        this.site = site;
+        this.url = url;
+        this.user = user;
+        this.settings = settings;
+        this.session = session;
+    }
+
+    /** A text as the answer shows it. Its own files lie in `area` and are named `@@PLUGINFILE@@/name` in it. */
+    text(html: string, area = ''): string {
+        const script = this.settings.fileurl ? '/webservice/pluginfile.php/' : '/pluginfile.php/';
+        const linked = html.replaceAll('@@PLUGINFILE@@', this.url + script + area).replaceAll('@@SITE@@', this.url);
+
+        return this.settings.filter ? applyFilters(linked, this.user.lang) : linked;
+    }
+
+    /** A name as the answer shows it. */
+    name(name: string): string {
+        return this.settings.filter ? chooseLanguage(name, this.user.lang) : name;
+    }
+
+    fileUrl(file: SiteFile, area = file.area): string {
+        const path = `${area}${file.filepath}${file.filename}`.split('/').map(encodeURIComponent).join('/');
+
+        return `${this.url}/webservice/pluginfile.php/${path}`;
+    }
+
+    file(file: SiteFile): ExternalFile {
+        return {
+            filename: file.filename,
+            filepath: file.filepath,
+            filesize: file.content.length,
+            fileurl: this.fileUrl(file),
+            timemodified: file.timemodified,
+            mimetype: file.mimetype,
+            isexternalfile: false,
+        };
+    }
+
+    userPicture(user: User): string {
+        return user.picture ? this.fileUrl(user.picture) : `${this.url}/theme/image.php/u/f1.svg`;
+    }
+
+    /** The course, when this user may see it at all. */
+    course(id: number): Course {
+        const course = this.site.courses.get(id);
+        if (!course || (!course.visible && !this.site.teaches(this.user, id))) {
+            throw notFound('course');
+        }
+
+        return course;
+    }
+
+    /** The course, when this user may go inside: enrolled, or let in as a guest. */
+    openCourse(id: number): Course {
+        const course = this.course(id);
+        const guests = course.enrolment.some((method) => method.type === 'guest' && method.enabled && !method.key);
+        if (id !== siteHomeId && !guests && !this.user.admin && !this.site.enrolment(this.user.id, id)) {
+            throw loginNeeded();
+        }
+
+        return course;
+    }
+
+    sectionOf(module: Module): Section {
+        return this.site.courses.get(module.course)!.sections.find((section) => section.modules.includes(module))!;
+    }
+
+    /** Whether the user may open the activity now. */
+    canOpen(module: Module): boolean {
+        const section = this.sectionOf(module);
+
+        return (
+            this.site.teaches(this.user, module.course) ||
+            (module.visible && !module.restriction && section.visible && !section.restriction)
+        );
+    }
+
+    /** The activity with this course module id, when this user may open it. */
+    module(id: number, modname?: string): Module {
+        const module = this.site.modules.get(id);
+        if (!module || (modname && module.modname !== modname)) {
+            throw notFound('course_modules');
+        }
+        this.openCourse(module.course);
+        if (!this.canOpen(module)) {
+            throw loginNeeded();
+        }
+
+        return module;
+    }
+
+    /** The activity with this id among those of its kind, when this user may open it. */
+    instance(modname: string, instance: number): Module {
+        const module = [...this.site.modules.values()].find((entry) => entry.modname === modname && entry.instance === instance);
+        if (!module) {
+            throw notFound(modname);
+        }
+
+        return this.module(module.id);
+    }
+
+    /** Where the files of an activity's intro lie. */
+    introArea = (module: Module): string => `${context.module(module.id)}/mod_${module.modname}/intro`;
+}

@@ -1,0 +1,94 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+
+import { decodeForm, decodeMultipart, type FormRecord, type UploadedPart } from './forms.ts';
+
+const largestBody = 200 * 1024 * 1024;
+
+/** One HTTP request and its answer. */
+export class Exchange {
+    readonly request: IncomingMessage;
+    readonly response: ServerResponse;
+    readonly method: string;
+    /** The site's own address, as this request reached it. */
+    readonly siteUrl: string;
+    readonly path: string;
+    readonly query: URLSearchParams;
+    /** What the endpoint found in the request, for the list that tests read. */
+    received: { functions: string[]; batched: boolean; params: unknown[] } = { functions: [], batched: false, params: [] };
+    private read?: Promise<Buffer>;
+
+    constructor(request: IncomingMessage, response: ServerResponse, siteUrl: string) {
+        const url = new URL(request.url ?? '/', 'http://site');
+        this.request = request;
+        this.response = response;
+        this.method = request.method ?? 'GET';
+        this.siteUrl = siteUrl;
+        this.path = url.pathname.replace(/\/{2,}/g, '/');
+        this.query = url.searchParams;
+    }
+
+    body(): Promise<Buffer> {
+        this.read ??= new Promise((resolve, reject) => {
+            const chunks: Buffer[] = [];
+            let size = 0;
+            this.request.on('data', (chunk: Buffer) => {
+                size += chunk.length;
+                if (size > largestBody) {
+                    reject(new Error('The request is too large.'));
+                    this.request.destroy();
+                }
+                chunks.push(chunk);
+            });
+            this.request.on('end', () => resolve(Buffer.concat(chunks)));
+            this.request.on('error', reject);
+        });
+
+        return this.read;
+    }
+
+    async parts(): Promise<UploadedPart[]> {
+        return decodeMultipart(await this.body(), this.request.headers['content-type'] ?? '');
+    }
+
+    /** The fields of the address and of the body; those of the body win. */
+    async form(): Promise<FormRecord> {
+        const form = decodeForm(this.query.toString());
+        const type = this.request.headers['content-type'] ?? '';
+        if (type.startsWith('multipart/form-data')) {
+            for (const part of await this.parts()) {
+                if (part.filename === undefined) {
+                    form[part.name] = part.content.toString('utf8');
+                }
+            }
+        } else {
+            Object.assign(form, decodeForm((await this.body()).toString('utf8')));
+        }
+
+        return form;
+    }
+
+    cookie(name: string): string | undefined {
+        const pairs = (this.request.headers.cookie ?? '').split(/;\s*/).map((pair) => pair.split('='));
+
+        return pairs.find(([key]) => key === name)?.[1];
+    }
+
+    send(status: number, type: string, content: string | Buffer, headers: Record<string, string | string[]> = {}): void {
+        const body = typeof content === 'string' ? Buffer.from(content) : content;
+        this.response.writeHead(status, { 'Content-Type': type, 'Content-Length': String(body.length), ...headers });
+        this.response.end(this.method === 'HEAD' ? undefined : body);
+    }
+
+    json(value: unknown, status = 200): void {
+        this.send(status, 'application/json; charset=utf-8', JSON.stringify(value) ?? 'null', { 'Cache-Control': 'no-store' });
+    }
+
+    html(content: string, status = 200, headers: Record<string, string | string[]> = {}): void {
+        this.send(status, 'text/html; charset=utf-8', content, { 'Cache-Control': 'no-store', ...headers });
+    }
+
+    redirect(to: string, headers: Record<string, string | string[]> = {}): void {
+        this.response.writeHead(303, { Location: to, ...headers });
+        this.response.end();
+    }
+}

@@ -1,0 +1,27 @@
+/** The site's text filters, as far as its web services apply them. */
+
+/** Keeps one language of a text that holds several, each in a span of its own. */
+export function chooseLanguage(html: string, lang: string): string {
+    return html.replace(/(?:<span\b[^>]*\bclass="multilang"[^>]*>[\s\S]*?<\/span>\s*)+/g, (block) => {
+        const versions = [...block.matchAll(/<span\b([^>]*)>([\s\S]*?)<\/span>/g)].map(([, attributes, content]) => ({
+            lang: /\blang="([^"]+)"/.exec(attributes)?.[1],
+            content,
+        }));
+
+        return (versions.find((version) => version.lang === lang) ?? versions[0]).content;
+    });
+}
+
+/** Marks formulas, so that the page typesets them. */
+export function markFormulas(html: string): string {
+    const marked = html.replace(/\\\([\s\S]+?\\\)|\\\[[\s\S]+?\\\]|\$\$[\s\S]+?\$\$/g, '<span class="nolink">$&</span>');
+
+    return marked === html ? html : `<span class="filter_mathjaxloader_equation">${marked}</span>`;
+}
+
+export const applyFilters = (html: string, lang: string): string => markFormulas(chooseLanguage(html, lang));
+
+export const escapeHtml = (text: string): string =>
+    text.replace(/[&<>"']/g, (sign) => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' })[sign]!);
+
+export const plainText = (html: string): string => html.replace(/<[^>]+>/g, '').trim();

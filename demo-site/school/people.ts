@@ -1,0 +1,45 @@
+import { demoPassword } from '../accounts.ts';
+import { context, now, secret, type SiteState, type User } from '../state.ts';
+import { day } from './build.ts';
+import { portrait } from './media.ts';
+
+export function addPerson(site: SiteState, id: number, username: string, name: string, values: Partial<User> = {}): User {
+    const [firstname, ...rest] = name.split(' ');
+    const user: User = {
+        id,
+        username,
+        password: demoPassword,
+        firstname,
+        lastname: rest.join(' '),
+        email: `${username}@tidewater.example`,
+        city: 'Tidewater',
+        country: 'GB',
+        lang: 'en',
+        description: '',
+        interests: '',
+        phone1: '',
+        url: '',
+        confirmed: true,
+        mustChangePassword: false,
+        policyAgreed: true,
+        complete: true,
+        admin: false,
+        firstaccess: now() - 200 * day,
+        lastaccess: now() - (id % 9) * day,
+        accessKey: secret(),
+        preferences: new Map(),
+        customFields: new Map(),
+        ...values,
+    };
+    user.picture = site.addFile({
+        area: `${context.user(id)}/user/icon`,
+        filepath: '/',
+        filename: 'f1.svg',
+        mimetype: 'image/svg+xml',
+        content: portrait(name, id),
+        open: true,
+    });
+    site.users.set(id, user);
+
+    return user;
+}

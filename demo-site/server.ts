@@ -1,0 +1,109 @@
+import { createServer } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import { parseArgs } from 'node:util';
+
+import { demoAccounts, demoPassword } from './accounts.ts';
+import { Control } from './control.ts';
+import { answer } from './endpoints/index.ts';
+import { Exchange } from './exchange.ts';
+import { DemoSite } from './site.ts';
+import { secret } from './state.ts';
+
+export interface DemoSiteOptions {
+    /** 0 takes any free port. */
+    port?: number;
+    host?: string;
+    /** Whether to print nothing. */
+    quiet?: boolean;
+    /** Whether those who were logged in stay so when the site restarts. */
+    keepLogins?: boolean;
+}
+
+export interface RunningDemoSite {
+    /** Where the site is, without a slash at its end. */
+    url: string;
+    control: Control;
+    close(): Promise<void>;
+}
+
+/** The app lives on another origin, as every app does. */
+const openToOthers = {
+    'Access-Control-Allow-Origin': '*',
+    'Access-Control-Allow-Methods': 'GET, HEAD, POST, OPTIONS',
+    'Access-Control-Allow-Headers': '*',
+    'Access-Control-Expose-Headers': 'Accept-Ranges, Content-Disposition, Content-Length, Content-Range, ETag, Retry-After',
+    'Access-Control-Max-Age': '600',
+    'Cross-Origin-Resource-Policy': 'cross-origin',
+};
+
+/** Starts a site of its own: several may run at once, each with its own people and courses. */
+export async function startDemoSite(options: DemoSiteOptions = {}): Promise<RunningDemoSite> {
+    const { port = 8200, host = 'localhost', quiet = false, keepLogins = false } = options;
+    const site = new DemoSite(keepLogins ? `${host}:${port}` : secret());
+    const control = new Control(site);
+    const sockets = new Set<Socket>();
+
+    const server = createServer(async (request, response) => {
+        for (const [name, value] of Object.entries(openToOthers)) {
+            response.setHeader(name, value);
+        }
+        const exchange = new Exchange(request, response, `http://${request.headers.host ?? `${host}:${port}`}`);
+        if (exchange.method === 'OPTIONS') {
+            response.writeHead(204).end();
+            return;
+        }
+        if (!exchange.path.startsWith('/__control')) {
+            response.on('close', () =>
+                site.switches.requests.push({
+                    method: exchange.method,
+                    path: exchange.path.replace(/(\/tokenpluginfile\.php\/)[^/]+/, '$1***'),
+                    ...exchange.received,
+                    status: response.statusCode,
+                }),
+            );
+        }
+        try {
+            await answer(site, control, exchange);
+        } catch (error) {
+            console.error(error);
+            if (!response.headersSent) {
+                exchange.send(500, 'text/plain', 'The demo site failed; its console says why.');
+            }
+        }
+    });
+    server.on('connection', (socket) => {
+        sockets.add(socket);
+        socket.on('close', () => sockets.delete(socket));
+    });
+
+    await new Promise<void>((resolve, reject) => {
+        server.once('error', reject);
+        server.listen(port, host, resolve);
+    });
+    const url = `http://${host}:${(server.address() as AddressInfo).port}`;
+    if (!quiet) {
+        console.log(`Demo site: ${url}`);
+    }
+
+    return {
+        url,
+        control,
+        close: () =>
+            new Promise((resolve) => {
+                server.close(() => resolve());
+                sockets.forEach((socket) => socket.destroy());
+            }),
+    };
+}
+
+if (import.meta.main) {
+    const { values } = parseArgs({ options: { port: { type: 'string', default: '8200' }, host: { type: 'string' } } });
+    try {
+        await startDemoSite({ port: Number(values.port), host: values.host, keepLogins: true });
+        console.log(`Accounts: ${Object.keys(demoAccounts).join(', ')}; password: ${demoPassword}`);
+    } catch (error) {
+        const busy = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';
+        console.error(busy ? `Port ${values.port} is taken: choose another one with --port.` : error);
+        process.exitCode = 1;
+    }
+}

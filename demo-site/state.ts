@@ -1,0 +1,280 @@
+import { createHash, randomBytes } from 'node:crypto';
+
+import { CompletionState } from '../src/core/course/constants.ts';
+
+/** What the site knows. All of it lives in memory and is seeded afresh at every start. */
+
+export interface User {
+    id: number;
+    username: string;
+    password: string;
+    firstname: string;
+    lastname: string;
+    email: string;
+    city: string;
+    country: string;
+    lang: string;
+    description: string;
+    interests: string;
+    phone1: string;
+    url: string;
+    confirmed: boolean;
+    /** Whether the next login only allows to change the password. */
+    mustChangePassword: boolean;
+    policyAgreed: boolean;
+    /** Whether all required profile fields are filled in. */
+    complete: boolean;
+    admin: boolean;
+    firstaccess: number;
+    lastaccess: number;
+    picture?: SiteFile;
+    /** The key with which the user's files can be fetched without a token. */
+    accessKey: string;
+    preferences: Map<string, string>;
+    customFields: Map<string, string>;
+}
+
+export interface Category {
+    id: number;
+    name: string;
+    description: string;
+    parent: number;
+}
+
+export interface SiteFile {
+    /** The file's context, component, area and item, as they stand in its address: `41/mod_page/content/0`. */
+    area: string;
+    /** Begins and ends with a slash. */
+    filepath: string;
+    filename: string;
+    mimetype: string;
+    timemodified: number;
+    author?: string;
+    /** Whether anybody may fetch it, such as a course picture. */
+    open?: boolean;
+    /** Whether it passes the site's text filters on its way out, as the document of a page does. */
+    filtered?: boolean;
+    content: Buffer;
+}
+
+export type CourseFormat = 'topics' | 'weeks' | 'singleactivity' | 'social' | 'site';
+
+export interface Course {
+    id: number;
+    shortname: string;
+    fullname: string;
+    category: number;
+    summary: string;
+    format: CourseFormat;
+    /** Format options, as `core_course_get_courses_by_field` lists them. */
+    formatOptions: Record<string, string | number>;
+    startdate: number;
+    enddate: number;
+    timemodified: number;
+    visible: boolean;
+    enableCompletion: boolean;
+    marker: number;
+    sections: Section[];
+    enrolment: EnrolmentMethod[];
+    groups: Group[];
+    customFields: { name: string; shortname: string; type: string; value: string }[];
+    /** The only user who ever sees it. */
+    onlyFor?: number;
+}
+
+export interface EnrolmentMethod {
+    id: number;
+    type: 'manual' | 'self' | 'guest';
+    name: string;
+    enabled: boolean;
+    /** The key that must be given, or none. */
+    key?: string;
+}
+
+export interface Group {
+    id: number;
+    name: string;
+    description: string;
+    members: Set<number>;
+}
+
+export interface Section {
+    id: number;
+    name: string;
+    summary: string;
+    visible: boolean;
+    /** Why learners cannot open it yet. */
+    restriction?: string;
+    modules: Module[];
+}
+
+export interface Module {
+    /** Course module id, unique in the site. */
+    id: number;
+    instance: number;
+    modname: string;
+    course: number;
+    name: string;
+    intro: string;
+    /** Whether the course page shows the intro. */
+    showIntro: boolean;
+    visible: boolean;
+    /** Available, but not shown on the course page. */
+    stealth: boolean;
+    /** Why learners cannot open it yet. */
+    restriction?: string;
+    indent: number;
+    groupmode: number;
+    completion: number;
+    timemodified: number;
+    /** Grows with every change of the content; part of the address of its files. */
+    revision: number;
+    afterlink: string;
+    customdata: unknown;
+    /** The document of a page, the address of a link and so on. */
+    content: string;
+    /** Further values of the activity's own record. */
+    settings: Record<string, string | number>;
+}
+
+export interface Completion {
+    state: number;
+    time: number;
+    overrideby: number;
+}
+
+export interface Enrolment {
+    user: number;
+    course: number;
+    role: 'student' | 'teacher';
+    lastaccess: number;
+}
+
+export interface Session {
+    token: string;
+    privateToken: string;
+    service: string;
+    user: number;
+    /** A forgotten or ended session is still known, so that the app is told why it is refused. */
+    expired: boolean;
+}
+
+export const now = (): number => Math.floor(Date.now() / 1000);
+export const secret = (): string => randomBytes(16).toString('hex');
+
+export const context = {
+    system: 1,
+    user: (id: number): number => 1_000_000 + id,
+    category: (id: number): number => 2_000_000 + id,
+    course: (id: number): number => 3_000_000 + id,
+    module: (id: number): number => 4_000_000 + id,
+    block: (id: number): number => 5_000_000 + id,
+} as const;
+
+export const siteHomeId = 1;
+
+export class SiteState {
+    readonly users = new Map<number, User>();
+    readonly categories = new Map<number, Category>();
+    readonly courses = new Map<number, Course>();
+    readonly modules = new Map<number, Module>();
+    readonly enrolments: Enrolment[] = [];
+    readonly files = new Map<string, SiteFile>();
+    /** Course-wide settings of the site, as `tool_mobile_get_config` gives them. */
+    readonly config = new Map<string, string>();
+    readonly sessions = new Map<string, Session>();
+    /** Starred courses: `user:course`. */
+    readonly favourites = new Set<string>();
+    private readonly completions = new Map<string, Completion>();
+    private readonly stores = new Map<string, unknown>();
+    private nextId = 100_000;
+    private readonly seed: string;
+
+    /** Two sites with the same seed give out the same tokens, so that a site can restart without logging everyone out. */
+    constructor(seed: string) {
+        this.seed = seed;
+    }
+
+    /** An id that nothing else on the site has. */
+    newId(): number {
+        return this.nextId++;
+    }
+
+    /** The memory of one component: made on first use, dropped when the site is reset. */
+    store<T>(component: string, create: () => T): T {
+        if (!this.stores.has(component)) {
+            this.stores.set(component, create());
+        }
+
+        return this.stores.get(component) as T;
+    }
+
+    addFile(file: Omit<SiteFile, 'timemodified'> & { timemodified?: number }): SiteFile {
+        const stored = { timemodified: now(), ...file };
+        this.files.set(stored.area + stored.filepath + stored.filename, stored);
+
+        return stored;
+    }
+
+    /** The files of an area, such as `4000041/mod_page/content/0`. */
+    filesIn(area: string): SiteFile[] {
+        return [...this.files.values()].filter((file) => file.area === area);
+    }
+
+    /** Who asks when nobody is logged in. */
+    get guest(): User {
+        return this.userByName('guest')!;
+    }
+
+    userByName(username: string): User | undefined {
+        return [...this.users.values()].find((user) => user.username === username.toLowerCase());
+    }
+
+    coursesOf(userId: number): Course[] {
+        return this.enrolments.filter((entry) => entry.user === userId).map((entry) => this.courses.get(entry.course)!);
+    }
+
+    enrolment(userId: number, courseId: number): Enrolment | undefined {
+        return this.enrolments.find((entry) => entry.user === userId && entry.course === courseId);
+    }
+
+    enrol(userId: number, courseId: number, role: Enrolment['role'] = 'student'): void {
+        if (!this.enrolment(userId, courseId)) {
+            this.enrolments.push({ user: userId, course: courseId, role, lastaccess: 0 });
+        }
+    }
+
+    /** Whether the user sees hidden things and may change the course. */
+    teaches(user: User, courseId: number): boolean {
+        return user.admin || this.enrolment(user.id, courseId)?.role === 'teacher';
+    }
+
+    completionOf(userId: number, moduleId: number): Completion {
+        return this.completions.get(`${userId}:${moduleId}`) ?? { state: CompletionState.incomplete, time: 0, overrideby: 0 };
+    }
+
+    setCompletion(userId: number, moduleId: number, state: number, overrideby = 0): void {
+        this.completions.set(`${userId}:${moduleId}`, { state, time: now(), overrideby });
+    }
+
+    /** The user's session with a service: the one under way, or a new one. */
+    openSession(userId: number, service: string): Session {
+        const earlier = [...this.sessions.values()].filter((session) => session.user === userId && session.service === service);
+        const current = earlier.find((session) => !session.expired);
+        if (current) {
+            return current;
+        }
+        const derive = (kind: string) =>
+            createHash('md5').update([this.seed, kind, userId, service, earlier.length].join(':')).digest('hex');
+        const session = {
+            token: derive('token'),
+            privateToken: derive('private') + derive('more'),
+            service,
+            user: userId,
+            expired: false,
+        };
+        this.sessions.set(session.token, session);
+
+        return session;
+    }
+}

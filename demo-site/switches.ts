@@ -1,0 +1,103 @@
+import type { Exchange } from './exchange.ts';
+
+/**
+ * How a failing answer looks: an error page with status 500, a connection that breaks, a page in place of data, data that end
+ * in the middle, or an answer that never comes.
+ */
+export type Failure = 'error500' | 'cut' | 'html' | 'truncated' | 'silence';
+
+/** What was received. Passwords, tokens and keys are left out. */
+export interface ReceivedRequest {
+    method: string;
+    path: string;
+    /** The functions called: one, or those of a batch. Empty for a request that calls none. */
+    functions: string[];
+    batched: boolean;
+    params: unknown[];
+    status: number;
+}
+
+interface FailureRule {
+    on: string;
+    failure: Failure;
+    times: number;
+}
+
+const secrets = /token|password|privatetoken|^key$|secret|passport/i;
+
+export function withoutSecrets(value: unknown): unknown {
+    if (Array.isArray(value)) {
+        return value.map(withoutSecrets);
+    }
+    if (typeof value !== 'object' || value === null) {
+        return value;
+    }
+
+    return Object.fromEntries(
+        Object.entries(value).map(([name, entry]) => [name, secrets.test(name) ? '***' : withoutSecrets(entry)]),
+    );
+}
+
+/** The site's bad days: what tests tell it to do, and what it saw. `on` is a function's name, a path, or `*` for everything. */
+export class Switches {
+    readonly delays = new Map<string, number>();
+    failures: FailureRule[] = [];
+    throttled?: { times: number; retryAfter?: string };
+    maintenance?: string;
+    requests: ReceivedRequest[] = [];
+
+    clear(): void {
+        this.delays.clear();
+        this.failures = [];
+        this.throttled = undefined;
+        this.maintenance = undefined;
+        this.requests = [];
+    }
+
+    delayFor(names: string[]): number {
+        return Math.max(0, ...['*', ...names].map((name) => this.delays.get(name) ?? 0));
+    }
+
+    /** The failure that this request shall meet, if any; counts it. */
+    takeFailure(names: string[]): Failure | undefined {
+        const rule = this.failures.find((entry) => entry.times > 0 && (entry.on === '*' || names.includes(entry.on)));
+        if (rule) {
+            rule.times--;
+        }
+
+        return rule?.failure;
+    }
+
+    /** Makes the answer fail as told. Returns whether it did. */
+    async spoil(exchange: Exchange, names: string[]): Promise<boolean> {
+        const delay = this.delayFor(names);
+        if (delay) {
+            await new Promise((resolve) => setTimeout(resolve, delay));
+        }
+        if (this.throttled && this.throttled.times > 0) {
+            this.throttled.times--;
+            const { retryAfter } = this.throttled;
+            exchange.send(429, 'text/plain', 'Too many requests', retryAfter === undefined ? {} : { 'Retry-After': retryAfter });
+
+            return true;
+        }
+        switch (this.takeFailure(names)) {
+            case 'error500':
+                exchange.html('<h1>Internal Server Error</h1>', 500);
+                return true;
+            case 'cut':
+                exchange.request.socket.destroy();
+                return true;
+            case 'html':
+                exchange.html('<!doctype html><title>Log in</title><p>Please log in to the network of this hotel.</p>');
+                return true;
+            case 'truncated':
+                exchange.send(200, 'application/json', '{"courses":[{"id":2,"fullna');
+                return true;
+            case 'silence':
+                return true;
+            default:
+                return false;
+        }
+    }
+}

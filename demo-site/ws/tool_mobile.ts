@@ -1,0 +1,59 @@
+import { LoginType } from '../../src/core/login/constants.ts';
+import { fn, int, list, optional, record, text } from '../functions.ts';
+
+export const tool_mobile_get_public_config = fn(
+    {},
+    ({ site, url }) => ({
+        wwwroot: url,
+        httpswwwroot: url,
+        sitename: site.config.get('sitename'),
+        guestlogin: 0,
+        rememberusername: 2,
+        authloginviaemail: 0,
+        registerauth: 'email',
+        forgottenpasswordurl: '',
+        authinstructions: '',
+        authnoneenabled: 0,
+        enablewebservices: 1,
+        enablemobilewebservice: 1,
+        maintenanceenabled: 0,
+        maintenancemessage: '',
+        typeoflogin: LoginType.app,
+        launchurl: `${url}/admin/tool/mobile/launch.php`,
+        tool_mobile_disabledfeatures: '',
+        identityproviders: [],
+        country: 'GB',
+        agedigitalconsentverification: false,
+        supportname: 'Tidewater School office',
+        supportemail: 'office@tidewater.example',
+        autolang: 1,
+        lang: 'en',
+        langmenu: 1,
+        langlist: '',
+        locale: '',
+        warnings: [],
+    }),
+    { open: true },
+);
+
+export const tool_mobile_get_config = fn({ section: optional(text, '') }, ({ site }) => ({
+    settings: [...site.config].map(([name, value]) => ({ name, value })),
+    warnings: [],
+}));
+
+/** Listed for the app's sake: the endpoint itself takes batches apart. */
+export const tool_mobile_call_external_functions = fn(
+    {
+        requests: list(
+            record({
+                function: text,
+                arguments: optional(text, '{}'),
+                settingraw: optional(int),
+                settingfileurl: optional(int),
+                settingfilter: optional(int),
+                settinglang: optional(text),
+            }),
+        ),
+    },
+    () => ({ responses: [] }),
+);
