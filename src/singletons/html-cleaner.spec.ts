@@ -1,0 +1,103 @@
+import { CoreHtmlCleaner } from './html-cleaner';
+
+/** The text that stands around every attack, and must still be there. */
+const around = (html: string) => `<p>before</p>${html}<p>after</p>`;
+
+describe('CoreHtmlCleaner', () => {
+    const attacks: Record<string, string> = {
+        script: '<script>attack()</script>',
+        'script in SVG': '<svg><script>attack()</script><g onload="attack()"></g></svg>',
+        'broken script tag': '<scr<script>ipt>attack()</scr</script>ipt>',
+        'event handler': '<img src="x" onerror="attack()">',
+        'event handler without quotes or spaces': '<svg/onload=attack()>',
+        'script address': '<a href="javascript:attack()">text</a>',
+        'script address with gaps': '<a href=" java\tscript&#58;attack()">text</a>',
+        'script address in SVG': '<svg><a xlink:href="javascript:attack()"><text>x</text></a></svg>',
+        'script address in math': '<math><mi xlink:href="javascript:attack()">x</mi></math>',
+        'page in a link': '<a href="data:text/html,<script>attack()</script>">text</a>',
+        'script in a frame': '<iframe src="javascript:attack()"></iframe>',
+        'page in a frame': '<iframe src="data:text/html,<script>attack()</script>"></iframe>',
+        'frame with its document in an attribute': '<iframe srcdoc="<script>attack()</script>"></iframe>',
+        'script in an object': '<object data="javascript:attack()"></object><embed src="javascript:attack()">',
+        'animated address': '<svg><a><animate attributeName="href" values="javascript:attack()"/><text>x</text></a></svg>',
+        'markup that changes when it is read twice':
+            '<math><mtext><table><mglyph><style><!--</style><img title="--&gt;&lt;img src=1 onerror=attack()&gt;"></style></mglyph></table></mtext></math>',
+        'new base for addresses': '<base href="https://attack.example/">',
+        'page that moves on': '<meta http-equiv="refresh" content="0;url=https://attack.example/">',
+        'style sheet for the whole app': '<style>body { background: url(//attack.example) }</style>',
+        'linked style sheet': '<link rel="stylesheet" href="https://attack.example/x.css">',
+        'form to somewhere else':
+            '<form action="https://attack.example/"><button formaction="https://attack.example/">x</button></form>',
+        'popover over the page': '<div popover id="attack">x</div><button popovertarget="attack">x</button>',
+    };
+
+    it.each(Object.entries(attacks))('leaves nothing of an attack by %s, and the text around it', (_name, html) => {
+        const clean = CoreHtmlCleaner.clean(around(html));
+        const box = document.createElement('div');
+        box.innerHTML = clean;
+
+        expect(clean).not.toMatch(/(?:script|data):|<(?:script|style|form|base|meta|link)|\son\w+=|srcdoc|popover/i);
+        expect(clean).not.toContain('//attack.example');
+        expect(box.textContent).toContain('before');
+        expect(box.textContent).toContain('after');
+    });
+
+    it.each([
+        ['position: fixed; inset: 0; color: red', 'color: red'],
+        ['p\\6fsition: fixed !important; color: red', 'color: red'],
+        ['position: sticky; color: red', 'color: red'],
+        ['position: absolute; top: 0px', 'position: absolute; top: 0px'],
+    ])('keeps the style "%s" in its place', (style, kept) => {
+        const element = CoreHtmlCleaner.cleanToFragment(`<div style="${style}">x</div>`).firstElementChild as HTMLElement;
+
+        expect(element.getAttribute('style')).toContain(kept);
+        expect(element.style.position).not.toMatch(/fixed|sticky/);
+    });
+
+    it.each([
+        '<a href="https://site.example/a?b=1&amp;c=2" target="_blank" data-open-in="app">x</a>',
+        '<a href="mailto:a@b.example">x</a>',
+        '<a href="quenlarkapp://link=https://site.example">x</a>',
+        '<a href="#chapter-1">x</a><h2 id="chapter-1">x</h2>',
+        '<img src="data:image/png;base64,AAAA" alt="x" width="50%">',
+        '<video controls="" poster="p.png"><source src="https://site.example/a.mp4" type="video/mp4"><track src="a.vtt" kind="captions"></video>',
+        '<iframe src="https://site.example/player" width="560" height="315" allow="fullscreen" allowfullscreen=""></iframe>',
+        '<object data="https://site.example/a.pdf" type="application/pdf">Your browser cannot show this.</object>',
+        '<span class="nolink filter_mathjaxloader_equation">\\(x &lt; 1\\)</span>',
+        '<math><mfrac><mi>a</mi><mi>b</mi></mfrac></math>',
+        '<div class="que" data-region="question"><input type="text" name="q1:1_answer" value="x"><select name="q"><option value="1">a</option></select></div>',
+        '<span lang="en" class="multilang" dir="rtl">x</span>',
+        '<table border="1" cellpadding="2"><tbody><tr><td colspan="2" style="background-color: rgb(1, 2, 3);">x</td></tr></tbody></table>',
+    ])('keeps %s as it is', (html) => {
+        expect(CoreHtmlCleaner.clean(html)).toBe(html);
+    });
+
+    it('keeps the address of a window that a handler would open', () => {
+        const clean = CoreHtmlCleaner.clean(
+            `<a href="#" onclick="window.open('https://site.example/a', ''); return false;">x</a>`,
+        );
+
+        expect(clean).toBe('<a href="#" data-open-window="https://site.example/a">x</a>');
+        expect(CoreHtmlCleaner.clean(`<a onclick="window.open('javascript:attack()')">x</a>`)).toBe('<a>x</a>');
+    });
+
+    it('keeps only simple marks where the text is not page content', () => {
+        const html =
+            '<p style="color: red">a <b>b</b> <a href="https://site.example">c</a></p><iframe src="https://x.example"></iframe>';
+
+        expect(CoreHtmlCleaner.clean(html, { rich: false })).toBe('<p>a <b>b</b> <a href="https://site.example">c</a></p>');
+    });
+
+    it.each([
+        ['https://site.example', true, true],
+        ['/stored/a/index.html', true, true],
+        ['file:///data/a.html', true, true],
+        ['mailto:a@b.example', true, false],
+        [' java\nscript:attack()', false, false],
+        ['data:text/html,x', false, false],
+        ['blob:https://site.example/1', false, false],
+    ])('tells whether %s may be followed and framed', (url, link, frame) => {
+        expect(CoreHtmlCleaner.isSafeLink(url)).toBe(link);
+        expect(CoreHtmlCleaner.isSafeFrameUrl(url)).toBe(frame);
+    });
+});
