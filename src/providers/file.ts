@@ -1,0 +1,549 @@
+import { inject, Service } from '@angular/core';
+
+import {
+    DeviceEntry,
+    DeviceFileData,
+    DeviceFileError,
+    DeviceFileMetadata,
+    DeviceFiles,
+    DirectoryEntry,
+    FileEntry,
+} from '@device/files';
+import { DeviceZip, DeviceZipProgress } from '@device/zip';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreMimetypeUtils } from '@providers/utils/mimetype';
+import { makeSingleton } from '@singletons/core.singletons';
+
+export type { DeviceEntry, DirectoryEntry, FileEntry } from '@device/files';
+
+export interface CoreFileProgress {
+    lengthComputable: boolean;
+    loaded: number;
+    total: number;
+}
+
+/** Until the text utilities have landed. */
+const textUtils = {
+    concatenatePaths: (left: string, right: string) => `${left.replace(/\/$/, '')}/${right.replace(/^\//, '')}`,
+    decodeURI: (text: string) => {
+        try {
+            return decodeURI(text);
+        } catch {
+            return text;
+        }
+    },
+    decodeURIComponent: (text: string) => {
+        try {
+            return decodeURIComponent(text);
+        } catch {
+            return text;
+        }
+    },
+    removeSpecialCharactersForFiles: (name: string) => name.replace(/[\\/:*?"<>|#%]+/g, '_'),
+    parseJSON: <T>(text: string, defaultValue: T): T => {
+        try {
+            return JSON.parse(text);
+        } catch {
+            return defaultValue;
+        }
+    },
+};
+
+/** The form in which a file is read: one of the `FORMAT` constants of `CoreFileProvider`. */
+export type CoreFileFormat = 0 | 1 | 2 | 3 | 4;
+
+/**
+ * The app's one way to its stored files. Paths are relative to the app's data folder and plain text ("sites/1/a b.pdf");
+ * the address that an entry gives, which is escaped, is taken as well.
+ */
+@Service()
+export class CoreFileProvider {
+    static readonly FORMATTEXT = 0;
+    static readonly FORMATDATAURL = 1;
+    static readonly FORMATBINARYSTRING = 2;
+    static readonly FORMATARRAYBUFFER = 3;
+    static readonly FORMATJSON = 4;
+
+    /** Holds a folder for each account. */
+    static readonly SITESFOLDER = 'sites';
+    /** Emptied at every start. */
+    static readonly TMPFOLDER = 'tmp';
+    /** How much of a file object is written at a time. */
+    static readonly CHUNK_SIZE = 1048576;
+
+    private readonly files = inject(DeviceFiles);
+    private readonly zip = inject(DeviceZip);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFileProvider');
+    private basePath = '';
+    private initialized = false;
+    private isHTMLAPI = false;
+
+    /** Completes when the base path is known. */
+    async init(): Promise<void> {
+        if (this.initialized) {
+            return;
+        }
+        if (!this.basePath && this.isAvailable()) {
+            this.basePath = await this.files.load().catch(() => '');
+        }
+        if (!this.basePath) {
+            this.logger.error('Error getting device OS.');
+            throw null;
+        }
+        this.initialized = true;
+        this.logger.debug(`FS initialized: ${this.basePath}`);
+    }
+
+    /** Whether files can be stored at all. When not, everything is read online. */
+    isAvailable(): boolean {
+        return this.files.isAvailable();
+    }
+
+    setHTMLBasePath(path: string): void {
+        this.isHTMLAPI = true;
+        this.basePath = path;
+    }
+
+    usesHTMLAPI(): boolean {
+        return this.isHTMLAPI;
+    }
+
+    async getBasePath(): Promise<string> {
+        await this.init();
+
+        return this.basePath;
+    }
+
+    /** Empty before the base path is known. */
+    getBasePathInstant(): string {
+        return this.basePath;
+    }
+
+    getBasePathToDownload(): Promise<string> {
+        return this.getBasePath();
+    }
+
+    /** The address of the app's own pages, scripts and images. */
+    getWWWPath(): string {
+        return new URL('.', document.baseURI).href;
+    }
+
+    getWWWAbsolutePath(): string {
+        return this.getWWWPath();
+    }
+
+    /** The address under which a page can load a stored file. Other addresses come back unchanged. */
+    convertFileSrc(url: string): string {
+        return url;
+    }
+
+    /** The reverse of `convertFileSrc`. */
+    unconvertFileSrc(url: string): string {
+        return url;
+    }
+
+    getSiteFolder(siteId: string): string {
+        return `${CoreFileProvider.SITESFOLDER}/${siteId}`;
+    }
+
+    getFileAndDirectoryFromPath(path: string): { directory: string; name: string } {
+        const slash = path.lastIndexOf('/');
+
+        return { directory: path.slice(0, Math.max(slash, 0)), name: path.slice(slash + 1) };
+    }
+
+    removeStartingSlash(path: string): string {
+        return path.startsWith('/') ? path.slice(1) : path;
+    }
+
+    /** The relative path of a stored file's address; empty when it lies elsewhere. */
+    removeBasePath(path: string): string {
+        return this.isFileInAppFolder(path) ? this.toRelativePath(path) : '';
+    }
+
+    /** The address of a path; an address comes back unchanged. */
+    addBasePathIfNeeded(path: string): string {
+        return this.isFileInAppFolder(path)
+            ? path
+            : textUtils.concatenatePaths(this.basePath, path.split('/').map(encodeURIComponent).join('/'));
+    }
+
+    /** Whether a path or address lies in the app's folder, as every relative path does. */
+    isPathInAppFolder(path: string): boolean {
+        return !/^[a-z][a-z0-9+.-]*:/i.test(path) || this.isFileInAppFolder(path);
+    }
+
+    isFileInAppFolder(path: string): boolean {
+        return !!this.basePath && path.includes(this.basePath);
+    }
+
+    /** Makes a file or folder with the folders above it. One that exists is given back as it is, unless told to fail. */
+    create(isDirectory: true, path: string, failIfExists?: boolean, base?: string): Promise<DirectoryEntry>;
+    create(isDirectory: false, path: string, failIfExists?: boolean, base?: string): Promise<FileEntry>;
+    create(isDirectory: boolean, path: string, failIfExists?: boolean, base?: string): Promise<DeviceEntry>;
+    async create(isDirectory: boolean, path: string, failIfExists = false, base?: string): Promise<DeviceEntry> {
+        await this.init();
+        const name = this.toRelativePath(path);
+        const folder = base || this.basePath;
+
+        return isDirectory
+            ? this.files.createDir(folder, name, !failIfExists)
+            : this.files.createFile(folder, name, !failIfExists);
+    }
+
+    createDir(path: string, failIfExists?: boolean): Promise<DirectoryEntry> {
+        return this.create(true, path, failIfExists);
+    }
+
+    createFile(path: string, failIfExists?: boolean): Promise<FileEntry> {
+        return this.create(false, path, failIfExists);
+    }
+
+    /** Removes a folder with all that it holds. Fails when there is none. */
+    async removeDir(path: string): Promise<void> {
+        await this.init();
+        await this.files.removeRecursively(this.basePath, this.toRelativePath(path));
+    }
+
+    async removeFile(path: string): Promise<void> {
+        await this.init();
+        const name = this.toRelativePath(path);
+        try {
+            await this.files.removeFile(this.basePath, name);
+        } catch (error) {
+            const decoded = textUtils.decodeURI(name);
+            if (decoded === name) {
+                throw error;
+            }
+            await this.files.removeFile(this.basePath, decoded);
+        }
+    }
+
+    removeFileByFileEntry(entry: DeviceEntry): Promise<void> {
+        return entry.remove();
+    }
+
+    async removeExternalFile(url: string): Promise<void> {
+        await (await this.getExternalFile(url)).remove();
+    }
+
+    /** So that nothing of an earlier run stays. */
+    async clearTmpFolder(): Promise<void> {
+        await this.removeDir(CoreFileProvider.TMPFOLDER).catch((error) => {
+            if (!(error instanceof DeviceFileError && error.code === DeviceFileError.NOT_FOUND)) {
+                throw error;
+            }
+        });
+    }
+
+    /** Removes the files of a folder that the list does not name. Never fails. */
+    async removeUnusedFiles(dirPath: string, files: { fullPath?: string }[]): Promise<void> {
+        const used = new Set(files.map((file) => file.fullPath));
+        const entries = await this.getDirectoryContents(dirPath).catch(() => []);
+        await Promise.allSettled(entries.filter((entry) => !used.has(entry.fullPath)).map((entry) => entry.remove()));
+    }
+
+    async getFile(path: string): Promise<FileEntry> {
+        await this.init();
+
+        return this.files.getFile(this.basePath, this.toRelativePath(path));
+    }
+
+    async getDir(path: string): Promise<DirectoryEntry> {
+        await this.init();
+
+        return this.files.getDirectory(this.basePath, this.toRelativePath(path));
+    }
+
+    /** The file at an address, in the app's folder or outside. */
+    async getExternalFile(url: string): Promise<FileEntry> {
+        await this.init();
+        const entry = await this.files.resolveLocalFilesystemUrl(url);
+        if (!entry.isFile) {
+            throw new DeviceFileError(DeviceFileError.TYPE_MISMATCH, 'input is not a file');
+        }
+
+        return entry;
+    }
+
+    async getDirectoryContents(path: string): Promise<DeviceEntry[]> {
+        await this.init();
+
+        return this.files.listDir(this.basePath, this.toRelativePath(path));
+    }
+
+    getFileObjectFromFileEntry(entry: FileEntry): Promise<File> {
+        return entry.file();
+    }
+
+    getMetadata(entry: DeviceEntry): Promise<DeviceFileMetadata> {
+        return entry.getMetadata();
+    }
+
+    async getMetadataFromPath(path: string, isDir?: boolean): Promise<DeviceFileMetadata> {
+        return (isDir ? await this.getDir(path) : await this.getFile(path)).getMetadata();
+    }
+
+    readFile(path: string, format?: 0 | 1 | 2): Promise<string>;
+    readFile(path: string, format: 3): Promise<ArrayBuffer>;
+    readFile<T = unknown>(path: string, format: 4): Promise<T>;
+    async readFile(path: string, format: CoreFileFormat = CoreFileProvider.FORMATTEXT): Promise<unknown> {
+        await this.init();
+        const name = this.toRelativePath(path);
+        switch (format) {
+            case CoreFileProvider.FORMATDATAURL:
+                return this.files.readAsDataURL(this.basePath, name);
+            case CoreFileProvider.FORMATBINARYSTRING:
+                return this.files.readAsBinaryString(this.basePath, name);
+            case CoreFileProvider.FORMATARRAYBUFFER:
+                return this.files.readAsArrayBuffer(this.basePath, name);
+            case CoreFileProvider.FORMATJSON:
+                return this.parseJSON(await this.files.readAsText(this.basePath, name), `Error parsing JSON file: ${path}`);
+            default:
+                return this.files.readAsText(this.basePath, name);
+        }
+    }
+
+    /** Reads a file that is held in memory, such as one that the user picked. */
+    readFileData(fileData: Blob, format?: 0 | 1 | 2): Promise<string>;
+    readFileData(fileData: Blob, format: 3): Promise<ArrayBuffer>;
+    readFileData<T = unknown>(fileData: Blob, format: 4): Promise<T>;
+    readFileData(fileData: Blob, format: CoreFileFormat = CoreFileProvider.FORMATTEXT): Promise<unknown> {
+        return new Promise((resolve, reject) => {
+            const reader = new FileReader();
+            // On some devices a read never starts.
+            const watchdog = setTimeout(() => reject('Upload cannot start.'), 3000);
+            reader.onloadstart = () => clearTimeout(watchdog);
+            reader.onloadend = () => {
+                clearTimeout(watchdog);
+                if (reader.result === null) {
+                    reject(reader.error ?? { code: null, message: 'READER_ONLOADEND_ERR' });
+                } else if (format === CoreFileProvider.FORMATJSON) {
+                    resolve(this.parseJSON(reader.result as string, 'Error parsing JSON file.'));
+                } else {
+                    resolve(reader.result);
+                }
+            };
+            if (format === CoreFileProvider.FORMATDATAURL) {
+                reader.readAsDataURL(fileData);
+            } else if (format === CoreFileProvider.FORMATBINARYSTRING) {
+                reader.readAsBinaryString(fileData);
+            } else if (format === CoreFileProvider.FORMATARRAYBUFFER) {
+                reader.readAsArrayBuffer(fileData);
+            } else {
+                reader.readAsText(fileData);
+            }
+        });
+    }
+
+    /** Writes a whole file, or adds to it, making it and its folders when missing. */
+    async writeFile(path: string, data: DeviceFileData, append = false): Promise<FileEntry> {
+        await this.init();
+
+        return this.files.writeFile(this.basePath, this.toRelativePath(path), data, { replace: !append, append });
+    }
+
+    /** Writes a file object piece by piece, so that a big one is never held in memory. The file changes only when all is written. */
+    async writeFileDataInFile(
+        file: Blob,
+        path: string,
+        onProgress?: (progress: CoreFileProgress) => void,
+        offset = 0,
+        append = false,
+    ): Promise<FileEntry> {
+        await this.init();
+        const writer = await this.files.createWriter(this.basePath, this.toRelativePath(path), { replace: !append, append });
+        try {
+            do {
+                await writer.write(file.slice(offset, Math.min(offset + CoreFileProvider.CHUNK_SIZE, file.size)));
+                offset += CoreFileProvider.CHUNK_SIZE;
+                onProgress?.({ lengthComputable: true, loaded: Math.min(offset, file.size), total: file.size });
+            } while (offset < file.size);
+
+            return await writer.close();
+        } catch (error) {
+            await writer.abort();
+            throw error;
+        }
+    }
+
+    /** Replaces text in a text file. Gives nothing when there is none to replace. */
+    async replaceInFile(path: string, search: string | RegExp, newValue: string): Promise<FileEntry | undefined> {
+        const content = await this.readFile(path);
+        const replaced = content.replace(search, newValue);
+
+        return replaced === content ? undefined : this.writeFile(path, replaced);
+    }
+
+    /** In bytes; a folder counts with all that it holds. */
+    async getSize(entry: DeviceEntry): Promise<number> {
+        if (entry.isFile) {
+            return (await entry.file()).size;
+        }
+        const sizes = await Promise.all((await entry.readEntries()).map((child) => this.getSize(child)));
+
+        return sizes.reduce((sum, size) => sum + size, 0);
+    }
+
+    async getFileSize(path: string): Promise<number> {
+        return this.getSize(await this.getFile(path));
+    }
+
+    async getDirectorySize(path: string): Promise<number> {
+        return this.getSize(await this.getDir(path));
+    }
+
+    async getExternalFileSize(url: string): Promise<number> {
+        return this.getSize(await this.getExternalFile(url));
+    }
+
+    /** In bytes. */
+    async calculateFreeSpace(): Promise<number> {
+        return (await this.files.getFreeDiskSpace()) * 1024;
+    }
+
+    /** What stands at the destination is replaced. `destDirExists` saves making the destination's folder. */
+    copyOrMoveFileOrDir(from: string, to: string, isDir: true, copy: boolean, destDirExists?: boolean): Promise<DirectoryEntry>;
+    copyOrMoveFileOrDir(from: string, to: string, isDir: false, copy: boolean, destDirExists?: boolean): Promise<FileEntry>;
+    async copyOrMoveFileOrDir(
+        from: string,
+        to: string,
+        isDir: boolean,
+        copy: boolean,
+        destDirExists = false,
+    ): Promise<DeviceEntry> {
+        if (!this.isPathInAppFolder(from)) {
+            return this.copyOrMoveExternalFile(from, to, copy);
+        }
+        await this.init();
+        const source = this.toRelativePath(from);
+        const target = this.toRelativePath(to);
+        const { directory } = this.getFileAndDirectoryFromPath(target);
+        if (directory && !destDirExists) {
+            await this.createDir(directory);
+        }
+        const run = (name: string, newName: string): Promise<DeviceEntry> => {
+            const operation = isDir ? (copy ? 'copyDir' : 'moveDir') : copy ? 'copyFile' : 'moveFile';
+
+            return this.files[operation](this.basePath, name, this.basePath, newName);
+        };
+        try {
+            return await run(source, target);
+        } catch (error) {
+            const decodedSource = textUtils.decodeURI(source);
+            const decodedTarget = textUtils.decodeURI(target);
+            if (decodedSource === source && decodedTarget === target) {
+                throw error;
+            }
+
+            return run(decodedSource, decodedTarget);
+        }
+    }
+
+    copyFile(from: string, to: string, destDirExists?: boolean): Promise<FileEntry> {
+        return this.copyOrMoveFileOrDir(from, to, false, true, destDirExists);
+    }
+
+    moveFile(from: string, to: string, destDirExists?: boolean): Promise<FileEntry> {
+        return this.copyOrMoveFileOrDir(from, to, false, false, destDirExists);
+    }
+
+    copyDir(from: string, to: string, destDirExists?: boolean): Promise<DirectoryEntry> {
+        return this.copyOrMoveFileOrDir(from, to, true, true, destDirExists);
+    }
+
+    moveDir(from: string, to: string, destDirExists?: boolean): Promise<DirectoryEntry> {
+        return this.copyOrMoveFileOrDir(from, to, true, false, destDirExists);
+    }
+
+    /** Brings a file that lies outside the app's folder into it. */
+    async copyOrMoveExternalFile(from: string, to: string, copy: boolean): Promise<FileEntry> {
+        const source = await this.getExternalFile(from);
+        const entry = await this.writeFileDataInFile(await source.file(), to);
+        if (!copy) {
+            await source.remove();
+        }
+
+        return entry;
+    }
+
+    copyExternalFile(from: string, to: string): Promise<FileEntry> {
+        return this.copyOrMoveExternalFile(from, to, true);
+    }
+
+    moveExternalFile(from: string, to: string): Promise<FileEntry> {
+        return this.copyOrMoveExternalFile(from, to, false);
+    }
+
+    /** Unpacks an archive: into a folder that is emptied before, or else beside the archive under its name. */
+    async unzipFile(
+        path: string,
+        destFolder?: string,
+        onProgress?: (progress: DeviceZipProgress) => void,
+        recreateDir = true,
+    ): Promise<void> {
+        const archive = await this.getFile(path);
+        if (destFolder && recreateDir) {
+            await this.removeDir(destFolder).catch(() => undefined);
+            await this.createDir(destFolder);
+        }
+        const destination = this.addBasePathIfNeeded(destFolder || CoreMimetypeUtils.instance.removeExtension(path));
+        if ((await this.zip.unzip(archive.toURL(), destination, onProgress)) === -1) {
+            throw 'Unzip failed.';
+        }
+    }
+
+    /** A name that no file of the folder has yet, whatever the case of its letters. */
+    async getUniqueNameInFolder(dirPath: string, fileName: string, defaultExt?: string): Promise<string> {
+        const clean = (name: string) => textUtils.removeSpecialCharactersForFiles(textUtils.decodeURIComponent(name));
+        let entries: DeviceEntry[];
+        try {
+            entries = await this.getDirectoryContents(dirPath);
+        } catch {
+            return clean(fileName);
+        }
+        const usedNames = Object.fromEntries(entries.map((entry) => [entry.name.toLowerCase(), entry]));
+        const extension = CoreMimetypeUtils.instance.getFileExtension(fileName) || defaultExt;
+        const name = clean(CoreMimetypeUtils.instance.removeExtension(fileName));
+
+        return this.calculateUniqueName(usedNames, extension ? `${name}.${extension}` : name);
+    }
+
+    /** The first of name, name(1), name(2) ... that is free. The keys of `usedNames` are in lower case. */
+    calculateUniqueName(usedNames: Record<string, unknown>, name: string): string {
+        if (!Object.hasOwn(usedNames, name.toLowerCase())) {
+            return name;
+        }
+        const base = CoreMimetypeUtils.instance.removeExtension(name);
+        const ending = name.slice(base.length);
+        let number = 1;
+        while (Object.hasOwn(usedNames, `${base}(${number})${ending}`.toLowerCase())) {
+            number++;
+        }
+
+        return `${base}(${number})${ending}`;
+    }
+
+    /** A path as plain text under the base path, whichever form it is given in. */
+    private toRelativePath(path: string): string {
+        if (!this.isFileInAppFolder(path)) {
+            return this.removeStartingSlash(path);
+        }
+
+        return this.removeStartingSlash(path.replace(this.basePath, ''))
+            .split('/')
+            .map((part) => textUtils.decodeURIComponent(part))
+            .join('/');
+    }
+
+    private parseJSON(text: string, message: string): unknown {
+        const value = textUtils.parseJSON<unknown>(text, null);
+        if (value === null) {
+            throw message;
+        }
+
+        return value;
+    }
+}
+
+export class CoreFile extends makeSingleton(CoreFileProvider) {}
