@@ -1,7 +1,17 @@
 import type { Exchange } from './exchange.ts';
 import type { DemoSite } from './site.ts';
+import { now, type Mail, type Module, type User } from './state.ts';
+import type { Failure, ReceivedRequest } from './switches.ts';
 
-/** What tests may do to a running site. Over HTTP each is a POST to `/__control/NAME` with a JSON list of its arguments. */
+/** What an activity may be given while the site runs. */
+type ModuleChange = Partial<
+    Pick<Module, 'name' | 'intro' | 'content' | 'visible' | 'stealth' | 'restriction' | 'completion' | 'groupmode'>
+>;
+
+/**
+ * What tests may do to a running site, as if its people and its machines did it. Over HTTP each is a POST to
+ * `/__control/NAME` whose body is the JSON list of its arguments; the answer holds what it returns as `result`.
+ */
 export class Control {
     private readonly site: DemoSite;
 
@@ -9,12 +19,138 @@ export class Control {
         this.site = site;
     }
 
-    /** Starts afresh: people, courses, sessions, switches. */
+    /** Starts afresh: people, courses, sessions, switches, list of requests. */
     reset(): void {
         this.site.reset();
     }
 
+    /** Makes answers wait. `on` is the name of a function or file, a path, or `*` for everything. */
+    slow(milliseconds: number, on = '*'): void {
+        this.site.switches.delays.set(on, milliseconds);
+    }
+
+    /** Makes the next answers fail. */
+    fail(failure: Failure, on = '*', times = Number.MAX_SAFE_INTEGER): void {
+        this.site.switches.failures.push({ on, failure, times });
+    }
+
+    /** Answers the next requests with HTTP 429. */
+    throttle(times: number, retryAfter?: string): void {
+        this.site.switches.throttled = { times, retryAfter };
+    }
+
+    /** Ends delays, failures and throttling. */
+    behave(): void {
+        this.site.switches.clear();
+    }
+
+    /** What was received since the start, the last reset, or `forgetRequests`. */
+    requests(): ReceivedRequest[] {
+        return this.site.switches.requests;
+    }
+
+    forgetRequests(): void {
+        this.site.switches.requests = [];
+    }
+
+    /** Ends the sessions of a user: the app is told that its token is invalid. */
+    expireTokens(username: string): void {
+        this.site.state.sessionsOf(this.user(username).id).forEach((session) => (session.expired = true));
+    }
+
+    forcePasswordChange(username: string): void {
+        this.user(username).mustChangePassword = true;
+    }
+
+    /** Has the site policy changed: the user must agree again. */
+    forcePolicy(username: string): void {
+        this.user(username).policyAgreed = false;
+    }
+
+    /** Makes a profile field required that the user has not filled in. */
+    forceProfile(username: string): void {
+        this.user(username).complete = false;
+    }
+
+    /** Closes the site with a message, or opens it again. */
+    maintenance(message?: string): void {
+        this.site.state.maintenance = message;
+    }
+
+    minimumAppVersion(version: string): void {
+        this.site.state.publicConfig['tool_mobile_minimumversion'] = version;
+    }
+
+    /** Whether leaving an account in the app ends its session. */
+    forceLogout(on = true): void {
+        this.setConfig('tool_mobile_forcelogout', on ? '1' : '0');
+    }
+
+    setConfig(name: string, value: string): void {
+        this.site.state.config.set(name, value);
+    }
+
+    /** Changes what the site says before login, such as `typeoflogin`. */
+    setPublicConfig(name: string, value: unknown): void {
+        this.site.state.publicConfig[name] = value;
+    }
+
+    /** Makes the site an older one: its release, and functions that it lacks. */
+    beOlder(release: string, version: string, withoutFunctions: string[] = []): void {
+        const { state } = this.site;
+        state.release = release;
+        state.version = version;
+        withoutFunctions.forEach((name) => state.withoutFunctions.add(name));
+    }
+
+    /** Changes an activity as a teacher would. */
+    changeModule(id: number, values: ModuleChange): void {
+        const module = this.site.state.modules.get(id);
+        if (!module) {
+            throw new Error(`There is no activity ${id}.`);
+        }
+        Object.assign(module, values, { timemodified: Math.max(now(), module.timemodified + 1), revision: module.revision + 1 });
+    }
+
+    /** Changes how far a user is with an activity. */
+    setCompletion(username: string, module: number, state: number): void {
+        this.site.state.setCompletion(this.user(username).id, module, state);
+    }
+
+    completion(username: string, module: number): number {
+        return this.site.state.completionOf(this.user(username).id, module).state;
+    }
+
+    /** What the site sent by e-mail, with the links to open. */
+    mails(): Mail[] {
+        return this.site.state.mails;
+    }
+
     async answer(exchange: Exchange): Promise<void> {
-        exchange.json({});
+        const name = exchange.path.slice('/__control/'.length);
+        const own = Object.getOwnPropertyNames(Control.prototype).filter(
+            (key) => !['constructor', 'answer', 'user'].includes(key),
+        );
+        if (exchange.method !== 'POST' || !own.includes(name)) {
+            exchange.json({ error: `POST to /__control/ followed by one of: ${own.join(', ')}` }, 404);
+            return;
+        }
+        try {
+            const body = (await exchange.body()).toString('utf8');
+            const given: unknown = body ? JSON.parse(body) : [];
+            const action = this[name as keyof this] as (...args: unknown[]) => unknown;
+            exchange.json({ result: action.apply(this, Array.isArray(given) ? given : [given]) ?? null });
+        } catch (error) {
+            exchange.json({ error: (error as Error).message }, 400);
+        }
+    }
+
+    private user(username: string): User {
+        const user = this.site.state.userByName(username);
+        if (!user) {
+            throw new Error(`There is no user ${username}.`);
+        }
+
+        return user;
     }
 }

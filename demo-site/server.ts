@@ -39,7 +39,7 @@ const openToOthers = {
 /** Starts a site of its own: several may run at once, each with its own people and courses. */
 export async function startDemoSite(options: DemoSiteOptions = {}): Promise<RunningDemoSite> {
     const { port = 8200, host = 'localhost', quiet = false, keepLogins = false } = options;
-    const site = new DemoSite(keepLogins ? `${host}:${port}` : secret());
+    const site = new DemoSite(keepLogins ? `${host}:${port}` : secret(), keepLogins);
     const control = new Control(site);
     const sockets = new Set<Socket>();
 

@@ -7,9 +7,11 @@ export class DemoSite {
     readonly switches = new Switches();
     state: SiteState;
     private readonly seed: string;
+    private readonly keepsLogins: boolean;
 
-    constructor(seed: string) {
+    constructor(seed: string, keepsLogins = false) {
         this.seed = seed;
+        this.keepsLogins = keepsLogins;
         this.state = this.seeded();
     }
 
@@ -22,6 +24,12 @@ export class DemoSite {
     private seeded(): SiteState {
         const state = new SiteState(this.seed);
         seedSchool(state);
+        if (this.keepsLogins) {
+            // Their tokens are the same as before the restart.
+            for (const user of state.users.values()) {
+                state.openSession(user.id, 'brelvo_mobile_app');
+            }
+        }
 
         return state;
     }

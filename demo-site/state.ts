@@ -52,8 +52,6 @@ export interface SiteFile {
     author?: string;
     /** Whether anybody may fetch it, such as a course picture. */
     open?: boolean;
-    /** Whether it passes the site's text filters on its way out, as the document of a page does. */
-    filtered?: boolean;
     content: Buffer;
 }
 
@@ -159,6 +157,14 @@ export interface Session {
     expired: boolean;
 }
 
+export interface Mail {
+    to: string;
+    subject: string;
+    text: string;
+    /** The address that the reader is to open. */
+    link: string;
+}
+
 export const now = (): number => Math.floor(Date.now() / 1000);
 export const secret = (): string => randomBytes(16).toString('hex');
 
@@ -182,7 +188,21 @@ export class SiteState {
     readonly files = new Map<string, SiteFile>();
     /** Course-wide settings of the site, as `tool_mobile_get_config` gives them. */
     readonly config = new Map<string, string>();
-    readonly sessions = new Map<string, Session>();
+    /** What the site says before login in place of its usual values. */
+    readonly publicConfig: Record<string, unknown> = {};
+    /** Functions that this site does not offer, as an older one would not. */
+    readonly withoutFunctions = new Set<string>();
+    release = '3.10.1 (Build: 20210118)';
+    version = '2020092401';
+    /** What the site tells everyone while it is closed. */
+    maintenance?: string;
+    private readonly sessions = new Map<string, Session>();
+    /** Logins of browsers, by the value of their cookie. */
+    readonly webSessions = new Map<string, number>();
+    /** Keys that let a browser in once; `until` is in milliseconds. */
+    readonly loginKeys = new Map<string, { user: number; until: number }>();
+    /** What the site would have sent by e-mail, newest last. */
+    readonly mails: Mail[] = [];
     /** Starred courses: `user:course`. */
     readonly favourites = new Set<string>();
     private readonly completions = new Map<string, Completion>();
@@ -257,18 +277,21 @@ export class SiteState {
         this.completions.set(`${userId}:${moduleId}`, { state, time: now(), overrideby });
     }
 
+    /** The session of a token, also when it has ended. */
+    session(token: string): Session | undefined {
+        return this.sessions.get(token);
+    }
+
     /** The user's session with a service: the one under way, or a new one. */
     openSession(userId: number, service: string): Session {
-        const earlier = [...this.sessions.values()].filter((session) => session.user === userId && session.service === service);
+        const earlier = this.sessionsOf(userId).filter((session) => session.service === service);
         const current = earlier.find((session) => !session.expired);
         if (current) {
             return current;
         }
-        const derive = (kind: string) =>
-            createHash('md5').update([this.seed, kind, userId, service, earlier.length].join(':')).digest('hex');
         const session = {
-            token: derive('token'),
-            privateToken: derive('private') + derive('more'),
+            token: this.derive('token', userId, service, earlier.length),
+            privateToken: this.derive('private', userId, service, earlier.length).repeat(2),
             service,
             user: userId,
             expired: false,
@@ -276,5 +299,16 @@ export class SiteState {
         this.sessions.set(session.token, session);
 
         return session;
+    }
+
+    sessionsOf(userId: number): Session[] {
+        return [...this.sessions.values()].filter((session) => session.user === userId);
+    }
+
+    /** A key that nobody can guess, and that is the same after a restart with the same seed. */
+    derive(...parts: (string | number)[]): string {
+        return createHash('md5')
+            .update([this.seed, ...parts].join(':'))
+            .digest('hex');
     }
 }

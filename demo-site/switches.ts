@@ -43,14 +43,12 @@ export class Switches {
     readonly delays = new Map<string, number>();
     failures: FailureRule[] = [];
     throttled?: { times: number; retryAfter?: string };
-    maintenance?: string;
     requests: ReceivedRequest[] = [];
 
     clear(): void {
         this.delays.clear();
         this.failures = [];
         this.throttled = undefined;
-        this.maintenance = undefined;
         this.requests = [];
     }
 

@@ -1,9 +1,14 @@
+import { contentArea } from '../activities.ts';
+import { Call } from '../call.ts';
+import { SiteError } from '../errors.ts';
 import type { Exchange } from '../exchange.ts';
+import { applyFilters } from '../filters.ts';
 import type { DemoSite } from '../site.ts';
-import type { SiteFile } from '../state.ts';
+import { context, type SiteFile, type User } from '../state.ts';
+import { webUser } from './sessions.ts';
 
 /** Sends a file, or the range of it that was asked for. */
-export function sendFile(exchange: Exchange, file: SiteFile): void {
+function sendFile(exchange: Exchange, file: SiteFile): void {
     const size = file.content.length;
     const headers: Record<string, string> = {
         'Accept-Ranges': 'bytes',
@@ -30,48 +35,163 @@ export function sendFile(exchange: Exchange, file: SiteFile): void {
     });
 }
 
-function findFile(site: DemoSite, path: string): SiteFile | undefined {
-    let wanted = path;
+/** The document of a page is made when it is asked for; its images are named relative to it. */
+function pageDocument(site: DemoSite, path: string, user: User): SiteFile | undefined {
+    const id = Number(/^(\d+)\/mod_page\/content\/index\.html$/.exec(path)?.[1] ?? 0) - context.module(0);
+    const module = site.state.modules.get(id);
+
+    return module?.modname === 'page'
+        ? {
+              area: contentArea(module),
+              filepath: '/',
+              filename: 'index.html',
+              mimetype: 'text/html; charset=utf-8',
+              timemodified: module.timemodified,
+              content: Buffer.from(applyFilters(module.content.replaceAll('@@PLUGINFILE@@/', ''), user.lang)),
+          }
+        : undefined;
+}
+
+function checkAccess(call: Call, file: SiteFile): void {
+    const [contextId, component, filearea] = file.area.split('/');
+    const level = Math.floor(Number(contextId) / 1_000_000);
+    const id = Number(contextId) % 1_000_000;
+    if (file.open) {
+        return;
+    }
+    if (level === 4) {
+        call.module(id);
+    } else if (level === 3) {
+        call.openCourse(id);
+    } else if (level === 1 && (filearea === 'draft' || filearea === 'private') && component === 'user' && id !== call.user.id) {
+        throw new SiteError('filenotfound', 'Sorry, the requested file could not be found');
+    }
+}
+
+/** Sends the file at `path`, when this user may have it. */
+async function serve(site: DemoSite, exchange: Exchange, path: string, user: User | undefined): Promise<void> {
+    let wanted: string;
     try {
         wanted = decodeURIComponent(path);
     } catch {
-        return undefined;
+        wanted = '';
     }
-
-    return site.state.files.get(wanted);
-}
-
-const denied = (exchange: Exchange): void =>
-    exchange.json({ error: 'Invalid token - token not found', errorcode: 'invalidtoken', exception: 'brelvo_exception' }, 200);
-
-/** `/webservice/pluginfile.php/...?token=` */
-export async function webserviceFile(site: DemoSite, exchange: Exchange): Promise<void> {
-    const path = exchange.path.slice('/webservice/pluginfile.php/'.length);
-    const token = exchange.query.get('token') ?? '';
-    if (await site.switches.spoil(exchange, ['/webservice/pluginfile.php', path])) {
+    if (await site.switches.spoil(exchange, [exchange.path, wanted.slice(wanted.lastIndexOf('/') + 1)])) {
         return;
     }
-    const session = site.state.sessions.get(token);
-    if (!session || session.expired) {
-        denied(exchange);
-        return;
-    }
-    const file = findFile(site, path);
-    if (!file) {
-        exchange.json({ error: 'Can not find the file', errorcode: 'filenotfound' }, 404);
+    const reader = user ?? site.state.guest;
+    // The number after "content" only tells copies of different age apart.
+    const key = wanted.replace(/^(\d+\/mod_\w+\/content\/)\d+\//, (_, start: string) => `${start}0/`);
+    const file = site.state.files.get(key) ?? pageDocument(site, wanted, reader);
+    try {
+        if (!file) {
+            throw new SiteError('filenotfound', 'Sorry, the requested file could not be found');
+        }
+        if (!user && !file.open) {
+            throw new SiteError('invalidtoken', 'Invalid token - token not found');
+        }
+        checkAccess(new Call(site.state, exchange.siteUrl, reader, { filter: false, fileurl: false }), file);
+    } catch (error) {
+        const problem = error as SiteError;
+        const status = problem.errorcode === 'filenotfound' || problem.errorcode === 'invalidrecord' ? 404 : 403;
+        exchange.json({ error: problem.message, errorcode: problem.errorcode }, status);
         return;
     }
     sendFile(exchange, file);
 }
 
-export function tokenPluginFile(_site: DemoSite, exchange: Exchange): void {
-    exchange.html('', 501);
+function userOfToken(site: DemoSite, token: unknown): User | undefined {
+    const session = typeof token === 'string' ? site.state.session(token) : undefined;
+
+    return session && !session.expired ? site.state.users.get(session.user) : undefined;
 }
 
-export function pluginFile(_site: DemoSite, exchange: Exchange): void {
-    exchange.html('', 501);
+/** `/webservice/pluginfile.php/...?token=` */
+export async function webserviceFile(site: DemoSite, exchange: Exchange): Promise<void> {
+    const path = exchange.path.slice('/webservice/pluginfile.php/'.length);
+    await serve(site, exchange, path, userOfToken(site, exchange.query.get('token')));
 }
 
-export function upload(_site: DemoSite, exchange: Exchange): void {
-    exchange.html('', 501);
+/** `/tokenpluginfile.php/KEY/...` */
+export async function tokenPluginFile(site: DemoSite, exchange: Exchange): Promise<void> {
+    const [, key = '', path = ''] = /^\/tokenpluginfile\.php\/([^/]+)\/(.+)$/.exec(exchange.path) ?? [];
+    const user = [...site.state.users.values()].find((entry) => entry.accessKey === key);
+    if (!user) {
+        exchange.json({ error: 'Incorrect key', errorcode: 'invalidkey' }, 403);
+        return;
+    }
+    await serve(site, exchange, path, user);
+}
+
+/** `/pluginfile.php/...`, for browsers that are logged in to the site. */
+export async function pluginFile(site: DemoSite, exchange: Exchange): Promise<void> {
+    await serve(site, exchange, exchange.path.slice('/pluginfile.php/'.length), webUser(site, exchange));
+}
+
+const largestUpload = 50 * 1024 * 1024;
+
+/** `/webservice/upload.php`: takes files into a draft area, from where a function fetches them. */
+export async function upload(site: DemoSite, exchange: Exchange): Promise<void> {
+    const parts = await exchange.parts();
+    const field = (name: string) => parts.find((part) => part.name === name && part.filename === undefined)?.content.toString();
+    const files = parts.filter((part) => part.filename !== undefined);
+    exchange.received.params = [
+        { filearea: field('filearea'), itemid: field('itemid'), files: files.map((file) => file.filename) },
+    ];
+    if (await site.switches.spoil(exchange, [exchange.path])) {
+        return;
+    }
+    const refuse = (error: string, errorcode: string) => exchange.json({ error, errorcode, exception: 'brelvo_exception' });
+    const user = userOfToken(site, field('token') ?? exchange.query.get('token'));
+    if (!user) {
+        refuse('Invalid token - token not found', 'invalidtoken');
+        return;
+    }
+    const filearea = field('filearea') ?? 'draft';
+    if (filearea !== 'draft') {
+        refuse('Only draft areas take files', 'invalidfilearea');
+        return;
+    }
+    if (!files.length) {
+        refuse('No file was sent', 'nofile');
+        return;
+    }
+
+    const itemid = Number(field('itemid') ?? 0) || site.state.newId();
+    const area = `${context.user(user.id)}/user/draft/${itemid}`;
+    const filepath = field('filepath') ?? '/';
+    exchange.json(
+        files.map(({ filename = '', mimetype, content }) => {
+            // A name is only a name: what looks like a folder in it is dropped.
+            const name = filename.replace(/^.*[/\\]/, '').replace(/^\.+$/, '') || 'file';
+            if (content.length > largestUpload) {
+                return { filename: name, errortype: 'fileoversized', error: `The file '${name}' is too large` };
+            }
+            if (site.state.files.has(area + filepath + name)) {
+                return { filename: name, errortype: 'filenameexist', error: `The file '${name}' already exists` };
+            }
+            site.state.addFile({
+                area,
+                filepath,
+                filename: name,
+                mimetype,
+                content,
+                author: `${user.firstname} ${user.lastname}`,
+            });
+
+            return {
+                component: 'user',
+                contextid: context.user(user.id),
+                userid: user.id,
+                filearea,
+                filename: name,
+                filepath,
+                itemid,
+                license: 'allrightsreserved',
+                author: `${user.firstname} ${user.lastname}`,
+                source: name,
+                filesize: content.length,
+            };
+        }),
+    );
 }

@@ -39,12 +39,12 @@ function checkAccount(user: User, name: string): void {
 }
 
 function openSession(site: DemoSite, token: string): { session: Session; user: User } {
-    const session = site.state.sessions.get(token);
+    const session = site.state.session(token);
     const user = session && site.state.users.get(session.user);
     if (!session || !user || session.expired) {
         throw new SiteError('invalidtoken', 'Invalid token - token not found');
     }
-    if (site.switches.maintenance !== undefined && !user.admin) {
+    if (site.state.maintenance !== undefined && !user.admin) {
         throw new SiteError('sitemaintenance', 'The site is undergoing maintenance and is currently not available');
     }
 
@@ -65,6 +65,9 @@ async function run(
         throw new SiteError('invalidrecord', `Can't find data record in database table external_functions.`, {
             exception: 'dml_missing_record_exception',
         });
+    }
+    if (site.state.withoutFunctions.has(name)) {
+        throw new SiteError('accessexception', 'Access control exception', { exception: 'webservice_access_exception' });
     }
     checkAccount(user, name);
     user.lastaccess = Math.floor(Date.now() / 1000);

@@ -1,5 +1,5 @@
 import { demoPassword } from '../accounts.ts';
-import { context, now, secret, type SiteState, type User } from '../state.ts';
+import { context, now, type SiteState, type User } from '../state.ts';
 import { day } from './build.ts';
 import { portrait } from './media.ts';
 
@@ -26,7 +26,7 @@ export function addPerson(site: SiteState, id: number, username: string, name: s
         admin: false,
         firstaccess: now() - 200 * day,
         lastaccess: now() - (id % 9) * day,
-        accessKey: secret(),
+        accessKey: site.derive('files', username),
         preferences: new Map(),
         customFields: new Map(),
         ...values,

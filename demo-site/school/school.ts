@@ -1,5 +1,6 @@
 import type { SiteState } from '../state.ts';
 import { CourseBuilder } from './build.ts';
+import { portrait } from './media.ts';
 import { addPerson } from './people.ts';
 
 /** Fills a new site with a small school. */
@@ -19,7 +20,16 @@ export function seedSchool(site: SiteState): void {
         .add('page', 'How this course works', { content: '<p>Read, look, try.</p>' })
         .in('Between the tides')
         .add('label', 'Start here', { intro: '<h4>Start here</h4>', showIntro: true })
-        .add('page', 'Why there are tides', { content: '<p>The moon pulls at the sea.</p>' });
+        .add('page', 'Why there are tides', {
+            content: '<p>The moon pulls at the sea.</p><p><img src="@@PLUGINFILE@@/moon.svg" alt="The moon"></p>',
+            files: [
+                {
+                    name: 'moon.svg',
+                    mimetype: 'image/svg+xml',
+                    content: Buffer.concat([portrait('Moon', 3), Buffer.alloc(900, 32)]),
+                },
+            ],
+        });
     new CourseBuilder(site, 3, 'MATH9', 'Functions and change', { format: 'weeks' })
         .in('General')
         .in('')

@@ -2,9 +2,6 @@ import { fn } from '../functions.ts';
 import { siteHomeId } from '../state.ts';
 import { functions } from './index.ts';
 
-const release = '3.10.1 (Build: 20210118)';
-const version = '2020092401';
-
 export const core_webservice_get_site_info = fn({}, (call) => {
     const { site, url, user } = call;
 
@@ -19,12 +16,13 @@ export const core_webservice_get_site_info = fn({}, (call) => {
         siteurl: url,
         userpictureurl: call.userPicture(user),
         functions: Object.keys(functions)
+            .filter((name) => !site.withoutFunctions.has(name))
             .sort()
-            .map((name) => ({ name, version })),
+            .map((name) => ({ name, version: site.version })),
         downloadfiles: 1,
         uploadfiles: 1,
-        release,
-        version,
+        release: site.release,
+        version: site.version,
         mobilecssurl: '',
         advancedfeatures: [
             'usecomments',

@@ -16,8 +16,8 @@ export const tool_mobile_get_public_config = fn(
         authnoneenabled: 0,
         enablewebservices: 1,
         enablemobilewebservice: 1,
-        maintenanceenabled: 0,
-        maintenancemessage: '',
+        maintenanceenabled: site.maintenance === undefined ? 0 : 1,
+        maintenancemessage: site.maintenance ?? '',
         typeoflogin: LoginType.app,
         launchurl: `${url}/admin/tool/mobile/launch.php`,
         tool_mobile_disabledfeatures: '',
@@ -32,6 +32,7 @@ export const tool_mobile_get_public_config = fn(
         langlist: '',
         locale: '',
         warnings: [],
+        ...site.publicConfig,
     }),
     { open: true },
 );

@@ -1,0 +1,170 @@
+import { createHash } from 'node:crypto';
+
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+
+import { startDemoSite, type RunningDemoSite } from './server.ts';
+import { TestClient } from './testing.ts';
+
+interface Section {
+    id: number;
+    modules: {
+        id: number;
+        modname: string;
+        name: string;
+        contents?: { filename: string; fileurl: string; filesize: number; mimetype: string }[];
+    }[];
+}
+
+describe('The demo site', () => {
+    let site: RunningDemoSite;
+    let student: TestClient;
+
+    beforeAll(async () => {
+        site = await startDemoSite({ port: 0, quiet: true });
+    });
+
+    beforeEach(async () => {
+        site.control.reset();
+        student = await new TestClient(site).logIn('student');
+    });
+
+    afterAll(() => site.close());
+
+    it.each([
+        ['a missing parameter', 'core_course_get_contents', {}, 'invalidparameter'],
+        ['an unknown parameter', 'core_course_get_contents', { courseid: 2, course: 2 }, 'invalidparameter'],
+        ['a parameter of the wrong type', 'core_course_get_contents', { courseid: 'two' }, 'invalidparameter'],
+        ['a list where a text belongs', 'core_course_get_contents', { courseid: [2] }, 'invalidparameter'],
+        ['an unknown function', 'core_course_get_everything', {}, 'invalidrecord'],
+        ['the name of an inherited member', 'constructor', {}, 'invalidrecord'],
+        ['a course that does not exist', 'core_course_get_contents', { courseid: 4711 }, 'invalidrecord'],
+    ])('refuses %s', async (_what, name, params, errorcode) => {
+        expect(await student.call(name, params)).toMatchObject({ errorcode, exception: expect.any(String) });
+    });
+
+    it('answers a batch in order, one refusal apart from the others, and counts it as one request', async () => {
+        site.control.forgetRequests();
+        const { responses } = await student.call<{ responses: { error: boolean; data?: string; exception?: string }[] }>(
+            'tool_mobile_call_external_functions',
+            {
+                requests: [
+                    { function: 'core_webservice_get_site_info', arguments: '{}', settingfilter: '1', settingfileurl: '1' },
+                    { function: 'core_course_get_contents', arguments: '{"courseid":"4711"}' },
+                    {
+                        function: 'core_course_get_contents',
+                        arguments: '{"courseid":"2","options":[{"name":"cmid","value":"1"}]}',
+                    },
+                ],
+            },
+        );
+
+        expect(responses.map((response) => response.error)).toEqual([false, true, false]);
+        expect(JSON.parse(responses[0].data!)).toMatchObject({ username: 'student' });
+        expect(JSON.parse(responses[1].exception!)).toMatchObject({ errorcode: 'invalidrecord' });
+        expect(site.control.requests()).toMatchObject([{ batched: true, functions: { length: 3 }, status: 200 }]);
+        expect(JSON.stringify(site.control.requests())).not.toContain(student.token);
+    });
+
+    it('serves files to those who may have them, whole or in ranges', async () => {
+        const sections = await student.call<Section[]>('core_course_get_contents', { courseid: 2 });
+        const files = sections.flatMap((section) => section.modules).flatMap((module) => module.contents ?? []);
+        const file = files.find((entry) => entry.filesize > 1000)!;
+        const url = `${file.fileurl}&token=${student.token}`;
+
+        const head = await fetch(url, { method: 'HEAD' });
+        expect(head.headers.get('content-length')).toBe(String(file.filesize));
+        expect(head.headers.get('content-type')).toBe(file.mimetype);
+        const whole = Buffer.from(await (await fetch(url)).arrayBuffer());
+        expect(whole).toHaveLength(file.filesize);
+
+        const part = await fetch(url, { headers: { Range: 'bytes=100-199' } });
+        expect([part.status, part.headers.get('content-range')]).toEqual([206, `bytes 100-199/${file.filesize}`]);
+        expect(Buffer.from(await part.arrayBuffer())).toEqual(whole.subarray(100, 200));
+        const end = await fetch(url, { headers: { Range: 'bytes=-10' } });
+        expect(Buffer.from(await end.arrayBuffer())).toEqual(whole.subarray(-10));
+        expect((await fetch(url, { headers: { Range: `bytes=${file.filesize}-` } })).status).toBe(416);
+
+        const { userprivateaccesskey } = await student.call<{ userprivateaccesskey: string }>('core_webservice_get_site_info');
+        const byKey = file.fileurl.replace('/webservice/pluginfile.php/', `/tokenpluginfile.php/${userprivateaccesskey}/`);
+        expect((await fetch(byKey)).status).toBe(200);
+        expect((await fetch(file.fileurl)).status).toBe(403);
+        expect((await fetch(byKey.replace(userprivateaccesskey, 'guessed'))).status).toBe(403);
+    });
+
+    it('takes uploads into a draft area that only their owner reads', async () => {
+        const body = new FormData();
+        body.set('token', student.token);
+        body.set('file', new File(['bonjour'], 'été "1".txt', { type: 'text/plain' }));
+        const [stored] = await (await fetch(`${site.url}/webservice/upload.php`, { method: 'POST', body })).json();
+        expect(stored).toMatchObject({ filename: 'été "1".txt', filearea: 'draft', itemid: expect.any(Number) });
+
+        const path = `${stored.contextid}/user/draft/${stored.itemid}/${encodeURIComponent(stored.filename)}`;
+        const address = `${site.url}/webservice/pluginfile.php/${path}?token=`;
+        expect(await (await fetch(address + student.token)).text()).toBe('bonjour');
+        const teacher = await new TestClient(site).logIn('teacher');
+        expect((await fetch(address + teacher.token)).status).toBe(404);
+    });
+
+    it('hands the app a signed token after a login in the browser', async () => {
+        const answer = await fetch(
+            `${site.url}/local/mobile/launch.php?service=local_mobile&passport=12.5&urlscheme=quenlarkapp`,
+            { headers: { 'X-Demo-Login': 'student' }, redirect: 'manual' },
+        );
+        const [scheme, payload] = answer.headers.get('location')!.split('://token=');
+        const [signature, token, privateToken] = Buffer.from(payload, 'base64').toString().split(':::');
+
+        expect(scheme).toBe('quenlarkapp');
+        expect(signature).toBe(
+            createHash('md5')
+                .update(site.url + '12.5')
+                .digest('hex'),
+        );
+        expect(privateToken).toBeTruthy();
+        student.token = token;
+        expect(await student.call('core_webservice_get_site_info')).toMatchObject({ username: 'student' });
+
+        const web = `${site.url}/local/mobile/launch.php?service=local_mobile&passport=1&urlscheme=javascript`;
+        expect((await fetch(web, { headers: { 'X-Demo-Login': 'student' }, redirect: 'manual' })).status).toBe(400);
+    });
+
+    it.each([
+        ['expireTokens', 'invalidtoken'],
+        ['forcePasswordChange', 'forcepasswordchangenotice'],
+        ['forcePolicy', 'sitepolicynotagreed'],
+        ['forceProfile', 'usernotfullysetup'],
+    ] as const)('%s stops the calls of that user alone', async (action, errorcode) => {
+        const teacher = await new TestClient(site).logIn('teacher');
+        site.control[action]('student');
+
+        expect(await student.call('core_course_get_contents', { courseid: 2 })).toMatchObject({ errorcode });
+        expect(await teacher.call('core_course_get_contents', { courseid: 2 })).toBeInstanceOf(Array);
+    });
+
+    it('fails as told, as often as told', async () => {
+        const control = async (name: string, ...args: unknown[]) =>
+            (await fetch(`${site.url}/__control/${name}`, { method: 'POST', body: JSON.stringify(args) })).json();
+        const info = () => student.post('/webservice/rest/server.php', { wsfunction: 'core_webservice_get_site_info' });
+
+        await control('fail', 'error500', 'core_webservice_get_site_info', 1);
+        expect((await info()).status).toBe(500);
+        expect((await info()).status).toBe(200);
+        await control('fail', 'cut', '*', 1);
+        await expect(info()).rejects.toThrow();
+        await control('throttle', 1, '2');
+        const throttled = await info();
+        expect([throttled.status, throttled.headers.get('retry-after')]).toEqual([429, '2']);
+        await control('slow', 80, 'core_webservice_get_site_info');
+        const start = performance.now();
+        await info();
+        expect(performance.now() - start).toBeGreaterThan(75);
+        expect(await control('user', 'student')).toHaveProperty('error');
+    });
+
+    it('keeps two sites apart', async () => {
+        const other = await startDemoSite({ port: 0, quiet: true });
+        const guest = new TestClient(other);
+        guest.token = student.token;
+        expect(await guest.call('core_webservice_get_site_info')).toMatchObject({ errorcode: 'invalidtoken' });
+        await other.close();
+    });
+});
