@@ -1,7 +1,55 @@
 import { Provider } from '@angular/core';
 
+import { DeviceBackButton } from '@device/back-button';
+import { DeviceBadge } from '@device/badge';
+import { DeviceClipboard } from '@device/clipboard';
+import { DeviceDatabases } from '@device/databases';
+import { DeviceDiagnostic } from '@device/diagnostic';
+import { DeviceGeolocation } from '@device/geolocation';
+import { DeviceGlobalization } from '@device/globalization';
+import { DeviceInformation } from '@device/information';
+import { DeviceKeyboard } from '@device/keyboard';
+import { DeviceLocalStorage } from '@device/local-storage';
+import { DeviceNetwork } from '@device/network';
+import { DevicePush } from '@device/push';
+import { DeviceScreenOrientation } from '@device/screen-orientation';
+import { DeviceSplashScreen } from '@device/splash-screen';
+import { DeviceStatusBar } from '@device/status-bar';
+
+import { BrowserInformation } from './classes/browser-information';
+import {
+    BrowserBackButton,
+    BrowserKeyboard,
+    BrowserLocalStorage,
+    BrowserScreenOrientation,
+    BrowserSplashScreen,
+    BrowserStatusBar,
+} from './classes/browser-page';
+import { ClipboardMock } from './classes/clipboard';
+import { BrowserDatabases } from './classes/databases';
+import { BrowserDiagnostic, GeolocationMock } from './classes/geolocation';
+import { GlobalizationMock } from './classes/globalization';
+import { NetworkMock } from './classes/network';
+import { BadgeMock, PushMock } from './classes/push';
+
 /**
  * What stands behind each device ability in a browser. The only place that chooses: phone plug-ins and the desktop shell
  * get lists of their own beside this one, and everything above asks for the abstract class in `src/device`.
  */
-export const browserDeviceServices: Provider[] = [];
+export const browserDeviceServices: Provider[] = [
+    { provide: DeviceBackButton, useClass: BrowserBackButton },
+    { provide: DeviceBadge, useClass: BadgeMock },
+    { provide: DeviceClipboard, useClass: ClipboardMock },
+    { provide: DeviceDatabases, useClass: BrowserDatabases },
+    { provide: DeviceDiagnostic, useClass: BrowserDiagnostic },
+    { provide: DeviceGeolocation, useClass: GeolocationMock },
+    { provide: DeviceGlobalization, useClass: GlobalizationMock },
+    { provide: DeviceInformation, useClass: BrowserInformation },
+    { provide: DeviceKeyboard, useClass: BrowserKeyboard },
+    { provide: DeviceLocalStorage, useClass: BrowserLocalStorage },
+    { provide: DeviceNetwork, useClass: NetworkMock },
+    { provide: DevicePush, useClass: PushMock },
+    { provide: DeviceScreenOrientation, useClass: BrowserScreenOrientation },
+    { provide: DeviceSplashScreen, useClass: BrowserSplashScreen },
+    { provide: DeviceStatusBar, useClass: BrowserStatusBar },
+];

@@ -1,0 +1,116 @@
+import { fromEvent, map, NEVER, Observable, Subject } from 'rxjs';
+
+import { DeviceBackButton } from '@device/back-button';
+import { DeviceKeyboard } from '@device/keyboard';
+import { DeviceLocalStorage } from '@device/local-storage';
+import { DeviceOrientation, DeviceScreenOrientation } from '@device/screen-orientation';
+import { DeviceSplashScreen } from '@device/splash-screen';
+import { DeviceStatusBar } from '@device/status-bar';
+
+/** Marks the entry of the browser's history that a press of its back button takes away. */
+const AHEAD = 'quenlark-ahead';
+
+/**
+ * The browser's back button as the device's: the page stays one entry ahead in the history, so that going back reaches the app
+ * and not the page before it.
+ */
+export class BrowserBackButton extends DeviceBackButton {
+    readonly pressed = new Subject<void>();
+
+    constructor() {
+        super();
+
+        this.stepAhead();
+        window.addEventListener('popstate', () => {
+            if (history.state !== AHEAD) {
+                this.stepAhead();
+                this.pressed.next();
+            }
+        });
+    }
+
+    leaveApp(): void {
+        history.go(-2);
+    }
+
+    private stepAhead(): void {
+        if (history.state !== AHEAD) {
+            history.pushState(AHEAD, '');
+        }
+    }
+}
+
+/** A browser shows and hides the keyboard by itself, and makes room for it. */
+export class BrowserKeyboard extends DeviceKeyboard {
+    show(): void {}
+
+    hide(): void {
+        if (document.activeElement instanceof HTMLElement) {
+            document.activeElement.blur();
+        }
+    }
+
+    hideFormAccessoryBar(): void {}
+
+    onKeyboardShow(): Observable<{ keyboardHeight: number }> {
+        return NEVER;
+    }
+
+    onKeyboardHide(): Observable<unknown> {
+        return NEVER;
+    }
+
+    onKeyboardWillShow(): Observable<unknown> {
+        return NEVER;
+    }
+
+    onKeyboardWillHide(): Observable<unknown> {
+        return NEVER;
+    }
+}
+
+export class BrowserLocalStorage extends DeviceLocalStorage {
+    get(key: string): string | null {
+        return localStorage.getItem(key);
+    }
+
+    set(key: string, value: string): void {
+        localStorage.setItem(key, value);
+    }
+
+    remove(key: string): void {
+        localStorage.removeItem(key);
+    }
+}
+
+export class BrowserScreenOrientation extends DeviceScreenOrientation {
+    get type(): DeviceOrientation {
+        return screen.orientation.type;
+    }
+
+    onChange(): Observable<unknown> {
+        return fromEvent(screen.orientation, 'change').pipe(map(() => this.type));
+    }
+
+    async lock(orientation: DeviceOrientation): Promise<void> {
+        // Browsers have it, the type library leaves it out.
+        await (screen.orientation as ScreenOrientation & { lock(type: DeviceOrientation): Promise<void> }).lock(orientation);
+    }
+
+    unlock(): void {
+        screen.orientation.unlock();
+    }
+}
+
+/** The status bar and the splash screen belong to the browser. */
+export class BrowserStatusBar extends DeviceStatusBar {
+    overlaysWebView(): void {}
+    backgroundColorByHexString(): void {}
+    styleLightContent(): void {}
+    styleDefault(): void {}
+}
+
+export class BrowserSplashScreen extends DeviceSplashScreen {
+    show(): void {}
+    hide(): void {}
+}

@@ -1,0 +1,146 @@
+import type { BindingSpec, Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+
+import { DatabaseError, DatabaseResult, DatabaseStatement, DatabaseValue } from '@device/databases';
+
+/**
+ * One SQL text, and all the times that it runs in a row with other values. A batch of thousands of inserts is one of these, so
+ * that the text crosses to the worker, and is prepared, once.
+ */
+export type StatementRun = [sql: string, times: number, params: DatabaseValue[]];
+
+/** The results of one run: the columns once, and the values of all rows in one list. */
+export type RunResult = [columns: string[], values: DatabaseValue[], rowCounts: number[], insertIds: number[]];
+
+const CACHED_STATEMENTS = 100;
+
+export function packStatements(statements: readonly DatabaseStatement[]): StatementRun[] {
+    const runs: StatementRun[] = [];
+    let last: StatementRun | undefined;
+    for (const [sql, params = []] of statements) {
+        if (last?.[0] === sql && last[2].length === last[1] * params.length) {
+            last[1]++;
+            for (const param of params) {
+                last[2].push(param);
+            }
+        } else {
+            last = [sql, 1, [...params]];
+            runs.push(last);
+        }
+    }
+
+    return runs;
+}
+
+export function unpackResults(results: readonly RunResult[]): DatabaseResult[] {
+    return results.flatMap(([columns, values, rowCounts, insertIds]) => {
+        if (insertIds.length === 1) {
+            return { columns, values, insertId: insertIds[0] };
+        }
+        let start = 0;
+
+        return insertIds.map((insertId, index) => {
+            const from = start;
+            start += (rowCounts[index] ?? 0) * columns.length;
+
+            return { columns, values: from === start ? [] : values.slice(from, start), insertId };
+        });
+    });
+}
+
+/** One open database, with its prepared statements kept. */
+export class SQLiteConnection {
+    private readonly statements = new Map<string, PreparedStatement>();
+
+    constructor(
+        private readonly sqlite: Sqlite3Static,
+        private readonly db: Database,
+    ) {}
+
+    /** Runs everything in one transaction. */
+    run(runs: readonly StatementRun[]): RunResult[] {
+        const isOne = runs.length === 1 && runs[0][1] === 1;
+        if (isOne) {
+            return [this.runStatement(runs[0])];
+        }
+
+        this.db.exec('BEGIN');
+        try {
+            const results = runs.map((run) => this.runStatement(run));
+            this.db.exec('COMMIT');
+
+            return results;
+        } catch (error) {
+            // Some errors, such as a full disk, have ended the transaction already.
+            if (!this.sqlite.capi.sqlite3_get_autocommit(this.db)) {
+                this.db.exec('ROLLBACK');
+            }
+            throw error;
+        }
+    }
+
+    close(): void {
+        for (const statement of this.statements.values()) {
+            statement.finalize();
+        }
+        this.statements.clear();
+        this.db.close();
+    }
+
+    private runStatement(run: StatementRun): RunResult {
+        try {
+            return this.runPrepared(run);
+        } catch (error) {
+            throw new DatabaseError((error as Error).message, run[0]);
+        }
+    }
+
+    private runPrepared([sql, times, params]: StatementRun): RunResult {
+        const statement = this.prepare(sql);
+        const size = params.length / times;
+        const columns = statement.columnCount ? statement.getColumnNames() : [];
+        const values: DatabaseValue[] = [];
+        const rowCounts: number[] = [];
+        const insertIds: number[] = [];
+
+        for (let time = 0; time < times; time++) {
+            try {
+                if (size) {
+                    statement.bind((times === 1 ? params : params.slice(time * size, (time + 1) * size)) as BindingSpec);
+                }
+                let rows = 0;
+                while (statement.step()) {
+                    for (let column = 0; column < columns.length; column++) {
+                        values.push(statement.get(column) as DatabaseValue);
+                    }
+                    rows++;
+                }
+                if (columns.length) {
+                    rowCounts.push(rows);
+                }
+                insertIds.push(Number(this.sqlite.capi.sqlite3_last_insert_rowid(this.db)));
+            } finally {
+                statement.reset(true);
+            }
+        }
+
+        return [columns, values, rowCounts, insertIds];
+    }
+
+    private prepare(sql: string): PreparedStatement {
+        let statement = this.statements.get(sql);
+        if (statement) {
+            // The one used last moves to the end, so that the first is the one to forget.
+            this.statements.delete(sql);
+        } else {
+            statement = this.db.prepare(sql);
+            const [oldest] = this.statements;
+            if (oldest && this.statements.size >= CACHED_STATEMENTS) {
+                oldest[1].finalize();
+                this.statements.delete(oldest[0]);
+            }
+        }
+        this.statements.set(sql, statement);
+
+        return statement;
+    }
+}

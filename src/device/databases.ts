@@ -1,0 +1,38 @@
+/** What a statement binds and gives back. */
+export type DatabaseValue = string | number | Uint8Array | null;
+
+export type DatabaseStatement = readonly [sql: string, params?: readonly DatabaseValue[]];
+
+export interface DatabaseResult {
+    readonly columns: readonly string[];
+    /** The values of all rows, one row after the other. */
+    readonly values: readonly DatabaseValue[];
+    /** The id of the row that the statement inserted, or else of the last one inserted before it. */
+    readonly insertId: number;
+}
+
+/** What the engine says about a statement that it refused. The values bound to it are never part of this. */
+export class DatabaseError extends Error {
+    override readonly name = 'DatabaseError';
+
+    constructor(
+        message: string,
+        readonly sql: string,
+    ) {
+        super(message);
+    }
+}
+
+/** The device's SQL databases, each known by its name. */
+export abstract class DeviceDatabases {
+    /** Opens a database, and creates it when it is missing. */
+    abstract open(name: string): Promise<void>;
+
+    /** Runs the statements in one transaction: either all take effect or none. */
+    abstract run(name: string, statements: readonly DatabaseStatement[]): Promise<DatabaseResult[]>;
+
+    abstract close(name: string): Promise<void>;
+
+    /** Removes a database with all it holds, whether it is open or not. */
+    abstract delete(name: string): Promise<void>;
+}

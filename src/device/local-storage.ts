@@ -1,0 +1,7 @@
+/** Short texts by key that survive a restart. For what must be read before the database is open, or outlive its failure. */
+export abstract class DeviceLocalStorage {
+    abstract get(key: string): string | null;
+    /** Fails when the storage is full or refused. */
+    abstract set(key: string, value: string): void;
+    abstract remove(key: string): void;
+}

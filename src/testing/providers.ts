@@ -1,0 +1,31 @@
+import { provideHttpClient } from '@angular/common/http';
+import {
+    EnvironmentProviders,
+    inject,
+    Injector,
+    provideEnvironmentInitializer,
+    provideZoneChangeDetection,
+    Provider,
+} from '@angular/core';
+import { provideTranslateService } from '@ngx-translate/core';
+
+import { browserDeviceServices } from '@core/emulator/device-services';
+import { DeviceDatabases } from '@device/databases';
+import { setSingletonsInjector } from '@singletons/core.singletons';
+
+import { MemoryDatabases } from './databases';
+
+/**
+ * What a test of a service needs: the app's services as they are, on databases in memory, and the facades reading from the
+ * test's own injector. Append providers to replace any of it.
+ */
+export function provideTesting(): (Provider | EnvironmentProviders)[] {
+    return [
+        provideZoneChangeDetection(),
+        provideHttpClient(),
+        provideTranslateService({ fallbackLang: 'en' }),
+        browserDeviceServices,
+        { provide: DeviceDatabases, useClass: MemoryDatabases },
+        provideEnvironmentInitializer(() => setSingletonsInjector(inject(Injector))),
+    ];
+}
