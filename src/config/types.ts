@@ -54,6 +54,8 @@ export interface CoreConfig {
     onlyallowlistedsites?: boolean;
     skipssoconfirmation?: boolean | string;
     privacypolicy?: string;
+    /** The documentation of the sites, with a slash at its end. */
+    docsurl: string;
     notificoncolor: string;
     statusbarbg?: string | false;
     statusbarlighttext?: boolean;

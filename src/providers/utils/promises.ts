@@ -1,0 +1,102 @@
+import { CoreTimeoutError } from '@classes/error';
+
+/** One step of an ordered run. */
+export interface CoreOrderedPromiseData {
+    /** Starts the work. */
+    func: (...params: never[]) => unknown;
+    /** What `func` is called on. */
+    context?: unknown;
+    params?: unknown[];
+    /** Whether the steps after this one wait for it. */
+    blocking?: boolean;
+}
+
+/** Waits for all of them, and only then fails if any failed: with the error that came last. */
+export async function allPromises(promises: readonly unknown[] | null | undefined): Promise<void> {
+    const errors: unknown[] = [];
+    await Promise.all(
+        (promises ?? []).map(async (promise) => {
+            try {
+                await promise;
+            } catch (error) {
+                errors.push(error);
+            }
+        }),
+    );
+
+    if (errors.length) {
+        throw errors.at(-1);
+    }
+}
+
+/**
+ * Starts each step when the last blocking one before it has ended, whether well or not. A step that succeeds after a failed
+ * blocking one still counts as failed, so that a caller who looks at one step knows about those that it stood on.
+ */
+export function executeOrderedPromises(
+    steps: readonly CoreOrderedPromiseData[],
+    logThrown: (error: unknown) => void,
+): Promise<void> {
+    let gate: Promise<void> = Promise.resolve();
+
+    const run = async (step: CoreOrderedPromiseData, before: Promise<void>) => {
+        await before.catch(() => undefined);
+
+        let work: unknown;
+        try {
+            work = step.func.apply(step.context, (step.params ?? []) as never[]);
+        } catch (error) {
+            logThrown(error);
+        }
+        await work;
+        await before;
+    };
+
+    const promises = steps.map((step) => {
+        const promise = run(step, gate);
+        if (step.blocking) {
+            gate = promise;
+        }
+
+        return promise;
+    });
+
+    return allPromises(promises);
+}
+
+/** Fails with a timeout error when the promise takes longer. That does not stop the work behind it. */
+export async function timeoutPromise<T>(promise: Promise<T>, time: number): Promise<T> {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const timeout = new Promise<never>((_resolve, reject) => {
+        timer = setTimeout(() => reject(new CoreTimeoutError(`Not finished after ${time} ms.`)), time);
+    });
+
+    try {
+        return await Promise.race([promise, timeout]);
+    } finally {
+        clearTimeout(timer);
+    }
+}
+
+/** The sites on which a test succeeds; without `checkAll`, the first one speaks for all. */
+export async function filterEnabledSites<P extends unknown[]>(
+    siteIds: string[],
+    isEnabledFn: (siteId: string, ...params: P) => boolean | Promise<boolean>,
+    checkAll: boolean,
+    params: P,
+): Promise<string[]> {
+    const enabled: string[] = [];
+    await Promise.all(
+        siteIds.slice(0, checkAll ? undefined : 1).map(async (siteId) => {
+            try {
+                if (await isEnabledFn(siteId, ...params)) {
+                    enabled.push(siteId);
+                }
+            } catch {
+                // A site that cannot answer does not have it.
+            }
+        }),
+    );
+
+    return checkAll || !enabled.length ? enabled : siteIds;
+}

@@ -1,0 +1,146 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import dayjs from 'dayjs';
+
+import { CoreConstants } from '@core/constants';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { FORMAT_REPLACEMENTS } from './date-formats';
+import { extendDates } from './date-tokens';
+
+extendDates();
+
+const DURATION_UNITS = ['year', 'month', 'day', 'hour', 'minute'] as const;
+
+/** Dates and durations, in local time and in the writing of the current language. */
+@Service()
+export class CoreTimeUtilsProvider {
+    readonly FORMAT_REPLACEMENTS = FORMAT_REPLACEMENTS;
+
+    private readonly translate = inject(TranslateService);
+
+    /** Turns one of the server's date formats into a pattern of the date library. */
+    convertPHPToMoment(format: string): string {
+        if (typeof format !== 'string') {
+            return '';
+        }
+
+        return format.replace(/%[\s\S]?|[^%]+/g, (part) => (part[0] === '%' ? (FORMAT_REPLACEMENTS[part] ?? part) : `[${part}]`));
+    }
+
+    /** Makes a pattern fit for the date-time picker, which knows neither literal texts nor 12-hour times. */
+    fixFormatForDatetime(format: string): string {
+        const pattern = (format || '').replace(/[[\]]/g, '');
+
+        return pattern.includes('A') ? pattern.replace(/ ?A/g, '').replaceAll('h', 'H') : pattern;
+    }
+
+    /** A duration in its two largest units. */
+    formatTime(seconds: number): string {
+        const amounts: [amount: number, one: string, many: string][] = [];
+        let rest = Math.abs(seconds) || 0;
+        const take = (length: number, one: string, many: string) => {
+            const amount = length === 1 ? rest : Math.floor(rest / length);
+            rest -= amount * length;
+            amounts.push([amount, one, many]);
+        };
+        take(CoreConstants.SECONDS_YEAR, 'core.year', 'core.years');
+        take(CoreConstants.SECONDS_DAY, 'core.day', 'core.days');
+        take(CoreConstants.SECONDS_HOUR, 'core.hour', 'core.hours');
+        take(CoreConstants.SECONDS_MINUTE, 'core.min', 'core.mins');
+        take(1, 'core.sec', 'core.secs');
+
+        const largest = amounts.findIndex(([amount]) => amount > 0);
+        if (largest === -1) {
+            return this.translate.instant('core.now');
+        }
+
+        return amounts
+            .slice(largest, largest + 2)
+            .map(([amount, one, many]) => (amount ? `${amount} ${this.translate.instant(amount === 1 ? one : many)}` : ''))
+            .join(' ');
+    }
+
+    /** A duration in words, in up to that many units, down to minutes. */
+    formatDuration(duration: number, precision?: number): string {
+        const parts = dayjs.duration(duration, 'seconds');
+
+        return DURATION_UNITS.map((unit) => ({ unit, amount: Math.floor(parts.get(unit)) }))
+            .filter(({ amount }) => amount > 0)
+            .slice(0, precision || DURATION_UNITS.length)
+            .map(({ unit, amount }) =>
+                new Intl.NumberFormat(dayjs.locale(), { style: 'unit', unit, unitDisplay: 'long' }).format(amount),
+            )
+            .join(' ');
+    }
+
+    /** A duration in minutes and seconds, as 3' 27''. */
+    formatDurationShort(duration: number): string {
+        const minutes = Math.floor(duration / 60);
+        const seconds = duration - minutes * 60;
+
+        return [minutes > 0 && `${minutes}'`, (seconds > 0 || minutes <= 0) && `${seconds}''`].filter(Boolean).join(' ');
+    }
+
+    /**
+     * Writes a date for people.
+     *
+     * @param timestamp In milliseconds; now if there is none.
+     * @param format The translation key of a format of the server, or such a format.
+     * @param convert Whether it is one of the server's; otherwise it is a pattern of the date library.
+     * @param fixDay Whether the day loses its leading zero.
+     * @param fixHour Whether an hour of a 12-hour time loses its leading zero.
+     */
+    userDate(
+        timestamp?: number | null,
+        format = 'core.strftimedaydatetime',
+        convert = true,
+        fixDay = true,
+        fixHour = true,
+    ): string {
+        let pattern: string = this.translate.instant(format);
+        if (fixDay) {
+            pattern = pattern.replaceAll('%d', '%e');
+        }
+        if (fixHour) {
+            pattern = pattern.replace('%I', '%l');
+        }
+
+        return dayjs(timestamp ?? undefined).format(convert ? this.convertPHPToMoment(pattern) : pattern);
+    }
+
+    /** The current local time as 14 digits, for names of files. */
+    readableTimestamp(): string {
+        return dayjs().format('YYYYMMDDHHmmSS');
+    }
+
+    /** The current UNIX time in seconds. */
+    timestamp(): number {
+        return Math.round(Date.now() / 1000);
+    }
+
+    /** The value of a date-time input for a time in milliseconds. It holds local time, although it ends in "Z". */
+    toDatetimeFormat(timestamp?: number | null): string {
+        return `${dayjs(timestamp || undefined).format('YYYY-MM-DDTHH:mm:ss.SSS')}Z`;
+    }
+
+    /** UNIX seconds of the value of a date-time input, or of another date. */
+    convertToTimestamp(date: string | Date | number): number {
+        // Such inputs hold local time, with the offset of that day and not of today.
+        return dayjs(typeof date === 'string' ? date.replace(/Z$/, '') : date).unix();
+    }
+
+    /** The current language's pattern for a token such as "L". Not for the date-time picker: it may hold literal texts. */
+    getLocalizedDateFormat(localizedFormat: string): string {
+        return dayjs.localeData().longDateFormat(localizedFormat);
+    }
+
+    /** UNIX seconds of the local midnight that began the day. */
+    getMidnightForTimestamp(timestamp?: number): number {
+        return dayjs(timestamp ? timestamp * 1000 : undefined)
+            .startOf('day')
+            .unix();
+    }
+}
+
+export class CoreTimeUtils extends makeSingleton(CoreTimeUtilsProvider) {}

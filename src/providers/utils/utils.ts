@@ -1,0 +1,410 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreAnyError, CoreErrorRecord } from '@classes/error';
+import { CorePromiseDefer } from '@classes/promise-defer';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreWSError } from '@providers/ws/error';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { CoreCountries, CoreCountry } from './countries';
+import { CoreFileSizeSum } from './dom-types';
+import * as objects from './objects';
+import * as promises from './promises';
+import { CoreTextUtilsProvider } from './text';
+
+export type { CorePromiseDefer } from '@classes/promise-defer';
+export type { CoreCountry } from './countries';
+export type { CoreFileSizeSum } from './dom-types';
+export type { CoreTreeNode } from './objects';
+export type { CoreOrderedPromiseData } from './promises';
+
+/** An option of a menu. */
+export interface CoreMenuItem<V extends string | number = number> {
+    label: string;
+    value: V | number;
+}
+
+/** Failures that the login deals with: the same request may succeed afterwards. */
+const SESSION_ERRORS = [
+    'invalidtoken',
+    'userdeleted',
+    'upgraderunning',
+    'forcepasswordchangenotice',
+    'usernotfullysetup',
+    'sitepolicynotagreed',
+    'sitemaintenance',
+];
+
+/** What everything else uses: promises, records and lists, errors of sites, numbers, countries, flags. */
+@Service()
+export class CoreUtilsProvider {
+    readonly DONT_CLONE = objects.DONT_CLONE;
+
+    /** The last number given out, by name. */
+    readonly uniqueIds: Record<string, number> = {};
+
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreUtilsProvider');
+    private readonly translate = inject(TranslateService);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly countries = inject(CoreCountries);
+
+    // Promises.
+
+    /** Waits for all of them, and only then fails if any failed: with the error that came last. */
+    allPromises(list: readonly unknown[] | null | undefined): Promise<void> {
+        return promises.allPromises(list);
+    }
+
+    /** Runs steps, each after the last blocking one before it. All run, whatever fails; then it fails like `allPromises`. */
+    executeOrderedPromises(steps: readonly promises.CoreOrderedPromiseData[]): Promise<void> {
+        return promises.executeOrderedPromises(steps, (error) =>
+            this.logger.error(this.textUtils.getErrorMessageFromError(error)),
+        );
+    }
+
+    /** Never fails: a failure gives no value. */
+    ignoreErrors<T>(promise: Promise<T>): Promise<T | undefined>;
+    ignoreErrors<T, F>(promise: Promise<T>, fallback: F): Promise<T | F>;
+    async ignoreErrors<T, F>(promise: Promise<T>, fallback?: F): Promise<T | F | undefined> {
+        try {
+            return await promise;
+        } catch {
+            return fallback;
+        }
+    }
+
+    promiseDefer<T = void>(): CorePromiseDefer<T> {
+        return Promise.withResolvers<T>();
+    }
+
+    /** Fails with an error whose `timeout` is true when the promise takes longer than that many milliseconds. */
+    timeoutPromise<T>(promise: Promise<T>, time: number): Promise<T> {
+        return promises.timeoutPromise(promise, time);
+    }
+
+    promiseWorks(promise: Promise<unknown>): Promise<boolean> {
+        return promise.then(
+            () => true,
+            () => false,
+        );
+    }
+
+    async promiseFails(promise: Promise<unknown>): Promise<boolean> {
+        return !(await this.promiseWorks(promise));
+    }
+
+    wait(milliseconds: number): Promise<void> {
+        return new Promise((resolve) => setTimeout(resolve, milliseconds));
+    }
+
+    /** A function that calls the given one with its latest arguments, once it has not been called for that long. */
+    debounce<P extends unknown[]>(fn: (...params: P) => unknown, delay: number): (...params: P) => void {
+        let timer: ReturnType<typeof setTimeout> | undefined;
+
+        return (...params) => {
+            clearTimeout(timer);
+            timer = setTimeout(() => fn(...params), delay);
+        };
+    }
+
+    /** The sites on which a test succeeds; without `checkAll`, the first one speaks for all. Never fails. */
+    filterEnabledSites<P extends unknown[]>(
+        siteIds: string[],
+        isEnabledFn: (siteId: string, ...params: P) => boolean | Promise<boolean>,
+        checkAll: boolean,
+        ...params: P
+    ): Promise<string[]> {
+        return promises.filterEnabledSites(siteIds, isEnabledFn, checkAll, params);
+    }
+
+    // Records and lists.
+
+    /** A deep copy of lists and records. */
+    clone<T>(source: T): T {
+        return objects.clone(source, (value) => this.logger.error('Max depth reached when cloning object.', value));
+    }
+
+    /**
+     * Whether the second value has all that the first one has. Numbers equal their texts, and null equals nothing at all.
+     *
+     * @param maxLevels How deep to look: at 0, two records are always equal.
+     */
+    basicLeftCompare(itemA: unknown, itemB: unknown, maxLevels = 0): boolean {
+        return objects.basicLeftCompare(itemA, itemB, maxLevels);
+    }
+
+    /** The record as the list of names and values that web services take; nested names are written `outer[inner]`. */
+    objectToArrayOfObjects<K extends string, V extends string, T = unknown>(
+        obj: object | null | undefined,
+        keyName: K,
+        valueName: V,
+        sortByKey = false,
+        sortByValue = false,
+    ): (Record<K, string> & Record<V, T>)[] {
+        const entries = obj ? objects.flattenNames(obj) : [];
+        if (sortByKey) {
+            entries.sort(([nameA], [nameB]) => objects.compare(nameA, nameB));
+        } else if (sortByValue) {
+            entries.sort(([, valueA], [, valueB]) => objects.compare(valueA, valueB));
+        }
+
+        return entries.map(([name, value]) => ({ [keyName]: name, [valueName]: value }) as Record<K, string> & Record<V, T>);
+    }
+
+    objectToGetParams(object: object): string {
+        return objects.objectToGetParams(object as objects.CoreRecord);
+    }
+
+    objectToArray<T>(obj: Record<string | number, T> | null | undefined): T[] {
+        return Object.values(obj ?? {});
+    }
+
+    /** Maps one property of the records to another. */
+    objectToKeyValueMap<T = unknown>(
+        list: readonly object[] | null | undefined,
+        keyName: string,
+        valueName: string,
+    ): Record<string, T> {
+        return Object.fromEntries(
+            ((list ?? []) as objects.CoreRecord[]).map((record) => [String(record[keyName]), record[valueName] as T]),
+        );
+    }
+
+    /** Maps a property of the entries, or else each entry itself, to the entry. */
+    arrayToObject<T>(
+        list: readonly T[] | null | undefined,
+        key?: keyof T & string,
+        result: Record<string, T> = {},
+    ): Record<string, T> {
+        for (const entry of list ?? []) {
+            result[String(key ? entry[key] : entry)] = entry;
+        }
+
+        return result;
+    }
+
+    prefixKeys<T>(data: Record<string, T>, prefix: string): Record<string, T> {
+        return Object.fromEntries(Object.entries(data).map(([name, value]) => [prefix + name, value]));
+    }
+
+    sortProperties<T>(obj: T): T {
+        return objects.sortProperties(obj);
+    }
+
+    /** JSON that is the same for records of the same content. */
+    sortAndStringify(obj: object): string {
+        return JSON.stringify(this.sortProperties(obj));
+    }
+
+    /** The record with its properties in the order of their values. */
+    sortValues<T>(obj: T): T {
+        if (!obj || typeof obj !== 'object' || Array.isArray(obj)) {
+            return obj;
+        }
+
+        return this.objectToKeyValueMap(this.objectToArrayOfObjects(obj, 'name', 'value', false, true), 'name', 'value') as T;
+    }
+
+    /** The entries, each once. With a key, the value of that property decides. The number 1 and the text "1" are the same. */
+    uniqueArray<T>(array: readonly T[], key?: keyof T & string): T[] {
+        const seen = new Set<unknown>();
+
+        return array.filter((entry) => {
+            const value: unknown = key ? entry[key] : entry;
+            const identity = value && typeof value === 'object' ? value : String(value);
+            const isNew = !seen.has(identity);
+            seen.add(identity);
+
+            return isNew;
+        });
+    }
+
+    mergeArraysWithoutDuplicates<T>(array1: readonly T[], array2: readonly T[], key?: keyof T & string): T[] {
+        return this.uniqueArray([...array1, ...array2], key);
+    }
+
+    /** Whether both hold the same value under the key; a missing one counts as an empty text. */
+    sameAtKeyMissingIsBlank(obj1: object, obj2: object, key: string): boolean {
+        const textOf = (obj: object) => String((obj as objects.CoreRecord)[key] ?? '');
+
+        return textOf(obj1) === textOf(obj2);
+    }
+
+    notNullOrUndefined<T>(value: T): value is NonNullable<T> {
+        return value !== null && value !== undefined;
+    }
+
+    /** Turns a list in which parents come before their children into a tree. The nodes themselves are changed. */
+    formatTree<T extends object>(
+        list: readonly T[],
+        parentFieldName = 'parent',
+        idFieldName = 'id',
+        rootParentId: string | number = 0,
+        maxDepth = 5,
+    ): objects.CoreTreeNode<T>[] {
+        return objects.formatTree(list, { parent: parentFieldName, id: idFieldName, rootParentId, maxDepth }, (message) =>
+            this.logger.error(message),
+        );
+    }
+
+    // Errors.
+
+    /**
+     * Whether the site itself refused the request. If so, sending the same again is of no use; after any other failure (no
+     * connection, an ended session, maintenance) it may succeed later.
+     */
+    isWebServiceError(error: unknown): boolean {
+        if (!error || typeof error !== 'object') {
+            return false;
+        }
+
+        const { errorcode, warningcode, message } = error as CoreErrorRecord;
+        const isTokenExpired = errorcode === 'accessexception' && !!message?.includes('Invalid token - token expired');
+
+        return (
+            this.notNullOrUndefined(warningcode) ||
+            (this.notNullOrUndefined(errorcode) && !SESSION_ERRORS.includes(errorcode) && !isTokenExpired)
+        );
+    }
+
+    /**
+     * An error for a request that the site took but did not carry out: it counts as a refusal. A failure given in place of
+     * the message stays what it was, so a lost connection never becomes a refusal. (Where the request did not get through,
+     * fail with an error of `CoreWSProvider`.)
+     */
+    createFakeWSError(message: string | CoreErrorRecord, needsTranslate = false): CoreWSError {
+        if (typeof message !== 'string') {
+            return new CoreWSError({ ...message, message: this.textUtils.getErrorMessageFromError(message) });
+        }
+
+        return new CoreWSError({
+            message: message && needsTranslate ? this.translate.instant(message) : message,
+            errorcode: 'notdone',
+        });
+    }
+
+    /** What to show, as HTML, when some data failed to download. */
+    addDataNotDownloadedError(error: CoreAnyError, defaultError = ''): string {
+        const message = this.textUtils.getErrorMessageFromError(error) || defaultError;
+
+        return this.isWebServiceError(error)
+            ? message
+            : `${message}<br><br>${this.translate.instant('core.errorsomedatanotdownloaded')}`;
+    }
+
+    // Numbers and flags.
+
+    /** A number as people of the current language write it. */
+    formatFloat(float: number | string | boolean | null | undefined): string {
+        if (float === null || float === undefined || typeof float === 'boolean') {
+            return '';
+        }
+
+        return String(float).replace('.', () => this.translate.instant('core.decsep'));
+    }
+
+    /**
+     * Reads a number that somebody typed: false for a bad one, an empty text for an empty one.
+     *
+     * @param strict Whether the whole text must be a number, not only its beginning.
+     */
+    unformatFloat(localeFloat: number | string | null | undefined, strict = false): number | false | '' {
+        if (localeFloat === undefined) {
+            // What the field of a badly typed number reports.
+            return false;
+        }
+
+        const text = String(localeFloat ?? '').replace(/\s/g, '');
+        if (!text) {
+            return '';
+        }
+
+        const number = text.replace(this.translate.instant('core.decsep'), '.');
+        const value = parseFloat(number);
+
+        return Number.isNaN(value) || (strict && !Number.isFinite(Number(number))) ? false : value;
+    }
+
+    /** Whether a flag is set. Flags come as booleans, numbers and texts. */
+    isTrueOrOne(value: unknown): boolean {
+        return value === true || value === 1 || value === 'true' || value === '1';
+    }
+
+    /** Whether a flag is explicitly cleared: a missing one is not. */
+    isFalseOrZero(value: unknown): boolean {
+        return value === false || value === 0 || value === 'false' || value === '0';
+    }
+
+    /** A number not given before for that name, for ids of elements. */
+    getUniqueId(name: string): number {
+        this.uniqueIds[name] = (this.uniqueIds[name] ?? 0) + 1;
+
+        return this.uniqueIds[name];
+    }
+
+    /** The options of a list such as a grading scale, numbered from 1, behind a default one if it has a label. */
+    makeMenuFromList<V extends string | number = number>(
+        list: string,
+        defaultLabel?: string,
+        separator = ',',
+        defaultValue?: V,
+    ): CoreMenuItem<V>[] {
+        const items = list.split(separator).map((label, index) => ({ label: label.trim(), value: index + 1 }));
+
+        return defaultLabel ? [{ label: defaultLabel, value: defaultValue ?? 0 }, ...items] : items;
+    }
+
+    // Countries.
+
+    async getCountryList(): Promise<Record<string, string>> {
+        return this.objectToKeyValueMap(await this.countries.getSortedList(), 'code', 'name');
+    }
+
+    getCountryListSorted(): Promise<CoreCountry[]> {
+        return this.countries.getSortedList();
+    }
+
+    getCountryKeysList(): Promise<string[]> {
+        return this.countries.getKeys();
+    }
+
+    getCountryKeysListForLanguage(lang: string): Promise<string[]> {
+        return this.countries.getKeysOf(lang);
+    }
+
+    getCountryName(code: string): string {
+        return this.countries.getName(code);
+    }
+
+    // Texts and files.
+
+    indexOfRegexp(array: readonly string[] | null | undefined, regex: RegExp): number {
+        return array?.findIndex((text) => text.search(regex) !== -1) ?? -1;
+    }
+
+    filterByRegexp(array: readonly string[] | null | undefined, regex: RegExp): string[] {
+        return array?.filter((text) => text.search(regex) !== -1) ?? [];
+    }
+
+    /** False, or the message about the first name that occurs twice. */
+    hasRepeatedFilenames(files: readonly { filename?: string; name?: string }[] | null | undefined): false | string {
+        const names = (files ?? []).map((file) => file.filename || file.name);
+        const repeated = names.find((name, index) => names.indexOf(name) !== index);
+
+        return repeated === undefined ? false : this.translate.instant('core.filenameexist', { $a: repeated });
+    }
+
+    sumFileSizes(files: readonly { filesize?: number | null }[]): CoreFileSizeSum {
+        return {
+            size: files.reduce((size, file) => size + (file.filesize ?? 0), 0),
+            total: files.every((file) => this.notNullOrUndefined(file.filesize)),
+        };
+    }
+
+    copyToClipboard(text: string): Promise<void> {
+        return navigator.clipboard.writeText(text);
+    }
+}
+
+export class CoreUtils extends makeSingleton(CoreUtilsProvider) {}
