@@ -36,7 +36,8 @@ export function mergeLanguages(): Record<string, Record<string, string>> {
     return tables;
 }
 
-if (import.meta.main) {
+/** Writes the merged tables to where the build takes them from. */
+export function writeLanguages(): void {
     mkdirSync(target, { recursive: true });
     for (const [code, table] of Object.entries(mergeLanguages())) {
         const file = join(target, `${code}.json`);
@@ -46,4 +47,8 @@ if (import.meta.main) {
             writeFileSync(file, text);
         }
     }
+}
+
+if (import.meta.main) {
+    writeLanguages();
 }

@@ -1,0 +1,129 @@
+// Builds the app into dist/app.
+import { execFileSync, spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, globSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { parseArgs } from 'node:util';
+import { gzipSync } from 'node:zlib';
+
+import { writeLanguages } from './lang.ts';
+
+export interface BuildOptions {
+    /** Build configurations of angular.json, joined by commas. */
+    configuration?: string;
+    /** Where the demo accounts lead to. */
+    demoSite?: string;
+}
+
+const root = dirname(import.meta.dirname);
+/** Where the built app lies. */
+export const appFolder = join(root, 'dist', 'app');
+const stamp = join(root, '.cache', 'build.txt');
+
+const defaults = { configuration: 'production,demo', demoSite: 'http://localhost:8200' };
+
+/** Tells one state of the sources, and one way of building them, from any other. */
+function fingerprint(options: Required<BuildOptions>): string {
+    const hash = createHash('sha256').update(JSON.stringify(options));
+    for (const file of globSync(['src/**/*', 'tools/{build,lang}.ts', '*.json'], { cwd: root }).sort()) {
+        const { size, mtimeMs } = statSync(join(root, file));
+        hash.update(`${file} ${size} ${mtimeMs}\n`);
+    }
+
+    return hash.digest('hex');
+}
+
+/** Whether the last build holds the sources as they are, built the same way. */
+export function isBuilt(options: BuildOptions = {}): boolean {
+    return (
+        existsSync(join(appFolder, 'index.html')) &&
+        existsSync(stamp) &&
+        readFileSync(stamp, 'utf8') === fingerprint({ ...defaults, ...options })
+    );
+}
+
+/** Whether the build succeeded. What went wrong has been printed. */
+export function build(options: BuildOptions = {}): boolean {
+    const settings = { ...defaults, ...options };
+    const before = fingerprint(settings);
+    const compilationTime = Date.now();
+    rmSync(stamp, { force: true });
+    writeLanguages();
+
+    const constants = {
+        QL_COMPILATION_TIME: compilationTime,
+        QL_LAST_COMMIT: lastCommit(),
+        QL_DEMO_SITE: settings.demoSite,
+    };
+    const { status, stdout } = spawnSync(
+        process.execPath,
+        [
+            join(root, 'node_modules', '@angular', 'cli', 'bin', 'ng.js'),
+            'build',
+            '--progress=false',
+            '--configuration',
+            settings.configuration,
+            ...Object.entries(constants).flatMap(([name, value]) => ['--define', `${name}=${JSON.stringify(value)}`]),
+        ],
+        { cwd: root, stdio: ['ignore', 'pipe', 'inherit'], encoding: 'utf8', env: { ...process.env, NG_CLI_ANALYTICS: 'false' } },
+    );
+    if (status !== 0) {
+        console.error(stdout);
+
+        return false;
+    }
+
+    const { files, bytes } = firstLoad();
+    console.log(`First load: ${(bytes / 1000).toFixed(0)} kB compressed, in ${files} files.`);
+    mkdirSync(dirname(stamp), { recursive: true });
+    writeFileSync(stamp, before);
+
+    return true;
+}
+
+function lastCommit(): string {
+    try {
+        return execFileSync('git', ['rev-parse', '--short', 'HEAD'], {
+            cwd: root,
+            encoding: 'utf8',
+            stdio: ['ignore', 'pipe', 'ignore'],
+        }).trim();
+    } catch {
+        // The sources may come without their history.
+        return '';
+    }
+}
+
+/** What the browser must have before it can show anything: the page, its styles and scripts, and what these import at once. */
+function firstLoad(): { files: number; bytes: number } {
+    const seen = new Set<string>();
+    let bytes = 0;
+    const add = (name: string) => {
+        if (seen.has(name)) {
+            return;
+        }
+        seen.add(name);
+        const content = readFileSync(join(appFolder, name));
+        bytes += gzipSync(content).length;
+        const pattern =
+            name === 'index.html' ? /(?:src|href)="([\w./-]+\.(?:js|css))"/g : /(?:from|import)\s*"\.\/([\w.-]+\.js)"/g;
+        if (/\.(html|js)$/.test(name)) {
+            for (const [, found] of content.toString().matchAll(pattern)) {
+                add(found);
+            }
+        }
+    };
+    add('index.html');
+
+    return { files: seen.size, bytes };
+}
+
+if (import.meta.main) {
+    const { values } = parseArgs({
+        options: {
+            configuration: { type: 'string', short: 'c', default: defaults.configuration },
+            'demo-site': { type: 'string', default: defaults.demoSite },
+        },
+    });
+    process.exitCode = build({ configuration: values.configuration, demoSite: values['demo-site'] }) ? 0 : 1;
+}

@@ -1,0 +1,123 @@
+// Serves the built app.
+import { createReadStream, existsSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { createServer, Server } from 'node:http';
+import { extname, join, normalize, sep } from 'node:path';
+import { parseArgs } from 'node:util';
+
+import { appFolder } from './build.ts';
+
+const types: Record<string, string> = {
+    '.css': 'text/css; charset=utf-8',
+    '.html': 'text/html; charset=utf-8',
+    '.ico': 'image/x-icon',
+    '.js': 'text/javascript; charset=utf-8',
+    '.json': 'application/json; charset=utf-8',
+    '.mp3': 'audio/mpeg',
+    '.png': 'image/png',
+    '.svg': 'image/svg+xml',
+    '.txt': 'text/plain; charset=utf-8',
+    '.wasm': 'application/wasm',
+    '.webmanifest': 'application/manifest+json',
+    '.woff2': 'font/woff2',
+};
+
+/** Files whose name changes with their content. */
+const hashed = /-[\w-]{8}\.(js|css)$/;
+
+export interface ServeOptions {
+    port: number;
+    /** The folder to serve; the built app without it. */
+    folder?: string;
+}
+
+export async function serveApp({ port, folder = appFolder }: ServeOptions): Promise<Server> {
+    if (!existsSync(join(folder, 'index.html'))) {
+        throw new Error('The app has not been built yet: run "npm run build" first.');
+    }
+
+    const server = createServer(async (request, response) => {
+        const { pathname } = new URL(request.url ?? '/', 'http://localhost');
+        let file: string;
+        try {
+            file = join(folder, normalize(decodeURIComponent(pathname)));
+        } catch {
+            response.writeHead(400).end();
+            return;
+        }
+        if (file.endsWith(sep)) {
+            file += 'index.html';
+        }
+        const found = file.startsWith(folder + sep) && (await stat(file).catch(() => undefined));
+        if (!found || !found.isFile()) {
+            response.writeHead(404, { 'Content-Type': 'text/plain' }).end('Not found');
+            return;
+        }
+
+        const tag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}"`;
+        const headers: Record<string, string | number> = {
+            'Cache-Control': hashed.test(file) ? 'public, max-age=31536000, immutable' : 'no-cache',
+            ETag: tag,
+            'X-Content-Type-Options': 'nosniff',
+        };
+        if (file.endsWith(`${sep}sw.js`)) {
+            headers['Service-Worker-Allowed'] = '/';
+        }
+        if (request.headers['if-none-match'] === tag) {
+            response.writeHead(304, headers).end();
+            return;
+        }
+        headers['Content-Type'] = types[extname(file)] ?? 'application/octet-stream';
+        headers['Content-Length'] = found.size;
+        response.writeHead(200, headers);
+        if (request.method === 'HEAD') {
+            response.end();
+        } else {
+            createReadStream(file)
+                .on('error', () => response.destroy())
+                .pipe(response);
+        }
+    });
+
+    await new Promise<void>((resolve, reject) => {
+        server.once('error', reject);
+        server.listen(port, 'localhost', resolve);
+    });
+
+    return server;
+}
+
+/** Fails when the port cannot be had. */
+export async function claimPort(port: number): Promise<void> {
+    const probe = createServer();
+    await new Promise<void>((resolve, reject) => {
+        probe.once('error', reject);
+        probe.listen(port, 'localhost', resolve);
+    });
+    await new Promise((resolve) => probe.close(resolve));
+}
+
+/** One sentence for the person at the keyboard. */
+export function explainServeError(error: unknown, what: string, port: number, setting: string): string {
+    const code = (error as NodeJS.ErrnoException).code;
+    if (code === 'EADDRINUSE') {
+        return `Port ${port} is taken, so ${what} cannot start there: stop what uses it, or choose another port with ${setting}.`;
+    }
+    if (code === 'EACCES') {
+        return `Port ${port} may not be used by this account: choose another port with ${setting}.`;
+    }
+
+    return (error as Error).message;
+}
+
+if (import.meta.main) {
+    const { values } = parseArgs({ options: { port: { type: 'string', default: '8100' }, folder: { type: 'string' } } });
+    const port = Number(values.port);
+    try {
+        await serveApp({ port, folder: values.folder });
+        console.log(`App: http://localhost:${port}`);
+    } catch (error) {
+        console.error(explainServeError(error, 'the app', port, '--port'));
+        process.exitCode = 1;
+    }
+}
