@@ -2,10 +2,11 @@ import { provideHttpClient } from '@angular/common/http';
 import { importProvidersFrom, provideZoneChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideIonicAngular } from '@ionic/angular';
-import { provideTranslateService } from '@ngx-translate/core';
+import { provideTranslateLoader, provideTranslateService } from '@ngx-translate/core';
 
 import { corePageTransition } from '@classes/page-transition';
 import { browserDeviceServices } from '@core/emulator/device-services';
+import { CoreLangLoader } from '@providers/lang-tables';
 
 import { BrelvoMobileApp } from './app.component';
 import { AppModule } from './app.module';
@@ -16,7 +17,7 @@ bootstrapApplication(BrelvoMobileApp, {
         provideZoneChangeDetection({ eventCoalescing: true }),
         provideHttpClient(),
         provideIonicAngular({ useSetInputAPI: true, navAnimation: corePageTransition, innerHTMLTemplatesEnabled: false }),
-        provideTranslateService({ fallbackLang: 'en' }),
+        provideTranslateService({ fallbackLang: 'en', loader: provideTranslateLoader(CoreLangLoader) }),
         ...browserDeviceServices,
         importProvidersFrom(AppModule),
     ],
