@@ -46,7 +46,6 @@ export class CourseBuilder {
             enrolment: [{ id: id * 10 + 1, type: 'manual', name: 'Manual enrolments', enabled: true }],
             groups: [],
             customFields: [],
-            blocks: [],
             ...values,
             sections: [],
         };

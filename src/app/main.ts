@@ -2,11 +2,10 @@ import { provideHttpClient } from '@angular/common/http';
 import { importProvidersFrom, provideZoneChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideIonicAngular } from '@ionic/angular';
-import { provideTranslateLoader, provideTranslateService } from '@ngx-translate/core';
+import { provideTranslateService } from '@ngx-translate/core';
 
 import { corePageTransition } from '@classes/page-transition';
-import { browserDeviceServices } from '@core/emulator/device-services';
-import { CoreLangLoader } from '@providers/lang-tables';
+import { browserDeviceServices, browserStart } from '@core/emulator/device-services';
 
 import { BrelvoMobileApp } from './app.component';
 import { AppModule } from './app.module';
@@ -17,8 +16,9 @@ bootstrapApplication(BrelvoMobileApp, {
         provideZoneChangeDetection({ eventCoalescing: true }),
         provideHttpClient(),
         provideIonicAngular({ useSetInputAPI: true, navAnimation: corePageTransition, innerHTMLTemplatesEnabled: false }),
-        provideTranslateService({ fallbackLang: 'en', loader: provideTranslateLoader(CoreLangLoader) }),
+        provideTranslateService({ fallbackLang: 'en' }),
         ...browserDeviceServices,
+        browserStart,
         importProvidersFrom(AppModule),
     ],
 }).catch((error) => console.error(error));

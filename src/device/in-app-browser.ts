@@ -1,31 +1,36 @@
 import { Observable } from 'rxjs';
 
+export type InAppBrowserEventType = 'loadstart' | 'loadstop' | 'exit';
+
 export interface InAppBrowserEvent {
     type: InAppBrowserEventType;
     url: string;
 }
 
-export type InAppBrowserEventType = 'loadstart' | 'loadstop' | 'exit';
-
 /** Texts "yes" or "no" unless the device says otherwise. */
 export type InAppBrowserOptions = Record<string, string>;
 
 export interface InAppBrowserWindow {
-    /** What happens in the window. The stream ends when the window is closed. */
+    /** What happens in the window, as far as it can be seen. The stream ends when the window is closed. */
     on(event: InAppBrowserEventType): Observable<InAppBrowserEvent>;
+    /** Brings the window to the front. False when the device keeps it from opening until the user asks for it. */
+    show(): boolean;
     close(): void;
 }
 
 /** Web pages outside the app's own page: in a browser over the app, or in the system's browser. */
 export abstract class DeviceInAppBrowser {
-    /** Whether the addresses of the pages shown are reported, and with them returns to the app's own scheme. */
-    abstract readonly reportsAddresses: boolean;
+    /**
+     * What a site's sign-on page is to put in front of `://token=`, so that its answer comes back to the app. Ready to stand in
+     * an address.
+     */
+    abstract getReturnScheme(): string;
 
     /** Opens a window over the app whose page loads can be watched. */
     abstract open(url: string, options?: InAppBrowserOptions): InAppBrowserWindow;
 
-    /** Hands the address to the system's browser. */
-    abstract openInSystem(url: string): void;
+    /** Hands the address to the system's browser. False when the device refuses until the user asks for it. */
+    abstract openInSystem(url: string): boolean;
 
     /** Closes every window that `open` made. */
     abstract closeAll(): void;

@@ -119,7 +119,6 @@ function isFrameAddress(element: Element, attribute: string): boolean {
 
 /** Schemes are recognised in spite of blanks and control characters in them. */
 function withoutGaps(url: string): string {
-    // eslint-disable-next-line no-control-regex
     return url.replace(/[\u0000-\u0020\u00A0\u1680\u180E\u2000-\u2029\u205F\u3000]/g, '');
 }
 

@@ -1,18 +1,19 @@
-import { Provider } from '@angular/core';
+import { EnvironmentProviders, inject, provideAppInitializer, Provider } from '@angular/core';
 
 import { DeviceBackButton } from '@device/back-button';
 import { DeviceBadge } from '@device/badge';
 import { DeviceClipboard } from '@device/clipboard';
-import { DeviceCredentials } from '@device/credentials';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceDiagnostic } from '@device/diagnostic';
 import { DeviceGeolocation } from '@device/geolocation';
 import { DeviceGlobalization } from '@device/globalization';
+import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { DeviceInformation } from '@device/information';
 import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceLocalStorage } from '@device/local-storage';
 import { DeviceNetwork } from '@device/network';
 import { DevicePush } from '@device/push';
+import { DeviceQRScanner } from '@device/qr-scanner';
 import { DeviceScreenOrientation } from '@device/screen-orientation';
 import { DeviceSplashScreen } from '@device/splash-screen';
 import { DeviceStatusBar } from '@device/status-bar';
@@ -27,12 +28,14 @@ import {
     BrowserStatusBar,
 } from './classes/browser-page';
 import { ClipboardMock } from './classes/clipboard';
-import { BrowserCredentials } from './classes/credentials';
 import { BrowserDatabases } from './classes/databases';
 import { BrowserDiagnostic, GeolocationMock } from './classes/geolocation';
 import { GlobalizationMock } from './classes/globalization';
+import { BrowserInAppBrowser } from './classes/in-app-browser';
+import { BrowserLaunches } from './classes/launches';
 import { NetworkMock } from './classes/network';
 import { BadgeMock, PushMock } from './classes/push';
+import { BrowserQRScanner } from './classes/qr-scanner';
 
 /**
  * What stands behind each device ability in a browser. The only place that chooses: phone plug-ins and the desktop shell
@@ -42,17 +45,21 @@ export const browserDeviceServices: Provider[] = [
     { provide: DeviceBackButton, useClass: BrowserBackButton },
     { provide: DeviceBadge, useClass: BadgeMock },
     { provide: DeviceClipboard, useClass: ClipboardMock },
-    { provide: DeviceCredentials, useClass: BrowserCredentials },
     { provide: DeviceDatabases, useClass: BrowserDatabases },
     { provide: DeviceDiagnostic, useClass: BrowserDiagnostic },
     { provide: DeviceGeolocation, useClass: GeolocationMock },
     { provide: DeviceGlobalization, useClass: GlobalizationMock },
+    { provide: DeviceInAppBrowser, useClass: BrowserInAppBrowser },
     { provide: DeviceInformation, useClass: BrowserInformation },
     { provide: DeviceKeyboard, useClass: BrowserKeyboard },
     { provide: DeviceLocalStorage, useClass: BrowserLocalStorage },
     { provide: DeviceNetwork, useClass: NetworkMock },
     { provide: DevicePush, useClass: PushMock },
+    { provide: DeviceQRScanner, useClass: BrowserQRScanner },
     { provide: DeviceScreenOrientation, useClass: BrowserScreenOrientation },
     { provide: DeviceSplashScreen, useClass: BrowserSplashScreen },
     { provide: DeviceStatusBar, useClass: BrowserStatusBar },
 ];
+
+/** What a browser needs besides, once the app starts. */
+export const browserStart: EnvironmentProviders = provideAppInitializer(() => void inject(BrowserLaunches).listen());

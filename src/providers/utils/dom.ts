@@ -1,9 +1,24 @@
-import { KeyValueChanges, Service, SimpleChange } from '@angular/core';
-import { SafeHtml } from '@angular/platform-browser';
+import { inject, Injector, KeyValueChanges, Service, SimpleChange } from '@angular/core';
+import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
+import { PopoverController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
 
+import { CoreModals } from '@app/modals';
 import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreConstants } from '@core/constants';
+import { CoreAppProvider } from '@providers/app';
+import { CoreConfigProvider } from '@providers/config';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreFileProvider } from '@providers/file';
+import { CoreLoggerProvider } from '@providers/logger';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { CoreDialogs } from './dom-dialogs';
+import { getDownloadQuestion } from './dom-download';
+import * as elements from './dom-elements';
+import { describeError, getDebugHtml, maskSecrets, toErrorHtml } from './dom-errors';
+import * as html from './dom-html';
+import * as scroll from './dom-scroll';
 import {
     CoreAlertHandle,
     CoreAlertOptions,
@@ -15,6 +30,9 @@ import {
     CoreScrollContent,
     CoreToastHandle,
 } from './dom-types';
+import { CoreOpener } from './open';
+import { CoreTextUtilsProvider } from './text';
+import { CoreUrlUtilsProvider } from './url';
 
 export type * from './dom-types';
 
@@ -23,73 +41,120 @@ export type * from './dom-types';
 export class CoreDomUtilsProvider {
     static readonly INSTANCE_ID_ATTR_NAME = 'core-instance-id';
 
+    /** Whether errors are shown with what the site tells about their cause. Kept here, so that a message is made at once. */
+    debugDisplay = false;
+
+    private readonly dialogs = inject(CoreDialogs);
+    private readonly translate = inject(TranslateService);
+    private readonly sanitizer = inject(DomSanitizer);
+    private readonly injector = inject(Injector);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreDomUtilsProvider');
+
+    private readonly instances = new Map<string, unknown>();
+    private lastInstanceId = 0;
+
+    constructor() {
+        void this.readDebugDisplay();
+    }
+
     // Dialogs.
 
     showAlert(
-        _title: CoreAlertTitle | undefined,
-        _message: string,
-        _buttonText?: string,
-        _autocloseTime?: number,
+        title: CoreAlertTitle | undefined,
+        message: string,
+        buttonText?: string,
+        autocloseTime?: number,
     ): Promise<CoreAlertHandle> {
-        throw new Error('Not built yet.');
+        const buttons = [buttonText || this.translate.instant('core.ok')];
+
+        return this.showAlertWithOptions({ title, message, buttons }, autocloseTime);
     }
 
     showAlertTranslated(
-        _titleKey: string | undefined | null,
-        _messageKey: string,
-        _buttonText?: string,
-        _autocloseTime?: number,
+        titleKey: string | undefined | null,
+        messageKey: string,
+        buttonText?: string,
+        autocloseTime?: number,
     ): Promise<CoreAlertHandle> {
-        throw new Error('Not built yet.');
+        const title = titleKey ? this.translate.instant(titleKey) : undefined;
+
+        return this.showAlert(title, this.translate.instant(messageKey), buttonText, autocloseTime);
     }
 
     /** Shows an alert; while one with the same title and message is open, that one is the answer. */
-    showAlertWithOptions(_options: CoreAlertOptions = {}, _autocloseTime?: number): Promise<CoreAlertHandle> {
-        throw new Error('Not built yet.');
+    showAlertWithOptions(options: CoreAlertOptions = {}, autocloseTime?: number): Promise<CoreAlertHandle> {
+        return this.dialogs.showAlert(options, autocloseTime);
     }
 
     /** Resolves on OK with the values of the inputs, if there are any; a decline fails with a cancelled error. */
-    showConfirm<T = unknown>(
-        _message: string,
-        _title?: CoreAlertTitle,
-        _okText?: string,
-        _cancelText?: string,
-        _options: CoreAlertOptions = {},
+    async showConfirm<T = unknown>(
+        message: string,
+        title?: CoreAlertTitle,
+        okText?: string,
+        cancelText?: string,
+        options: CoreAlertOptions = {},
     ): Promise<T> {
-        throw new Error('Not built yet.');
+        const cssClass = title ? options.cssClass : `${options.cssClass ?? ''} core-nohead`.trim();
+        const answer = await this.dialogs.ask({ ...options, title, message, cssClass }, okText, cancelText);
+        if (!answer) {
+            throw this.createCanceledError();
+        }
+
+        return answer.values as T;
     }
 
     /** The same for a deletion; the message is a translation key. */
     showDeleteConfirm<T = unknown>(
-        _messageKey = 'core.areyousure',
-        _params: Record<string, unknown> = {},
-        _options: CoreAlertOptions = {},
+        messageKey = 'core.areyousure',
+        params: Record<string, unknown> = {},
+        options: CoreAlertOptions = {},
     ): Promise<T> {
-        throw new Error('Not built yet.');
+        const message = this.translate.instant(messageKey, params);
+
+        return this.showConfirm(message, undefined, this.translate.instant('core.delete'), undefined, options);
     }
 
     /** Asks for a text. A decline fails with nothing. */
-    showPrompt(_message: string, _title?: string, _placeholder?: string | null, _type = 'password'): Promise<string> {
-        throw new Error('Not built yet.');
+    async showPrompt(message: string, title?: string, placeholder?: string | null, type = 'password'): Promise<string> {
+        const input = {
+            name: 'promptinput',
+            placeholder: placeholder ?? this.translate.instant('core.login.password'),
+            type: type as 'password',
+        };
+        const answer = await this.dialogs.ask({ title, message, inputs: [input] });
+        if (!answer) {
+            return Promise.reject();
+        }
+
+        return (answer.values as { promptinput?: string } | undefined)?.promptinput ?? '';
     }
 
-    showToast(
-        _text: string,
-        _needsTranslate = false,
-        _duration = 2000,
-        _cssClass = '',
-        _dismissOnPageChange = true,
-    ): CoreToastHandle {
-        throw new Error('Not built yet.');
+    showToast(text: string, needsTranslate = false, duration = 2000, cssClass = '', dismissOnPageChange = true): CoreToastHandle {
+        return this.dialogs.showToast(
+            needsTranslate ? this.translate.instant(text) : text,
+            duration,
+            cssClass,
+            dismissOnPageChange,
+        );
     }
 
     /** Covers the screen until dismissed, but only if that takes a moment. */
-    showModalLoading(_text?: string, _needsTranslate = false): CoreLoadingHandle {
-        throw new Error('Not built yet.');
+    showModalLoading(text?: string, needsTranslate = false): CoreLoadingHandle {
+        const key = text || 'core.loading';
+
+        return this.dialogs.showLoading(needsTranslate || !text ? this.translate.instant(key) : text);
     }
 
-    showDownloadAppNoticeModal(_message: string, _link?: string): void {
-        throw new Error('Not built yet.');
+    showDownloadAppNoticeModal(message: string, link?: string): void {
+        const buttons = [{ text: this.translate.instant('core.ok') as string, role: 'cancel', handler: () => undefined }];
+        if (link) {
+            buttons.push({
+                text: this.translate.instant('core.download'),
+                role: 'download',
+                handler: () => void this.openInBrowser(link),
+            });
+        }
+        void this.dialogs.showPlainAlert(message, buttons);
     }
 
     createCanceledError(): CoreCanceledError {
@@ -103,257 +168,357 @@ export class CoreDomUtilsProvider {
     // Errors.
 
     /** The text to show for an error, as HTML; null when nothing is to be shown. */
-    getErrorMessage(_error: unknown, _needsTranslate = false): string | null {
-        throw new Error('Not built yet.');
+    getErrorMessage(error: unknown, needsTranslate = false): string | null {
+        let message = error;
+        let debugHtml = '';
+
+        if (error && typeof error === 'object') {
+            const text = this.getText();
+            if (this.debugDisplay) {
+                debugHtml = getDebugHtml(error, text);
+                this.logger.error(maskSecrets(describeError(error)));
+            }
+            if (this.isCanceledError(error)) {
+                return null;
+            }
+            message = text.getErrorMessageFromError(error);
+            if (!message) {
+                // It holds what there is to know about the cause.
+                message = describeError(error);
+                debugHtml = '';
+            }
+        }
+        if (message === CoreConstants.DONT_SHOW_ERROR) {
+            return null;
+        }
+        const shown = String(message ?? '');
+
+        return toErrorHtml(needsTranslate && shown ? this.translate.instant(shown) : shown, debugHtml, this.getText());
     }
 
-    getErrorTitle(_message: string): SafeHtml | string {
-        throw new Error('Not built yet.');
+    getErrorTitle(message: string): SafeHtml | string {
+        const offlineKeys = ['core.networkerrormsg', 'core.fileuploader.errormustbeonlinetoupload'];
+        if (offlineKeys.some((key) => message === this.translate.instant(key))) {
+            return this.sanitizer.bypassSecurityTrustHtml(this.getConnectionWarningIconHtml());
+        }
+
+        return this.getText().decodeHTML(this.translate.instant('core.error'));
     }
 
     getConnectionWarningIconHtml(): string {
-        throw new Error('Not built yet.');
+        // A cloud that is crossed out.
+        return (
+            '<svg class="core-offline-icon" viewBox="0 0 24 24" width="32" height="32" fill="none" stroke="currentColor" ' +
+            'stroke-width="1.75" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">' +
+            '<path d="M9.5 5.6A6 6 0 0 1 17.8 10 4.5 4.5 0 0 1 20.9 16.6M17 19H7a5 5 0 0 1-.8-9.9M3 3l18 18"/></svg>'
+        );
     }
 
     /** Shows an error; a cancelled one shows nothing. */
-    showErrorModal(_error: unknown, _needsTranslate = false, _autocloseTime?: number): Promise<CoreAlertHandle | undefined> {
-        throw new Error('Not built yet.');
+    async showErrorModal(error: unknown, needsTranslate = false, autocloseTime?: number): Promise<CoreAlertHandle | undefined> {
+        const message = this.getErrorMessage(error, needsTranslate);
+
+        return message === null ? undefined : this.showAlert(this.getErrorTitle(message), message, undefined, autocloseTime);
     }
 
     /** Shows an error, or the default message when it has none of its own. */
-    showErrorModalDefault(
-        _error: unknown,
-        _defaultError: string,
-        _needsTranslate = false,
-        _autocloseTime?: number,
+    async showErrorModalDefault(
+        error: unknown,
+        defaultError: string,
+        needsTranslate = false,
+        autocloseTime?: number,
     ): Promise<CoreAlertHandle | undefined> {
-        throw new Error('Not built yet.');
+        if (this.isCanceledError(error) || this.getText().getErrorMessageFromError(error)) {
+            return this.showErrorModal(error, false, autocloseTime);
+        }
+
+        return this.showErrorModal(defaultError, needsTranslate, autocloseTime);
     }
 
     /** Asks before a download that is large, or of unknown size. Fails when it may not start. */
-    confirmDownloadSize(
-        _size: CoreFileSizeSum,
-        _message?: string,
-        _unknownMessage?: string,
-        _wifiThreshold?: number,
-        _limitedThreshold?: number,
-        _alwaysConfirm = false,
+    async confirmDownloadSize(
+        size: CoreFileSizeSum,
+        message?: string,
+        unknownMessage?: string,
+        wifiThreshold?: number,
+        limitedThreshold?: number,
+        alwaysConfirm = false,
     ): Promise<void> {
-        throw new Error('Not built yet.');
+        const app = this.injector.get(CoreAppProvider);
+        const freeSpace = app.isDesktop()
+            ? undefined
+            : await this.injector
+                  .get(CoreFileProvider)
+                  .calculateFreeSpace()
+                  .catch(() => undefined);
+
+        const question = getDownloadQuestion(
+            size,
+            freeSpace,
+            { message, unknownMessage, wifiThreshold, limitedThreshold, alwaysConfirm },
+            { app, text: this.getText(), translate: this.translate },
+        );
+        if (question) {
+            await this.showConfirm(question);
+        }
     }
 
     // Elements.
 
-    closest(_element: Element | null | undefined, _selector: string): Element | null {
-        throw new Error('Not built yet.');
+    closest(element: Element | null | undefined, selector: string): Element | null {
+        return element?.closest(selector) ?? null;
     }
 
     getElementMeasure(
-        _element: HTMLElement,
-        _getWidth: boolean,
-        _usePadding = false,
-        _useMargin = false,
-        _useBorder = false,
-        _innerMeasure = false,
+        element: HTMLElement,
+        getWidth: boolean,
+        usePadding = false,
+        useMargin = false,
+        useBorder = false,
+        innerMeasure = false,
     ): number {
-        throw new Error('Not built yet.');
+        const use = { padding: usePadding, margin: useMargin, border: useBorder };
+
+        return elements.getElementMeasure(element, getWidth, use, innerMeasure);
     }
 
     getElementWidth(
-        _element: HTMLElement,
-        _usePadding = false,
-        _useMargin = false,
-        _useBorder = false,
-        _innerMeasure = false,
+        element: HTMLElement,
+        usePadding = false,
+        useMargin = false,
+        useBorder = false,
+        innerMeasure = false,
     ): number {
-        throw new Error('Not built yet.');
+        return this.getElementMeasure(element, true, usePadding, useMargin, useBorder, innerMeasure);
     }
 
     getElementHeight(
-        _element: HTMLElement,
-        _usePadding = false,
-        _useMargin = false,
-        _useBorder = false,
-        _innerMeasure = false,
+        element: HTMLElement,
+        usePadding = false,
+        useMargin = false,
+        useBorder = false,
+        innerMeasure = false,
     ): number {
-        throw new Error('Not built yet.');
+        return this.getElementMeasure(element, false, usePadding, useMargin, useBorder, innerMeasure);
     }
 
-    getComputedStyleMeasure(_style: CSSStyleDeclaration, _measure: string): number {
-        throw new Error('Not built yet.');
+    getComputedStyleMeasure(style: CSSStyleDeclaration, measure: string): number {
+        return elements.getComputedStyleMeasure(style, measure);
     }
 
     /** A size for a style: a bare number is pixels, nothing stays empty, a text with a unit stays as it is. */
-    formatPixelsSize(_size?: string | number | null): string {
-        throw new Error('Not built yet.');
+    formatPixelsSize(size?: string | number | null): string {
+        return elements.formatPixelsSize(size);
     }
 
-    getElementXY(_container: HTMLElement, _selector?: string, _positionParentClass = 'scroll-content'): [number, number] | null {
-        throw new Error('Not built yet.');
+    getElementXY(container: HTMLElement, selector?: string, positionParentClass = 'scroll-content'): [number, number] | null {
+        return elements.getElementXY(container, selector, positionParentClass);
     }
 
-    isElementOutsideOfScreen(_scrollElement: HTMLElement, _element: HTMLElement): boolean {
-        throw new Error('Not built yet.');
+    isElementOutsideOfScreen(scrollElement: HTMLElement, element: HTMLElement): boolean {
+        return elements.isElementOutsideOfScreen(scrollElement, element);
     }
 
-    waitElementToExist<T extends Element = HTMLElement>(_findFunction: () => T | null | undefined): Promise<T> {
-        throw new Error('Not built yet.');
+    waitElementToExist<T extends Element = HTMLElement>(findFunction: () => T | null | undefined): Promise<T> {
+        return elements.waitElementToExist(findFunction);
     }
 
-    focusElement(_element: HTMLElement | null | undefined): void {
-        throw new Error('Not built yet.');
+    focusElement(element: HTMLElement | null | undefined): void {
+        element?.focus?.();
+        const app = this.injector.get(CoreAppProvider);
+        if (app.isAndroid() && this.supportsInputKeyboard(element)) {
+            // Some versions do not open it by themselves.
+            app.openKeyboard();
+        }
     }
 
-    supportsInputKeyboard(_element: HTMLElement | null | undefined): boolean {
-        throw new Error('Not built yet.');
+    supportsInputKeyboard(element: HTMLElement | null | undefined): boolean {
+        return elements.supportsInputKeyboard(element);
     }
 
-    getDataFromForm(_form: HTMLFormElement | null | undefined): Record<string, string | boolean> {
-        throw new Error('Not built yet.');
+    getDataFromForm(form: HTMLFormElement | null | undefined): Record<string, string | boolean> {
+        return elements.getDataFromForm(form);
     }
 
-    triggerFormSubmittedEvent(_formRef: CoreFormRef, _online?: boolean, _siteId?: string): void {
-        throw new Error('Not built yet.');
+    triggerFormSubmittedEvent(formRef: CoreFormRef, online?: boolean, siteId?: string): void {
+        if (formRef) {
+            const data = { action: 'submit', form: formRef.nativeElement, online: !!online };
+            this.injector.get(CoreEventsProvider).trigger(CoreEventsProvider.FORM_ACTION, data, siteId);
+        }
     }
 
-    triggerFormCancelledEvent(_formRef: CoreFormRef, _siteId?: string): void {
-        throw new Error('Not built yet.');
+    triggerFormCancelledEvent(formRef: CoreFormRef, siteId?: string): void {
+        if (formRef) {
+            const data = { action: 'cancel', form: formRef.nativeElement };
+            this.injector.get(CoreEventsProvider).trigger(CoreEventsProvider.FORM_ACTION, data, siteId);
+        }
     }
 
-    storeInstanceByElement(_element: Element, _instance: unknown): string {
-        throw new Error('Not built yet.');
+    storeInstanceByElement(element: Element, instance: unknown): string {
+        const id = String(++this.lastInstanceId);
+        this.instances.set(id, instance);
+        element.setAttribute(CoreDomUtilsProvider.INSTANCE_ID_ATTR_NAME, id);
+
+        return id;
     }
 
-    getInstanceByElement<T = unknown>(_element: Element | null | undefined): T | undefined {
-        throw new Error('Not built yet.');
+    getInstanceByElement<T = unknown>(element: Element | null | undefined): T | undefined {
+        const id = element?.getAttribute(CoreDomUtilsProvider.INSTANCE_ID_ATTR_NAME);
+
+        return id ? (this.instances.get(id) as T) : undefined;
     }
 
-    removeInstanceById(_id: string): void {
-        throw new Error('Not built yet.');
+    removeInstanceById(id: string): void {
+        this.instances.delete(id);
     }
 
-    createChangesFromKeyValueDiff(_changes: KeyValueChanges<string, unknown>): Record<string, SimpleChange> {
-        throw new Error('Not built yet.');
+    createChangesFromKeyValueDiff(changes: KeyValueChanges<string, unknown>): Record<string, SimpleChange> {
+        return elements.createChangesFromKeyValueDiff(changes);
     }
 
     isRichTextEditorSupported(): boolean {
-        throw new Error('Not built yet.');
+        return 'contentEditable' in HTMLElement.prototype;
     }
 
-    isRichTextEditorEnabled(): Promise<boolean> {
-        throw new Error('Not built yet.');
+    async isRichTextEditorEnabled(): Promise<boolean> {
+        return (
+            this.isRichTextEditorSupported() &&
+            !!(await this.injector.get(CoreConfigProvider).get<number | boolean>(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, true))
+        );
     }
 
     // Scrolling.
 
-    scrollTo(_content: CoreScrollContent, _x: number, _y: number, _duration?: number): Promise<void> {
-        throw new Error('Not built yet.');
+    scrollTo(content: CoreScrollContent, x: number, y: number, duration?: number): Promise<void> {
+        return scroll.scrollTo(content, x, y, duration);
     }
 
-    scrollToTop(_content: CoreScrollContent, _duration?: number): Promise<void> {
-        throw new Error('Not built yet.');
+    scrollToTop(content: CoreScrollContent, duration?: number): Promise<void> {
+        return scroll.scrollTo(content, scroll.getScrollElement(content).scrollLeft, 0, duration);
     }
 
-    scrollToBottom(_content: CoreScrollContent, _duration?: number): Promise<void> {
-        throw new Error('Not built yet.');
+    scrollToBottom(content: CoreScrollContent, duration?: number): Promise<void> {
+        return scroll.scrollToBottom(content, duration);
     }
 
     /** Answers whether there was such an element. */
-    scrollToElementBySelector(_content: CoreScrollContent, _selector: string, _duration?: number): boolean {
-        throw new Error('Not built yet.');
+    scrollToElementBySelector(content: CoreScrollContent, selector: string, duration?: number): boolean {
+        return scroll.scrollToElementBySelector(content, selector, duration);
     }
 
     /** Answers whether there was an invalid input. */
-    scrollToInputError(_content: CoreScrollContent): boolean {
-        throw new Error('Not built yet.');
+    scrollToInputError(content: CoreScrollContent): boolean {
+        return scroll.scrollToInputError(content);
     }
 
-    getContentHeight(_content: CoreScrollContent): number {
-        throw new Error('Not built yet.');
+    getContentHeight(content: CoreScrollContent): number {
+        return scroll.getScrollElement(content).clientHeight;
     }
 
-    getScrollTop(_content: CoreScrollContent): number {
-        throw new Error('Not built yet.');
+    getScrollTop(content: CoreScrollContent): number {
+        return scroll.getScrollElement(content).scrollTop;
     }
 
-    getScrollHeight(_content: CoreScrollContent): number {
-        throw new Error('Not built yet.');
+    getScrollHeight(content: CoreScrollContent): number {
+        return scroll.getScrollElement(content).scrollHeight;
     }
 
     // HTML.
 
     /** A detached element that holds the parsed HTML. Nothing in it loads or runs while it is detached. */
-    convertToElement(_html: string): HTMLElement {
-        throw new Error('Not built yet.');
+    convertToElement(text: string): HTMLElement {
+        return html.convertToElement(text);
     }
 
-    getContentsOfElement(_element: Element, _selector: string): string | undefined {
-        throw new Error('Not built yet.');
+    getContentsOfElement(element: Element, selector: string): string | undefined {
+        return element.querySelector(selector)?.innerHTML;
     }
 
-    removeElement(_element: Element | null | undefined, _selector: string): void {
-        throw new Error('Not built yet.');
+    removeElement(element: Element | null | undefined, selector: string): void {
+        element?.querySelector(selector)?.remove();
     }
 
-    wrapElement(_element: Element, _wrapper: Element): void {
-        throw new Error('Not built yet.');
+    wrapElement(element: Element, wrapper: Element): void {
+        html.wrapElement(element, wrapper);
     }
 
-    getHTMLElementAttribute(_html: string, _attribute: string): string | null {
-        throw new Error('Not built yet.');
+    getHTMLElementAttribute(text: string, attribute: string): string | null {
+        return html.convertToElement(text).firstElementChild?.getAttribute(attribute) ?? null;
     }
 
     /** The HTML without attributes whose names are not valid. */
-    fixHtml(_html: string): string {
-        throw new Error('Not built yet.');
+    fixHtml(text: string): string {
+        return html.fixHtml(text);
     }
 
-    removeElementFromHtml(_html: string, _selector: string, _removeAll = false): string {
-        throw new Error('Not built yet.');
+    removeElementFromHtml(text: string, selector: string, removeAll = false): string {
+        return html.removeElementFromHtml(text, selector, removeAll);
     }
 
-    restoreSourcesInHtml(_html: string, _paths: Record<string, string>, _anchorFn?: CoreRestoredLinkFunction): string {
-        throw new Error('Not built yet.');
+    restoreSourcesInHtml(text: string, paths: Record<string, string>, anchorFn?: CoreRestoredLinkFunction): string {
+        return html.restoreSourcesInHtml(text, paths, anchorFn);
     }
 
     /** @deprecated Use the operation of this name of `CoreFilepoolProvider`. */
-    extractDownloadableFilesFromHtml(_html: string): string[] {
-        throw new Error('Not built yet.');
+    extractDownloadableFilesFromHtml(text: string): string[] {
+        this.logger.error(
+            'The function extractDownloadableFilesFromHtml has been moved to CoreFilepoolProvider. Please use that one.',
+        );
+        const urls = this.injector.get(CoreUrlUtilsProvider);
+
+        return html.extractDownloadableFilesFromHtml(text, (url) => urls.isDownloadableUrl(url));
     }
 
-    extractUrlsFromCSS(_code: string): string[] {
-        throw new Error('Not built yet.');
+    extractUrlsFromCSS(code: string): string[] {
+        return html.extractUrlsFromCSS(code);
     }
 
-    moveChildren(_oldParent: Node, _newParent: Node, _prepend = false): Node[] {
-        throw new Error('Not built yet.');
+    moveChildren(oldParent: Node, newParent: Node, prepend = false): Node[] {
+        return html.moveChildren(oldParent, newParent, prepend);
     }
 
     /** Resolves when all images inside have loaded or failed, with whether there was any to wait for. */
-    waitForImages(_element: HTMLElement): Promise<boolean> {
-        throw new Error('Not built yet.');
+    waitForImages(element: HTMLElement): Promise<boolean> {
+        return html.waitForImages(element);
     }
 
-    treatAnchors(_container: Element): void {
-        throw new Error('Not built yet.');
+    /** Makes the links inside open in the system's browser, never in place of the app. */
+    treatAnchors(container: Element): void {
+        html.treatAnchors(container, (url) => this.openInBrowser(url));
     }
 
-    handleBootstrapTooltips(_element: HTMLElement): void {
-        throw new Error('Not built yet.');
+    handleBootstrapTooltips(element: HTMLElement): void {
+        html.handleBootstrapTooltips(element, async (event, content, isHtml) => {
+            const { CoreBSTooltipComponent } = await import('@components/bs-tooltip/bs-tooltip');
+            const popover = await this.injector.get(PopoverController).create({
+                component: CoreBSTooltipComponent,
+                componentProps: { content, html: isHtml },
+                event,
+            });
+            await popover.present();
+        });
     }
 
-    viewImage(
-        _image: string,
-        _title?: string | null,
-        _component?: string,
-        _componentId?: string | number,
-        _fullScreen = false,
-    ): void {
-        throw new Error('Not built yet.');
+    viewImage(image: string, title?: string | null, component?: string, componentId?: string | number, fullScreen = false): void {
+        if (image) {
+            const params = { title, image, component, componentId };
+            void this.injector.get(CoreModals).open('CoreViewerImagePage', params, { fullscreen: fullScreen });
+        }
     }
 
-    openInBrowser(_url: string): void {
-        throw new Error('Not built yet.');
+    openInBrowser(url: string): void {
+        this.injector.get(CoreOpener).openInBrowser(url);
+    }
+
+    private getText(): CoreTextUtilsProvider {
+        return this.injector.get(CoreTextUtilsProvider);
+    }
+
+    /** After the construction: the settings store may need this service itself. */
+    private async readDebugDisplay(): Promise<void> {
+        await Promise.resolve();
+        const config = this.injector.get(CoreConfigProvider);
+        this.debugDisplay = !!(await config.get<number | boolean>(CoreConstants.SETTINGS_DEBUG_DISPLAY, false));
     }
 }
 

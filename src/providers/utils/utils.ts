@@ -1,8 +1,9 @@
-import { inject, Service } from '@angular/core';
+import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreAnyError, CoreErrorRecord } from '@classes/error';
 import { CorePromiseDefer } from '@classes/promise-defer';
+import { InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreWSError } from '@providers/ws/error';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -10,7 +11,9 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { CoreCountries, CoreCountry } from './countries';
 import { CoreFileSizeSum } from './dom-types';
 import * as objects from './objects';
+import { CoreOpener } from './open';
 import * as promises from './promises';
+import { CoreQRScan } from './qr-scan';
 import { CoreTextUtilsProvider } from './text';
 
 export type { CorePromiseDefer } from '@classes/promise-defer';
@@ -48,6 +51,7 @@ export class CoreUtilsProvider {
     private readonly translate = inject(TranslateService);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly countries = inject(CoreCountries);
+    private readonly injector = inject(Injector);
 
     // Promises.
 
@@ -404,6 +408,60 @@ export class CoreUtilsProvider {
 
     copyToClipboard(text: string): Promise<void> {
         return navigator.clipboard.writeText(text);
+    }
+
+    // Outside the app's own page.
+
+    /** Opens a file of the device with whatever can show it. Fails with a translated text. */
+    openFile(path: string): Promise<void> {
+        return this.injector.get(CoreOpener).openFile(path);
+    }
+
+    /** Opens an address in a window over the app; what happens there is told to the app's events. */
+    openInApp(url: string, options?: InAppBrowserOptions): InAppBrowserWindow | undefined {
+        return this.injector.get(CoreOpener).openInApp(url, options);
+    }
+
+    /** Closes the window that `openInApp` opened last, or all of them. */
+    closeInAppBrowser(closeAll?: boolean): void {
+        this.injector.get(CoreOpener).closeInAppBrowser(closeAll);
+    }
+
+    openInBrowser(url: string): void {
+        this.injector.get(CoreOpener).openInBrowser(url);
+    }
+
+    /** Shows a file of a site without downloading it first. Fails with a translated text. */
+    openOnlineFile(url: string): Promise<void> {
+        return this.injector.get(CoreOpener).openOnlineFile(url);
+    }
+
+    /** Fails when the type cannot be told. */
+    getMimeTypeFromUrl(url: string): Promise<string> {
+        return this.injector.get(CoreOpener).getMimeTypeFromUrl(url);
+    }
+
+    /** Whether fetching the address ends at another one. Never fails. */
+    checkRedirect(url: string): Promise<boolean> {
+        return this.injector.get(CoreOpener).checkRedirect(url);
+    }
+
+    /** Whether this device scans codes. */
+    canScanQR(): boolean {
+        return this.injector.get(CoreQRScan).canScanQR();
+    }
+
+    /** Shows the scanning screen. Resolves with nothing when the user closed it. */
+    scanQR(title?: string): Promise<string | undefined> {
+        return this.injector.get(CoreQRScan).scanQR(title);
+    }
+
+    startScanQR(): Promise<string> {
+        return this.injector.get(CoreQRScan).startScanQR();
+    }
+
+    stopScanQR(data?: unknown, isError?: boolean): void {
+        this.injector.get(CoreQRScan).stopScanQR(data, isError);
     }
 }
 

@@ -1,0 +1,116 @@
+import { inject, NgZone, Service } from '@angular/core';
+import { filter, Observable, Subject } from 'rxjs';
+
+import { InAppBrowserEvent, InAppBrowserEventType, InAppBrowserWindow, DeviceInAppBrowser } from '@device/in-app-browser';
+
+/** How often a window is looked at, in milliseconds: browsers do not tell when one is closed. */
+const WATCH_INTERVAL = 300;
+
+/** Opens a page that cannot reach back into the app, yet can be watched and closed from here. */
+function openDetached(url: string): Window | null {
+    const page = window.open('about:blank', '_blank');
+    if (page) {
+        page.opener = null;
+        page.location.href = url;
+    }
+
+    return page;
+}
+
+/** A window or tab of its own. Its addresses can be seen only while they are of the app's origin. */
+class BrowserWindow implements InAppBrowserWindow {
+    private readonly events = new Subject<InAppBrowserEvent>();
+    private page: Window | null = null;
+    private timer?: ReturnType<typeof setInterval>;
+
+    constructor(
+        private url: string,
+        private readonly zone: NgZone,
+    ) {
+        this.show();
+    }
+
+    on(type: InAppBrowserEventType): Observable<InAppBrowserEvent> {
+        return this.events.pipe(filter((event) => event.type === type));
+    }
+
+    show(): boolean {
+        if (this.page && !this.page.closed) {
+            this.page.focus();
+
+            return true;
+        }
+
+        this.page = openDetached(this.url);
+        if (this.page) {
+            this.timer = this.zone.runOutsideAngular(() => setInterval(() => this.watch(), WATCH_INTERVAL));
+        }
+
+        return !!this.page;
+    }
+
+    close(): void {
+        this.page?.close();
+        this.end();
+    }
+
+    private watch(): void {
+        if (this.page?.closed) {
+            this.end();
+
+            return;
+        }
+
+        const url = this.readAddress();
+        if (url && url !== 'about:blank' && url !== this.url) {
+            this.url = url;
+            this.zone.run(() => this.events.next({ type: 'loadstart', url }));
+        }
+    }
+
+    private readAddress(): string | undefined {
+        try {
+            return this.page?.location.href;
+        } catch {
+            // A page of another origin.
+            return undefined;
+        }
+    }
+
+    private end(): void {
+        clearInterval(this.timer);
+        this.zone.run(() => this.events.next({ type: 'exit', url: this.url }));
+        // Nothing more is sent from here, even if it is closed once more.
+        this.events.complete();
+    }
+}
+
+@Service()
+export class BrowserInAppBrowser extends DeviceInAppBrowser {
+    private readonly zone = inject(NgZone);
+    private readonly windows = new Set<BrowserWindow>();
+
+    /**
+     * A tab cannot be brought back by the app's own URL scheme. So the sign-on page is given the address of a page of the app,
+     * behind whose "#" the rest of the answer lands; a fragment is sent to no server.
+     */
+    getReturnScheme(): string {
+        return encodeURIComponent(`${new URL('assets/sign-on/return.html', document.baseURI).href}#`);
+    }
+
+    open(url: string): InAppBrowserWindow {
+        const opened = new BrowserWindow(url, this.zone);
+        this.windows.add(opened);
+        opened.on('exit').subscribe(() => this.windows.delete(opened));
+
+        return opened;
+    }
+
+    openInSystem(url: string): boolean {
+        return !!openDetached(url);
+    }
+
+    closeAll(): void {
+        this.windows.forEach((opened) => opened.close());
+    }
+}

@@ -1,0 +1,228 @@
+import { inject, Injector, SecurityContext, Service } from '@angular/core';
+import { DomSanitizer } from '@angular/platform-browser';
+import { type AlertButton, AlertController, LoadingController, ToastController } from '@ionic/angular';
+import { TranslateService } from '@ngx-translate/core';
+import { Subject } from 'rxjs';
+
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+
+import {
+    CoreAlertClosed,
+    CoreAlertHandle,
+    CoreAlertOptions,
+    CoreAlertTitle,
+    CoreLoadingHandle,
+    CoreToastHandle,
+} from './dom-types';
+import { CoreTextUtilsProvider } from './text';
+
+/** Work that ends sooner shows no loading overlay. */
+const LOADING_DELAY = 40;
+
+/** The role of the button that says yes. */
+const CONFIRM = 'confirm';
+
+/** Draws the alerts, toasts and loading overlays behind `CoreDomUtilsProvider`. */
+@Service()
+export class CoreDialogs {
+    private readonly alerts = inject(AlertController);
+    private readonly toasts = inject(ToastController);
+    private readonly overlays = inject(LoadingController);
+    private readonly sanitizer = inject(DomSanitizer);
+    private readonly translate = inject(TranslateService);
+    private readonly injector = inject(Injector);
+
+    /** The alerts on screen, by title and message. */
+    private readonly displayedAlerts = new Map<string, Promise<CoreAlertHandle>>();
+
+    async showAlert(options: CoreAlertOptions, autocloseTime = 0): Promise<CoreAlertHandle> {
+        const text = this.injector.get(CoreTextUtilsProvider);
+        const isHtml = text.hasHTMLTags(options.message ?? '');
+        const message = isHtml ? await text.formatText(options.message!) : (options.message ?? '');
+
+        const key = `${this.titleToHtml(options.title)}#${message}`;
+        const displayed = this.displayedAlerts.get(key);
+        if (displayed) {
+            return displayed;
+        }
+
+        const created = this.createAlert({ ...options, message }, isHtml, () => {
+            if (this.displayedAlerts.get(key) === created) {
+                this.displayedAlerts.delete(key);
+            }
+        });
+        this.displayedAlerts.set(key, created);
+        created.catch(() => this.displayedAlerts.delete(key));
+
+        const alert = await created;
+        if (autocloseTime > 0) {
+            setTimeout(() => void this.closeByItself(alert, options.buttons), autocloseTime);
+        }
+
+        return alert;
+    }
+
+    /** Shows a question and resolves with the values of its inputs; undefined for a decline, however it was made. */
+    async ask(options: CoreAlertOptions, okText?: string, cancelText?: string): Promise<{ values: unknown } | undefined> {
+        const alert = await this.showAlert({
+            ...options,
+            buttons: [
+                { text: cancelText || this.translate.instant('core.cancel'), role: 'cancel' },
+                { text: okText || this.translate.instant('core.ok'), role: CONFIRM },
+            ],
+        });
+
+        // Whoever asks what is asked already waits for the same answer.
+        return new Promise((resolve) =>
+            alert.willDismiss.subscribe(({ data, role }) => resolve(role === CONFIRM ? { values: data } : undefined)),
+        );
+    }
+
+    /** Shows an alert whose message is text and nothing else. */
+    async showPlainAlert(message: string, buttons: AlertButton[]): Promise<CoreAlertHandle> {
+        return this.createAlert({ message, buttons, cssClass: 'core-nohead' }, this.hasHtml(message));
+    }
+
+    showToast(message: string, duration: number, cssClass: string, dismissOnPageChange: boolean): CoreToastHandle {
+        const toast = this.toasts.create({
+            message: this.hasHtml(message) ? this.injector.get(CoreTextUtilsProvider).cleanTags(message, true) : message,
+            duration,
+            position: 'bottom',
+            positionAnchor: findVisible('ion-tab-bar'),
+            cssClass: splitClasses(cssClass),
+        });
+        const dismiss = async () => {
+            document.removeEventListener('ionViewWillLeave', dismiss, true);
+            await (await toast).dismiss();
+        };
+        if (dismissOnPageChange) {
+            document.addEventListener('ionViewWillLeave', dismiss, true);
+        }
+        void toast.then(async (element) => {
+            await element.present();
+            await element.onDidDismiss();
+            document.removeEventListener('ionViewWillLeave', dismiss, true);
+        });
+
+        return { dismiss };
+    }
+
+    showLoading(message: string): CoreLoadingHandle {
+        let text = message;
+        let dismissed = false;
+        let overlay: HTMLIonLoadingElement | undefined;
+
+        const present = async () => {
+            const element = await this.overlays.create({ message: text, keyboardClose: false });
+            if (dismissed) {
+                element.remove();
+
+                return;
+            }
+            overlay = element;
+            element.message = text;
+            await element.present();
+        };
+        const timer = setTimeout(() => void present(), LOADING_DELAY);
+
+        return {
+            dismiss: async () => {
+                clearTimeout(timer);
+                if (!dismissed) {
+                    dismissed = true;
+                    await overlay?.dismiss().catch(() => undefined);
+                }
+            },
+            setText: (newText) => {
+                text = newText;
+                if (overlay) {
+                    overlay.message = newText;
+                }
+            },
+        };
+    }
+
+    private async createAlert(options: CoreAlertOptions, isHtml: boolean, onClosing?: () => void): Promise<CoreAlertHandle> {
+        const title = typeof options.title === 'string' ? options.title : undefined;
+        const element = await this.alerts.create({
+            // A title that is a picture still needs a text, by which the dialog is named.
+            header: title ?? (options.title ? this.translate.instant('core.error') : undefined),
+            message: options.message ?? '',
+            buttons: options.buttons ?? [],
+            inputs: options.inputs?.map((input) => ({
+                ...input,
+                attributes: { 'aria-label': input.label ?? input.placeholder, ...input.attributes },
+            })),
+            cssClass: splitClasses(options.cssClass),
+        });
+
+        const willDismiss = new Subject<CoreAlertClosed>();
+        const didDismiss = new Subject<CoreAlertClosed>();
+        void element.onWillDismiss<{ values?: unknown }>().then(({ data, role }) => {
+            onClosing?.();
+            willDismiss.next({ data: data?.values, role });
+            willDismiss.complete();
+        });
+        void element.onDidDismiss<{ values?: unknown }>().then(({ data, role }) => {
+            didDismiss.next({ data: data?.values, role });
+            didDismiss.complete();
+        });
+
+        if (options.title && title === undefined) {
+            fill(element.querySelector('.alert-title'), this.titleToHtml(options.title));
+        }
+        if (isHtml) {
+            const box = element.querySelector<HTMLElement>('.alert-message');
+            box?.replaceChildren(CoreHtmlCleaner.cleanToFragment(options.message!, { rich: false }));
+        }
+        void element.present().then(() => focusInput(element));
+
+        return { element, willDismiss, didDismiss, dismiss: (data, role) => element.dismiss({ values: data }, role) };
+    }
+
+    private async closeByItself(alert: CoreAlertHandle, buttons: CoreAlertOptions['buttons']): Promise<void> {
+        if (await alert.dismiss()) {
+            const cancel = buttons?.find(
+                (button): button is AlertButton => typeof button !== 'string' && button.role === 'cancel' && !!button.handler,
+            );
+            void cancel?.handler?.(null);
+        }
+    }
+
+    private hasHtml(message: string): boolean {
+        return this.injector.get(CoreTextUtilsProvider).hasHTMLTags(message);
+    }
+
+    private titleToHtml(title: CoreAlertTitle | undefined): string {
+        return typeof title === 'string' ? title : (this.sanitizer.sanitize(SecurityContext.HTML, title ?? null) ?? '');
+    }
+}
+
+function splitClasses(cssClass = ''): string[] {
+    return cssClass.split(/\s+/).filter(Boolean);
+}
+
+function findVisible(selector: string): HTMLElement | undefined {
+    return [...document.querySelectorAll<HTMLElement>(selector)].find((element) => element.offsetHeight > 0);
+}
+
+/** Puts HTML of the app's own into an element. */
+function fill(element: Element | null, html: string): void {
+    if (element) {
+        element.innerHTML = html;
+    }
+}
+
+/** Whoever is asked for a text can type at once, and answer with the Enter key. */
+function focusInput(element: HTMLElement): void {
+    const inputs = element.querySelectorAll<HTMLInputElement>('input.alert-input');
+    inputs[0]?.focus();
+    inputs.forEach((input) =>
+        input.addEventListener('keydown', (event) => {
+            if (event.key === 'Enter' && !event.isComposing) {
+                event.preventDefault();
+                element.querySelector<HTMLElement>('.alert-button:last-child')?.click();
+            }
+        }),
+    );
+}

@@ -1,0 +1,154 @@
+import { CoreRestoredLinkFunction } from './dom-types';
+import { decodeUriPart } from './text-functions';
+
+/** HTML parsed in here neither loads nor runs anything, and the fragments of a table keep their cells. */
+const template = document.createElement('template');
+
+/** What the name of an attribute is made of when it comes from broken HTML, such as a stray quote. */
+const INVALID_ATTRIBUTE_NAME = /^[\u0000-\u0020\u007F-\u009F"'>/=]+$/;
+
+export function convertToElement(html: string): HTMLElement {
+    template.innerHTML = html;
+    const element = template.content.ownerDocument.createElement('div');
+    element.append(template.content);
+
+    return element;
+}
+
+export function fixHtml(html: string): string {
+    const element = convertToElement(html);
+    for (const child of element.querySelectorAll('*')) {
+        for (const name of child.getAttributeNames()) {
+            if (INVALID_ATTRIBUTE_NAME.test(name)) {
+                child.removeAttribute(name);
+            }
+        }
+    }
+
+    return element.innerHTML;
+}
+
+export function removeElementFromHtml(html: string, selector: string, removeAll: boolean): string {
+    const element = convertToElement(html);
+    const found = removeAll ? [...element.querySelectorAll(selector)] : [element.querySelector(selector)];
+    found.forEach((child) => child?.remove());
+
+    return element.innerHTML;
+}
+
+export function wrapElement(element: Element, wrapper: Element): void {
+    element.replaceWith(wrapper);
+    wrapper.append(element);
+}
+
+export function moveChildren(oldParent: Node, newParent: Node, prepend: boolean): Node[] {
+    const children = [...oldParent.childNodes];
+    const reference = prepend ? newParent.firstChild : null;
+    children.forEach((child) => newParent.insertBefore(child, reference));
+
+    return children;
+}
+
+/** Puts other addresses, such as those of local copies, in place of those that the map knows. */
+export function restoreSourcesInHtml(html: string, paths: Record<string, string>, anchorFn?: CoreRestoredLinkFunction): string {
+    const element = convertToElement(html);
+    const restore = (child: Element, attribute: string): string | undefined => {
+        const address = decodeUriPart(child.getAttribute(attribute) ?? '');
+        const isKnown = !!address && Object.hasOwn(paths, address);
+        if (isKnown) {
+            child.setAttribute(attribute, paths[address]);
+        }
+
+        return isKnown ? address : undefined;
+    };
+
+    element.querySelectorAll('img, video, audio, source, track').forEach((media) => restore(media, 'src'));
+    element.querySelectorAll('video[poster]').forEach((video) => restore(video, 'poster'));
+    element.querySelectorAll('a').forEach((anchor) => {
+        const address = restore(anchor, 'href');
+        if (address !== undefined) {
+            anchorFn?.(anchor, address);
+        }
+    });
+
+    return element.innerHTML;
+}
+
+export function extractDownloadableFilesFromHtml(html: string, isDownloadableUrl: (url: string) => boolean): string[] {
+    const urls = new Set<string>();
+    const add = (url: string | null | undefined) => {
+        if (url && isDownloadableUrl(url)) {
+            urls.add(url);
+        }
+    };
+
+    for (const element of convertToElement(html).querySelectorAll('a, img, audio, video, source, track')) {
+        add(element.tagName === 'A' ? (element as HTMLAnchorElement).href : (element as HTMLImageElement).src);
+        if (element.tagName === 'VIDEO') {
+            add(element.getAttribute('poster'));
+        }
+    }
+
+    return [...urls];
+}
+
+/** The addresses that a style sheet refers to, with repetitions. */
+export function extractUrlsFromCSS(code: string): string[] {
+    const urls = code.matchAll(/url\((?!data:)\s*(?:(["'])([^"')]+)\1|([^"')]+))\s*\)/gi);
+
+    return [...urls].map(([, , quoted, bare]) => quoted ?? bare);
+}
+
+/** Resolves when all images inside have loaded or failed, with whether there was any to wait for. */
+export async function waitForImages(element: HTMLElement): Promise<boolean> {
+    const loading = [...element.querySelectorAll('img')].filter((image) => !image.complete);
+    await Promise.all(
+        loading.map(
+            (image) =>
+                new Promise<void>((resolve) => {
+                    const finish = () => {
+                        image.removeEventListener('load', finish);
+                        image.removeEventListener('error', finish);
+                        resolve();
+                    };
+                    image.addEventListener('load', finish);
+                    image.addEventListener('error', finish);
+                }),
+        ),
+    );
+
+    return loading.length > 0;
+}
+
+/** The popover of a tooltip: where it is to appear, its text, and whether that is HTML. */
+export type CoreTooltipFunction = (event: MouseEvent, content: string, html: boolean) => void;
+
+/** Makes the tooltips that sites write work with a tap. */
+export function handleBootstrapTooltips(container: Element, showTooltip: CoreTooltipFunction): void {
+    for (const element of container.querySelectorAll<HTMLElement>('[data-toggle="tooltip"]')) {
+        const content = element.title || element.dataset['originalTitle'];
+        const trigger = element.dataset['trigger'] || 'hover focus';
+        if (!content || element.dataset['bstooltipTreated'] === 'true' || !/hover|focus|click/.test(trigger)) {
+            continue;
+        }
+
+        element.dataset['bstooltipTreated'] = 'true';
+        element.dataset['originalTitle'] = content;
+        element.title = '';
+        element.addEventListener('click', (event) => showTooltip(event, content, element.dataset['html'] === 'true'));
+    }
+}
+
+/** Hands the addresses of the links inside to the function in place of following them. */
+export function treatAnchors(container: Element, open: (url: string) => void): void {
+    for (const anchor of container.querySelectorAll('a')) {
+        anchor.addEventListener('click', (event) => {
+            const href = anchor.getAttribute('href');
+            if (!event.defaultPrevented && href) {
+                event.preventDefault();
+                event.stopPropagation();
+                open(href);
+            }
+        });
+    }
+}
