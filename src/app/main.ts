@@ -1,9 +1,9 @@
-import { provideHttpClient } from '@angular/common/http';
 import { importProvidersFrom, provideZoneChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideIonicAngular } from '@ionic/angular';
 import { provideTranslateService } from '@ngx-translate/core';
 
+import { provideCoreHttpClient } from '@classes/interceptor';
 import { corePageTransition } from '@classes/page-transition';
 import { browserDeviceServices, browserStart } from '@core/emulator/device-services';
 
@@ -14,7 +14,7 @@ bootstrapApplication(BrelvoMobileApp, {
     providers: [
         // Scripts of sites change plain fields whenever they like, so every turn of the zone must reach the screen.
         provideZoneChangeDetection({ eventCoalescing: true }),
-        provideHttpClient(),
+        provideCoreHttpClient(),
         provideIonicAngular({ useSetInputAPI: true, navAnimation: corePageTransition, innerHTMLTemplatesEnabled: false }),
         provideTranslateService({ fallbackLang: 'en' }),
         ...browserDeviceServices,

@@ -1,11 +1,21 @@
-import { HttpResponse } from '@angular/common/http';
-import { Service } from '@angular/core';
+import { HttpClient, HttpErrorResponse, HttpResponse } from '@angular/common/http';
+import { EnvironmentInjector, inject, runInInjectionContext, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { firstValueFrom, timeout } from 'rxjs';
 
+import { CoreInterceptor } from '@classes/interceptor';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { CoreAppProvider } from './app';
+import { CoreLoggerProvider } from './logger';
+import { CoreTextUtils } from './utils/text';
+import { callAjax } from './ws/ajax';
+import { checkAnswer } from './ws/answers';
 import { CoreWSError } from './ws/error';
+import { CoreWSHttp } from './ws/http';
 import {
     CoreWSAjaxPreSets,
+    CoreWSDownloadedFileEntry,
     CoreWSErrorResponse,
     CoreWSFileUploadOptions,
     CoreWSHttpRequestOptions,
@@ -13,73 +23,233 @@ import {
     CoreWSProgressListener,
     CoreWSUploadFileResult,
 } from './ws/records';
+import { describeError } from './ws/secrets';
+import { sendSplit } from './ws/split';
+import { postBlocking } from './ws/sync-post';
+import { CoreWSThrottle } from './ws/throttle';
+import { CoreWSTransfers } from './ws/transfers';
+import { convertValues } from './ws/values';
 
 export * from './ws/error';
 export * from './ws/records';
 
+const REST_ENDPOINT = '/webservice/rest/server.php?brelvowsrestformat=json';
+
 /** Carries web-service calls and files to a site and back. It knows nothing of accounts or caches. */
 @Service()
 export class CoreWSProvider {
+    private readonly app = inject(CoreAppProvider);
+    private readonly client = inject(HttpClient);
+    private readonly translate = inject(TranslateService);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreWSProvider');
+    private readonly http = new CoreWSHttp();
+    private readonly throttle = new CoreWSThrottle(this.logger);
+    private readonly injector = inject(EnvironmentInjector);
+    private lazyTransfers?: CoreWSTransfers;
+
+    /** Made on first use: most calls need no files. */
+    private get transfers(): CoreWSTransfers {
+        return (this.lazyTransfers ??= runInInjectionContext(
+            this.injector,
+            () => new CoreWSTransfers(this.http, this.logger, (key) => this.translate.instant(key)),
+        ));
+    }
+
     /** Calls a web-service function of a site. Features call `read` and `write` of the site instead. */
-    call<T = unknown>(method: string, data: object, preSets: CoreWSPreSets): Promise<T> {
-        throw new Error('Not built yet: ' + [method, data, preSets]);
+    async call<T = unknown>(method: string, data: object, preSets: CoreWSPreSets): Promise<T> {
+        if (!preSets) {
+            throw this.createFakeWSError('core.unexpectederror', true);
+        }
+        if (!this.app.isOnline()) {
+            throw this.createFakeWSError('core.networkerrormsg', true);
+        }
+
+        preSets.typeExpected ||= 'object';
+        preSets.responseExpected ??= true;
+        const fields = { ...data, wsfunction: method, wstoken: preSets.wsToken };
+        const url = preSets.siteUrl + REST_ENDPOINT;
+        if (this.throttle.isHolding) {
+            this.logger.warn('Calls locked, trying later...');
+
+            return this.throttle.hold(() => this.performPost<T>(method, url, fields, preSets));
+        }
+
+        return this.performPost<T>(method, url, fields, preSets);
     }
 
     /** Calls a function and stops the whole app until the answer is there. */
     syncCall<T = unknown>(method: string, data: object, preSets: CoreWSPreSets): T | CoreWSErrorResponse {
-        throw new Error('Not built yet: ' + [method, data, preSets]);
+        const refuse = (key: string): CoreWSErrorResponse => ({ error: true, message: this.translate.instant(key) });
+        if (!preSets) {
+            return refuse('core.unexpectederror');
+        }
+        if (!this.app.isOnline()) {
+            return refuse('core.networkerrormsg');
+        }
+
+        preSets.typeExpected ||= 'object';
+        preSets.responseExpected ??= true;
+        const converted = this.convertValuesToString(data ?? {}, preSets.cleanUnicode);
+        if (!converted) {
+            return refuse('core.unicodenotsupportedcleanerror');
+        }
+
+        const fields = { ...converted, wsfunction: method, wstoken: preSets.wsToken };
+        const { status, body } = postBlocking(preSets.siteUrl + REST_ENDPOINT, CoreInterceptor.serialize(fields));
+        if (status < 200 || status >= 300) {
+            return { error: true, message: body };
+        }
+
+        return this.readBlockingAnswer<T>(body, preSets, refuse);
     }
 
     /** Calls a function that needs no token. */
-    callAjax<T = unknown>(method: string, data: object, preSets: CoreWSAjaxPreSets): Promise<T> {
-        throw new Error('Not built yet: ' + [method, data, preSets]);
+    async callAjax<T = unknown>(method: string, data: object, preSets: CoreWSAjaxPreSets): Promise<T> {
+        return callAjax<T>(method, convertValues(data ?? {}) ?? {}, preSets, {
+            isOnline: () => this.app.isOnline(),
+            send: (url, options) => this.http.send(url, options),
+            makeError: (key) => this.createFakeWSError(key, true),
+        });
     }
 
     /** Turns all values into the texts that a site expects. Gives null when cleaning left a text empty. */
-    convertValuesToString(data: object, stripUnicode?: boolean): Record<string, unknown> | null {
-        throw new Error('Not built yet: ' + [data, stripUnicode]);
+    convertValuesToString(data: object, stripUnicode = false): Record<string, unknown> | null {
+        const clean = stripUnicode ? (text: string) => CoreTextUtils.instance.stripUnicode(text) : undefined;
+
+        return convertValues(data, clean) as Record<string, unknown> | null;
     }
 
     /** An error that the app made. */
-    createFakeWSError(message: string, needsTranslate?: boolean, translateParams?: object): CoreWSError {
-        throw new Error('Not built yet: ' + [message, needsTranslate, translateParams]);
+    createFakeWSError(message: string, needsTranslate = false, translateParams?: object): CoreWSError {
+        return new CoreWSError({ message: needsTranslate ? this.translate.instant(message, translateParams) : message });
     }
 
+    /**
+     * Gives an answer in the type that was asked for, or fails with the site's error in it. `call` does this itself; answers
+     * that came in a batch need it too.
+     */
+    checkAnswer<T = unknown>(answer: unknown, preSets: Pick<CoreWSPreSets, 'typeExpected' | 'responseExpected'>): T {
+        return checkAnswer<T>(answer, preSets, (key) => this.createFakeWSError(key, true), this.logger);
+    }
+
+    /** How long a request may take, in milliseconds. */
+    getRequestTimeout(): number {
+        return this.http.requestTimeout;
+    }
+
+    // Plain HTTP.
+
     sendHTTPRequest<T = unknown>(url: string, options: CoreWSHttpRequestOptions): Promise<HttpResponse<T>> {
-        throw new Error('Not built yet: ' + [url, options]);
+        return this.http.send<T>(url, options);
     }
 
     getText(url: string): Promise<string> {
-        throw new Error('Not built yet: ' + url);
+        return this.http.getText(url);
     }
 
+    /** Asks for the headers of a file. Who asks for the same meanwhile shares the request. */
     performHead(url: string): Promise<HttpResponse<string>> {
-        throw new Error('Not built yet: ' + url);
+        return this.http.head(url);
     }
 
     /** The type that the server gives a file, or an empty text. */
     getRemoteFileMimeType(url: string, ignoreCache?: boolean): Promise<string> {
-        throw new Error('Not built yet: ' + [url, ignoreCache]);
+        return this.http.getMimeType(url, ignoreCache);
     }
 
     /** The size of a file in bytes, or -1. */
     getRemoteFileSize(url: string): Promise<number> {
-        throw new Error('Not built yet: ' + url);
+        return this.http.getSize(url);
+    }
+
+    /** A request that runs now and was shared under these words. */
+    getPromiseHttp<T = unknown>(method: string, url: string, params?: object): Promise<T> | undefined {
+        return this.http.getPending<T>(method, url, params);
+    }
+
+    /** Shares a request until it ends. */
+    setPromiseHttp<T>(request: Promise<T>, method: string, url: string, params?: object): Promise<T> {
+        return this.http.setPending(request, method, url, params);
+    }
+
+    // Files.
+
+    /** Downloads a file to a path in the app's folder; what stood there stays until all has arrived. */
+    downloadFile(
+        url: string,
+        path: string,
+        addExtension = false,
+        onProgress?: CoreWSProgressListener,
+    ): Promise<CoreWSDownloadedFileEntry> {
+        return this.transfers.download(url, path, addExtension, onProgress);
     }
 
     /** Sends a local file to a draft area of the site. */
     uploadFile(
         filePath: string,
         options: CoreWSFileUploadOptions,
-        preSets: CoreWSPreSets,
+        preSets: Pick<CoreWSPreSets, 'siteUrl' | 'wsToken'>,
         onProgress?: CoreWSProgressListener,
     ): Promise<CoreWSUploadFileResult> {
-        throw new Error('Not built yet: ' + [filePath, options, preSets, onProgress]);
+        return this.transfers.upload(filePath, options, preSets, onProgress);
     }
 
-    /** How long a request may take, in milliseconds. */
-    getRequestTimeout(): number {
-        return 30000;
+    private performPost<T>(method: string, url: string, data: Record<string, unknown>, preSets: CoreWSPreSets): Promise<T> {
+        return preSets.splitRequest
+            ? sendSplit<T>(data, preSets.splitRequest, (slice) => this.performSinglePost(method, url, slice, preSets))
+            : this.performSinglePost<T>(method, url, data, preSets);
+    }
+
+    private async performSinglePost<T>(
+        method: string,
+        url: string,
+        data: Record<string, unknown>,
+        preSets: CoreWSPreSets,
+    ): Promise<T> {
+        // The site goes by the form; the name in the address is for those who read its log.
+        const request = this.client.post(`${url}&wsfunction=${method}`, data, {
+            // As JSON, a plain 0 or false could not be told from no answer.
+            responseType: (preSets.typeExpected === 'object' ? 'json' : 'text') as 'json',
+        });
+        let answer: unknown;
+        try {
+            answer = await firstValueFrom(request.pipe(timeout(this.getRequestTimeout())));
+        } catch (error) {
+            if (error instanceof HttpErrorResponse && error.status === 429) {
+                return this.throttle.holdUntilTold(() => this.performPost<T>(method, url, data, preSets), error);
+            }
+            this.logger.warn(`Calling ${method} failed`, describeError(error));
+            throw this.createFakeWSError('core.serverconnection', true);
+        }
+
+        try {
+            return this.checkAnswer<T>(answer, preSets);
+        } catch (error) {
+            if (method === 'tool_mobile_get_content') {
+                this.logger.error('Error calling WS', method, answer);
+            }
+            throw error;
+        }
+    }
+
+    private readBlockingAnswer<T>(
+        body: string,
+        preSets: CoreWSPreSets,
+        refuse: (key: string) => CoreWSErrorResponse,
+    ): T | CoreWSErrorResponse {
+        const answer = CoreTextUtils.instance.parseJSON<T | Partial<CoreWSError> | null>(body, null);
+        if (!answer) {
+            return preSets.responseExpected ? refuse('core.serverconnection') : ({} as T);
+        }
+        if (typeof answer !== preSets.typeExpected) {
+            this.logger.warn(`Response of type "${typeof answer}" received, expecting "${preSets.typeExpected}"`);
+        }
+        const { exception, debuginfo, message } = answer as Partial<CoreWSError>;
+        if (exception !== undefined || debuginfo !== undefined) {
+            return { error: true, message: message ?? '' };
+        }
+
+        return typeof answer === preSets.typeExpected ? (answer as T) : refuse('core.errorinvalidresponse');
     }
 }
 

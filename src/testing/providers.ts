@@ -1,4 +1,3 @@
-import { provideHttpClient } from '@angular/common/http';
 import {
     EnvironmentProviders,
     inject,
@@ -9,6 +8,7 @@ import {
 } from '@angular/core';
 import { provideTranslateService } from '@ngx-translate/core';
 
+import { provideCoreHttpClient } from '@classes/interceptor';
 import { browserDeviceServices } from '@core/emulator/device-services';
 import { DeviceDatabases } from '@device/databases';
 import { setSingletonsInjector } from '@singletons/core.singletons';
@@ -22,7 +22,7 @@ import { MemoryDatabases } from './databases';
 export function provideTesting(): (Provider | EnvironmentProviders)[] {
     return [
         provideZoneChangeDetection(),
-        provideHttpClient(),
+        provideCoreHttpClient(),
         provideTranslateService({ fallbackLang: 'en' }),
         browserDeviceServices,
         { provide: DeviceDatabases, useClass: MemoryDatabases },

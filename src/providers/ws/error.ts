@@ -1,3 +1,5 @@
+import { CoreError } from '@classes/error';
+
 /** The fields of a failure, as the site sends them. */
 export interface CoreWSErrorFields {
     message?: string;
@@ -14,7 +16,7 @@ export interface CoreWSErrorFields {
  * The failure of a web-service call. With an `errorcode` the site refused the call; an error that the app made (no network, an
  * answer that cannot be read) has a message only, so work that was to be sent is kept.
  */
-export class CoreWSError extends Error implements CoreWSErrorFields {
+export class CoreWSError extends CoreError implements CoreWSErrorFields {
     errorcode?: string;
     exception?: string;
     warningcode?: string;

@@ -1,3 +1,6 @@
+import { DeviceTransferProgress } from '@device/file-transfer';
+import { FileEntry } from '@device/files';
+
 /** A warning beside an answer: something that the site did not do, or did not show. */
 export interface CoreWSExternalWarning {
     item?: string;
@@ -96,7 +99,15 @@ export interface CoreWSUploadFileResult {
 }
 
 /** Called while a file travels. */
-export type CoreWSProgressListener = (event: ProgressEvent) => void;
+export type CoreWSProgressListener = (progress: DeviceTransferProgress) => void;
+
+/** A file that was downloaded. */
+export type CoreWSDownloadedFileEntry = FileEntry & {
+    /** Empty when there is none. */
+    extension: string;
+    /** Where the file is: another path than the one asked for when the server knew its type better. */
+    path: string;
+};
 
 /** What a blocking call returns in place of an answer. */
 export interface CoreWSErrorResponse {

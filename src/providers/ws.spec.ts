@@ -1,0 +1,212 @@
+import { HttpTestingController, provideHttpClientTesting, TestRequest } from '@angular/common/http/testing';
+import { TestBed } from '@angular/core/testing';
+
+import { CoreInterceptor } from '@classes/interceptor';
+import { provideTesting } from '@testing/providers';
+
+import { CoreAppProvider } from './app';
+import { CoreWSPreSets, CoreWSProvider } from './ws';
+
+const siteUrl = 'https://school.example';
+
+describe('CoreWSProvider', () => {
+    let ws: CoreWSProvider;
+    let http: HttpTestingController;
+
+    const call = (preSets: Partial<CoreWSPreSets> = {}, data: object = {}, method = 'core_test') =>
+        ws.call(method, data, { siteUrl, wsToken: 'secret', ...preSets });
+    const sent = (): TestRequest[] => http.match(() => true);
+    const answerWith = (body: Parameters<TestRequest['flush']>[0]): void => sent().forEach((request) => request.flush(body));
+
+    beforeEach(() => {
+        TestBed.configureTestingModule({ providers: [provideTesting(), provideHttpClientTesting()] });
+        ws = TestBed.inject(CoreWSProvider);
+        http = TestBed.inject(HttpTestingController);
+        vi.spyOn(console, 'warn').mockReturnValue();
+        vi.spyOn(console, 'error').mockReturnValue();
+    });
+
+    afterEach(() => {
+        vi.useRealTimers();
+        vi.restoreAllMocks();
+    });
+
+    it('posts a form whose address holds no secret', async () => {
+        const answer = call({}, { courseids: ['1', '2'], options: { deep: 'a b' } });
+        const [{ request }] = sent();
+
+        expect(request.urlWithParams).toBe(`${siteUrl}/webservice/rest/server.php?brelvowsrestformat=json&wsfunction=core_test`);
+        expect(request.headers.get('Content-Type')).toBe('application/x-www-form-urlencoded');
+        expect(decodeURIComponent(request.body)).toBe(
+            'courseids[0]=1&courseids[1]=2&options[deep]=a b&wsfunction=core_test&wstoken=secret',
+        );
+        http.verify();
+        void answer.catch(() => undefined);
+    });
+
+    it.each([
+        ['a number zero', { typeExpected: 'number' }, '0', 0],
+        ['a boolean', { typeExpected: 'boolean' }, 'false', false],
+        ['no answer where none is needed', { responseExpected: false }, null, {}],
+        ['a null text where none is needed', { typeExpected: 'boolean', responseExpected: false }, 'null', {}],
+        ['a list', {}, [1], [1]],
+        ['a text', { typeExpected: 'string' }, 'words', 'words'],
+    ] as const)('accepts %s', async (_, preSets, body, expected) => {
+        const answer = call(preSets);
+        answerWith(body as string);
+
+        await expect(answer).resolves.toEqual(expected);
+    });
+
+    it.each([
+        ['no answer', {}, null, { message: 'core.serverconnection' }],
+        ['words for a number', { typeExpected: 'number' }, 'many', { message: 'core.errorinvalidresponse' }],
+        ['a page for a boolean', { typeExpected: 'boolean' }, '<p>Log in</p>', { message: 'core.errorinvalidresponse' }],
+        ['a text for a record', {}, 'words', { message: 'core.errorinvalidresponse' }],
+        ['a refusal', {}, { exception: 'e', errorcode: 'c', message: 'No.', debuginfo: 'd' }, { errorcode: 'c', message: 'No.' }],
+        ['a debug note', {}, { debuginfo: 'd', message: 'Oops' }, { message: 'Error. Oops' }],
+        [
+            'a refusal where a number was asked for',
+            { typeExpected: 'number' },
+            '{"exception":"e","errorcode":"invalidtoken","message":"Invalid token"}',
+            { errorcode: 'invalidtoken', message: 'Invalid token' },
+        ],
+    ] as const)('fails on %s', async (_, preSets, body, expected) => {
+        const answer = call(preSets);
+        answerWith(body as string);
+
+        await expect(answer).rejects.toMatchObject(expected);
+    });
+
+    it('tells a lost connection and a missing network from a refusal', async () => {
+        const lost = call();
+        sent()[0].error(new ProgressEvent('error'));
+        await expect(lost).rejects.toMatchObject({ message: 'core.serverconnection', errorcode: undefined });
+
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+        await expect(call()).rejects.toMatchObject({ message: 'core.networkerrormsg', errorcode: undefined });
+        http.verify();
+    });
+
+    describe('when a site has too many requests', () => {
+        const tooMany = (request: TestRequest, retryAfter?: string): void =>
+            request.flush('', {
+                status: 429,
+                statusText: 'Too Many Requests',
+                headers: retryAfter === undefined ? {} : { 'Retry-After': retryAfter },
+            });
+
+        beforeEach(() => vi.useFakeTimers());
+
+        it('holds all calls, then lets one go every 200 ms', async () => {
+            const answers = [call(), call()];
+            sent().forEach((request) => tooMany(request, '7'));
+            await vi.advanceTimersByTimeAsync(0);
+            answers.push(call({ siteUrl: 'https://other.example' }));
+
+            await vi.advanceTimersByTimeAsync(7199);
+            expect(sent()).toHaveLength(0);
+            for (const index of [0, 1, 2]) {
+                await vi.advanceTimersByTimeAsync(index ? 200 : 1);
+                answerWith({ index });
+            }
+            await expect(Promise.all(answers)).resolves.toEqual([{ index: 0 }, { index: 1 }, { index: 2 }]);
+
+            const free = call();
+            answerWith({ free: true });
+            await expect(free).resolves.toEqual({ free: true });
+        });
+
+        it.each([
+            ['nothing', undefined, 5],
+            ['zero', '0', 5],
+            ['a date', 'Wed, 21 Oct 2026 07:28:00 GMT', 5],
+            ['a day', '86400', 60],
+        ])('waits a bearable time when told %s', async (_, retryAfter, seconds) => {
+            const answer = call();
+            tooMany(sent()[0], retryAfter);
+            await vi.advanceTimersByTimeAsync(seconds * 1000 + 199);
+            expect(sent()).toHaveLength(0);
+            await vi.advanceTimersByTimeAsync(1);
+            answerWith({ late: true });
+
+            await expect(answer).resolves.toEqual({ late: true });
+        });
+    });
+
+    it('sends a long list in slices and joins the answers in their order', async () => {
+        const list = Array.from({ length: 25 }, (_, index) => String(index));
+        const answer = call({ splitRequest: { param: 'tocheck', maxLength: 10 } }, { tocheck: list });
+        const requests = sent();
+        expect(requests.map(({ request }) => request.body.match(/tocheck/g).length)).toEqual([10, 10, 5]);
+        requests.reverse().forEach((request, index) => request.flush({ instances: [2 - index], warnings: [] }));
+
+        await expect(answer).resolves.toEqual({ instances: [0, 1, 2], warnings: [] });
+    });
+
+    it('turns values into texts', () => {
+        expect(
+            ws.convertValuesToString({
+                a: [1, null, 2],
+                b: true,
+                c: null,
+                d: { e: undefined, f: 'x' },
+                brelvowssettingfilter: true,
+            }),
+        ).toEqual({ a: ['1', '2'], b: '1', d: { f: 'x' }, brelvowssettingfilter: 'true' });
+        expect(ws.convertValuesToString({ a: 'Hi 😀', b: '  ' }, true)).toEqual({ a: 'Hi ', b: '  ' });
+        expect(ws.convertValuesToString({ a: { b: ['😀'] } }, true)).toBeNull();
+    });
+
+    it('writes records as form fields', () => {
+        const data = { x: null, l: [1, 2], r: { k: true, n: null } };
+
+        expect(decodeURIComponent(CoreInterceptor.serialize(data))).toBe('l[0]=1&l[1]=2&r[k]=true');
+        expect(decodeURIComponent(CoreInterceptor.serialize(data, true))).toBe('x=&l[0]=1&l[1]=2&r[k]=true');
+        expect(CoreInterceptor.serialize({ 'a b': 'c&d' })).toBe('a%20b=c%26d');
+    });
+
+    it('says after a call without token whether the site has the function', async () => {
+        const ajax = () => ws.callAjax('core_test', { id: 3 }, { siteUrl });
+        const good = ajax();
+        const [{ request }] = http.match(`${siteUrl}/lib/ajax/service.php?info=core_test`).map((one) => {
+            one.flush([{ error: false, data: { fine: 1 } }]);
+
+            return one;
+        });
+        expect(JSON.parse(request.body)).toEqual([{ index: 0, methodname: 'core_test', args: { id: '3' } }]);
+        await expect(good).resolves.toEqual({ fine: 1 });
+
+        for (const [body, expected] of [
+            [[{ error: true, exception: { errorcode: 'invalidrecord', message: 'm' } }], { available: -1, message: 'm' }],
+            [[{ error: true, exception: { errorcode: 'other' } }], { available: 1 }],
+            [
+                { error: 'Coding error', errorcode: 'codingerror' },
+                { available: 1, errorcode: 'codingerror' },
+            ],
+            [[], { available: 0, message: 'core.serverconnection' }],
+        ] as const) {
+            const bad = ajax();
+            answerWith(body as object);
+            await expect(bad).rejects.toMatchObject(expected);
+        }
+
+        const missing = ajax();
+        sent()[0].flush('', { status: 404, statusText: 'Not Found' });
+        await expect(missing).rejects.toMatchObject({ available: -1 });
+    });
+
+    it('shares a request for headers while it runs, and remembers the type of a file', async () => {
+        const url = `${siteUrl}/file`;
+        const answers = Promise.all([ws.getRemoteFileMimeType(url), ws.getRemoteFileSize(url)]);
+        const headers = { 'Content-Type': 'text/html; charset=utf-8', 'Content-Length': '0' };
+        http.expectOne(url).flush('', { headers });
+        await expect(answers).resolves.toEqual(['text/html', -1]);
+
+        await expect(ws.getRemoteFileMimeType(url)).resolves.toBe('text/html');
+        http.expectNone(url);
+        const again = ws.getRemoteFileSize(url);
+        http.expectOne(url).flush('', { headers: { 'Content-Length': '12' } });
+        await expect(again).resolves.toBe(12);
+    });
+});

@@ -1,0 +1,134 @@
+import { HttpClient, HttpHeaders, HttpResponse } from '@angular/common/http';
+import { inject } from '@angular/core';
+import { firstValueFrom, Observable, timeout } from 'rxjs';
+
+import { CoreNativeHttpResponse } from '@classes/native-http-response';
+import { CoreConstants } from '@core/constants';
+import { DeviceNativeHttp } from '@device/native-http';
+import { CoreAppProvider } from '@providers/app';
+import { CoreFile, CoreFileProvider } from '@providers/file';
+
+import { CoreWSHttpRequestOptions } from './records';
+
+/** Plain HTTP requests, whichever client the device has for them. */
+export class CoreWSHttp {
+    private readonly app = inject(CoreAppProvider);
+    private readonly http = inject(HttpClient);
+    private readonly native = inject(DeviceNativeHttp, { optional: true });
+    private readonly pending = new Map<string, Promise<unknown>>();
+    private readonly mimeTypes = new Map<string, string>();
+
+    constructor() {
+        // Sites tell the app from others by the name that the web view gives itself.
+        this.native?.setDefaultHeader('User-Agent', navigator.userAgent);
+    }
+
+    /** In milliseconds. A phone's network may take longer. */
+    get requestTimeout(): number {
+        return CoreConstants.WS_TIMEOUT * (this.app.isNetworkAccessLimited() ? 2 : 1);
+    }
+
+    async send<T>(url: string, options: CoreWSHttpRequestOptions): Promise<HttpResponse<T>> {
+        const complete = {
+            ...options,
+            responseType: options.responseType ?? 'json',
+            timeout: options.timeout ?? this.requestTimeout,
+        };
+        if (!this.native) {
+            return this.sendByPlatform<T>(url, complete);
+        }
+        if (url.startsWith('file://')) {
+            return this.readLocalFile<T>(url, complete.responseType);
+        }
+
+        return new CoreNativeHttpResponse<T>(await this.native.sendRequest(url, complete));
+    }
+
+    async getText(url: string): Promise<string> {
+        const { body } = await this.send<string>(url, { method: 'get', responseType: 'text' });
+        if (typeof body !== 'string') {
+            throw 'Error reading content';
+        }
+
+        return body;
+    }
+
+    head(url: string): Promise<HttpResponse<string>> {
+        return (
+            this.getPending<HttpResponse<string>>('head', url) ??
+            this.setPending(this.send<string>(url, { method: 'head', responseType: 'text' }), 'head', url)
+        );
+    }
+
+    async getMimeType(url: string, ignoreCache = false): Promise<string> {
+        const known = this.mimeTypes.get(url);
+        if (known && !ignoreCache) {
+            return known;
+        }
+        try {
+            const mimeType = ((await this.head(url)).headers.get('Content-Type') ?? '').split(';')[0].trim();
+            this.mimeTypes.set(url, mimeType);
+
+            return mimeType;
+        } catch {
+            return '';
+        }
+    }
+
+    async getSize(url: string): Promise<number> {
+        try {
+            return parseInt((await this.head(url)).headers.get('Content-Length') ?? '', 10) || -1;
+        } catch {
+            return -1;
+        }
+    }
+
+    getPending<T>(method: string, url: string, params?: object): Promise<T> | undefined {
+        return this.pending.get(this.getKey(method, url, params)) as Promise<T> | undefined;
+    }
+
+    /** Shares a request with those who ask the same while it runs, but not for longer than a request may take. */
+    setPending<T>(request: Promise<T>, method: string, url: string, params?: object): Promise<T> {
+        const key = this.getKey(method, url, params);
+        const forget = (): void => {
+            clearTimeout(timer);
+            if (this.pending.get(key) === shared) {
+                this.pending.delete(key);
+            }
+        };
+        const timer = setTimeout(() => forget(), this.requestTimeout);
+        const shared = request.finally(forget);
+        this.pending.set(key, shared);
+
+        return shared;
+    }
+
+    private getKey(method: string, url: string, params?: object): string {
+        return JSON.stringify([method, url, params]);
+    }
+
+    private sendByPlatform<T>(url: string, options: CoreWSHttpRequestOptions): Promise<HttpResponse<T>> {
+        const { method, headers } = options;
+        if (method !== 'get' && method !== 'post' && method !== 'head') {
+            return Promise.reject('Method not implemented yet.');
+        }
+        const answer = this.http.request(method.toUpperCase(), url, {
+            headers,
+            body: options.serializer === 'json' && method === 'post' ? JSON.stringify(options.data) : options.data,
+            params: method === 'get' ? options.params : undefined,
+            responseType: options.responseType as 'json',
+            observe: 'response',
+        }) as Observable<HttpResponse<T>>;
+
+        return firstValueFrom(options.timeout ? answer.pipe(timeout(options.timeout)) : answer);
+    }
+
+    private async readLocalFile<T>(url: string, responseType: 'json' | 'text'): Promise<HttpResponse<T>> {
+        const body =
+            responseType === 'json'
+                ? await CoreFile.instance.readFile<T>(url, CoreFileProvider.FORMATJSON)
+                : ((await CoreFile.instance.readFile(url)) as T);
+
+        return new HttpResponse({ body, headers: new HttpHeaders(), status: 200, statusText: 'OK', url });
+    }
+}

@@ -1,0 +1,103 @@
+import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
+import { TestBed } from '@angular/core/testing';
+
+import { DeviceFileTransfer, DeviceFileTransferError, DeviceUploadOptions } from '@device/file-transfer';
+import { CoreFileProvider } from '@providers/file';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSProvider } from '@providers/ws';
+import { provideTesting } from '@testing/providers';
+
+const siteUrl = 'https://school.example';
+
+describe('files of sites', () => {
+    const transfer = { onProgress: vi.fn(), download: vi.fn(), upload: vi.fn(), abort: vi.fn() };
+    const files = {
+        createFile: vi.fn(async (path: string) => ({ toURL: () => `local:${path}` })),
+        moveFile: vi.fn(async (_from: string, to: string) => ({ name: to })),
+    };
+    let ws: CoreWSProvider;
+    let logged: string;
+
+    beforeEach(() => {
+        vi.clearAllMocks();
+        logged = '';
+        for (const level of ['debug', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockImplementation((...values) => void (logged += JSON.stringify(values)));
+        }
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                provideHttpClientTesting(),
+                { provide: DeviceFileTransfer, useValue: { create: () => transfer } },
+                { provide: CoreFileProvider, useValue: files },
+            ],
+        });
+        ws = TestBed.inject(CoreWSProvider);
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    it.each([
+        ['sites/1/a', 'application/pdf', { path: 'sites/1/a.pdf', extension: 'pdf' }],
+        ['sites/1/a', undefined, { path: 'sites/1/a', extension: '' }],
+        ['sites/1/a.pdf', 'not asked', { path: 'sites/1/a.pdf', extension: 'pdf' }],
+    ])('names a download to %s by its type %s', async (path, mimetype, expected) => {
+        const http = TestBed.inject(HttpTestingController);
+        const url = `${siteUrl}/tokenpluginfile.php/accesskey/1/a?token=wstoken`;
+        const entry = ws.downloadFile(url, path, true);
+        await vi.waitFor(() => {
+            http.match(url).forEach((request) => request.flush('', { headers: mimetype ? { 'Content-Type': mimetype } : {} }));
+            expect(files.moveFile).toHaveBeenCalled();
+        });
+
+        await expect(entry).resolves.toMatchObject(expected);
+        expect(files.moveFile).toHaveBeenCalledWith(`${path}.tmp`, expected.path);
+        expect(logged).not.toMatch(/accesskey|wstoken/);
+    });
+
+    it('leaves the old file alone, and the keys out of the log, when a download fails', async () => {
+        const url = `${siteUrl}/webservice/pluginfile.php/1/a.pdf?token=wstoken`;
+        const failure = new DeviceFileTransferError(3, url, 'local', 0, url, undefined, `No answer from ${url}`);
+        transfer.download.mockRejectedValueOnce(failure);
+
+        await expect(ws.downloadFile(url, 'sites/1/a.pdf')).rejects.toBe(failure);
+        expect(files.moveFile).not.toHaveBeenCalled();
+        expect(logged).toContain('No answer from');
+        expect(logged).not.toContain('wstoken');
+    });
+
+    const upload = (response: string) => {
+        transfer.upload.mockResolvedValueOnce({ response });
+
+        return ws.uploadFile('local:a.txt', { fileName: 'a.txt' }, { siteUrl, wsToken: 'wstoken' });
+    };
+
+    it('uploads into a new draft area', async () => {
+        await expect(upload('[{"itemid":12,"filename":"a.txt"}]')).resolves.toMatchObject({ itemid: 12 });
+        const [path, url, options] = transfer.upload.mock.calls[0] as [string, string, DeviceUploadOptions];
+        expect([path, url]).toEqual(['local:a.txt', `${siteUrl}/webservice/upload.php`]);
+        expect(options.params).toEqual({ token: 'wstoken', filearea: 'draft', itemid: 0 });
+        expect(logged).not.toContain('wstoken');
+    });
+
+    it.each([
+        ['{"exception":"e","errorcode":"toobig","message":"Too big"}', 'Too big'],
+        ['{"error":"No access","errorcode":"noaccess"}', 'No access'],
+        ['[{"error":"File exists","errortype":"fileexists"}]', 'File exists'],
+        ['[{"error":"Refused"}]', 'Refused'],
+    ])('takes %s for a refusal, not to be tried again', async (response, message) => {
+        const error = await upload(response).catch((failure) => failure);
+
+        expect(error).toMatchObject({ message });
+        expect(TestBed.inject(CoreUtilsProvider).isWebServiceError(error)).toBe(true);
+    });
+
+    it.each([
+        ['<p>Log in</p>', 'core.errorinvalidresponse'],
+        ['null', 'core.serverconnection'],
+        ['12', 'core.errorinvalidresponse'],
+        ['[]', 'core.errorinvalidresponse'],
+    ])('fails on the answer %s, to be tried again', async (response, message) => {
+        await expect(upload(response)).rejects.toBe(message);
+    });
+});

@@ -1,0 +1,180 @@
+import { inject } from '@angular/core';
+
+import { DeviceFileTransfer, DeviceUploadResult } from '@device/file-transfer';
+import { CoreAppProvider } from '@providers/app';
+import { CoreFileProvider } from '@providers/file';
+import { CoreLoggerInstance } from '@providers/logger';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+
+import { CoreWSError } from './error';
+import { CoreWSHttp } from './http';
+import {
+    CoreWSDownloadedFileEntry,
+    CoreWSFileUploadOptions,
+    CoreWSPreSets,
+    CoreWSProgressListener,
+    CoreWSUploadFileResult,
+} from './records';
+import { describeError, withoutSecrets } from './secrets';
+
+/** Extensions of links and scripts: they do not tell what the site serves under them. */
+const UNRELIABLE_EXTENSIONS = ['gdoc', 'gsheet', 'gslides', 'gdraw', 'php'];
+
+/** How the site refuses a file. */
+interface UploadRefusal {
+    error?: string;
+    errorcode?: string;
+    errortype?: string;
+    exception?: string;
+    message?: string;
+}
+
+/** Brings files from servers and sends them to sites. */
+export class CoreWSTransfers {
+    private readonly app = inject(CoreAppProvider);
+    private readonly transfer = inject(DeviceFileTransfer);
+    private readonly files = inject(CoreFileProvider);
+    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+
+    constructor(
+        private readonly http: CoreWSHttp,
+        private readonly logger: CoreLoggerInstance,
+        private readonly translate: (key: string) => string,
+    ) {}
+
+    async download(
+        url: string,
+        path: string,
+        addExtension: boolean,
+        onProgress?: CoreWSProgressListener,
+    ): Promise<CoreWSDownloadedFileEntry> {
+        const loggedUrl = withoutSecrets(url);
+        this.logger.debug('Downloading file', loggedUrl, path, addExtension);
+        if (!this.app.isOnline()) {
+            throw this.translate('core.networkerrormsg');
+        }
+
+        try {
+            // What stands at the path stays until the new file is whole.
+            const temporary = await this.files.createFile(`${path}.tmp`);
+            const transfer = this.transfer.create();
+            if (onProgress) {
+                transfer.onProgress(onProgress);
+            }
+            await transfer.download(url, temporary.toURL());
+
+            const target = addExtension ? await this.withTrueExtension(path, url) : { path, extension: '' };
+            const entry = await this.files.moveFile(`${path}.tmp`, target.path);
+            this.logger.debug(`Success downloading file ${loggedUrl} to ${target.path} with extension ${target.extension}`);
+
+            return Object.assign(entry, target);
+        } catch (error) {
+            this.logger.error(`Error downloading ${loggedUrl} to ${path}`, describeError(error));
+            throw error;
+        }
+    }
+
+    async upload(
+        path: string,
+        options: CoreWSFileUploadOptions,
+        preSets: Pick<CoreWSPreSets, 'siteUrl' | 'wsToken'>,
+        onProgress?: CoreWSProgressListener,
+    ): Promise<CoreWSUploadFileResult> {
+        this.logger.debug(`Trying to upload file: ${path}`);
+        if (!path || !options || !preSets) {
+            throw undefined;
+        }
+        if (!this.app.isOnline()) {
+            throw this.translate('core.networkerrormsg');
+        }
+
+        try {
+            const file = this.readAnswer(await this.send(path, options, preSets, onProgress));
+            this.logger.debug('Successfully uploaded file', path);
+
+            return file;
+        } catch (error) {
+            this.logger.error('Error while uploading file', path, describeError(error));
+            throw error;
+        }
+    }
+
+    private async withTrueExtension(path: string, url: string): Promise<{ path: string; extension: string }> {
+        const extension = this.mimetypes.getFileExtension(path) ?? '';
+        if (extension && !UNRELIABLE_EXTENSIONS.includes(extension)) {
+            return { path, extension };
+        }
+
+        const mimetype = await this.http.getMimeType(url);
+        const trueExtension = mimetype && this.mimetypes.getExtension(mimetype, url);
+        // A link file of an online document is JSON: its extension says more than its type.
+        if (!trueExtension || (extension && mimetype === 'application/json')) {
+            return { path, extension };
+        }
+
+        return { path: `${extension ? this.mimetypes.removeExtension(path) : path}.${trueExtension}`, extension: trueExtension };
+    }
+
+    private async send(
+        path: string,
+        options: CoreWSFileUploadOptions,
+        preSets: Pick<CoreWSPreSets, 'siteUrl' | 'wsToken'>,
+        onProgress?: CoreWSProgressListener,
+    ): Promise<DeviceUploadResult> {
+        const transfer = this.transfer.create();
+        if (onProgress) {
+            transfer.onProgress(onProgress);
+        }
+        try {
+            return await transfer.upload(path, `${preSets.siteUrl}/webservice/upload.php`, {
+                fileName: options.fileName,
+                mimeType: options.mimeType,
+                httpMethod: 'POST',
+                params: { token: preSets.wsToken, filearea: options.fileArea || 'draft', itemid: options.itemId || 0 },
+                chunkedMode: false,
+                headers: { Connection: 'close' },
+            });
+        } catch (error) {
+            this.logger.error('The transfer failed', describeError(error));
+            throw this.translate('core.errorinvalidresponse');
+        }
+    }
+
+    private readAnswer({ response }: DeviceUploadResult): CoreWSUploadFileResult {
+        let answer: unknown;
+        try {
+            answer = JSON.parse(response);
+        } catch {
+            this.logger.error('Error parsing response from upload', withoutSecrets(response));
+            throw this.translate('core.errorinvalidresponse');
+        }
+        if (!answer) {
+            throw this.translate('core.serverconnection');
+        }
+        if (typeof answer !== 'object') {
+            this.logger.warn(`Upload file: Response of type "${typeof answer}" received, expecting "object"`);
+            throw this.translate('core.errorinvalidresponse');
+        }
+
+        const [file] = Array.isArray(answer) ? answer : [];
+        for (const refusal of [answer, file ?? {}] as UploadRefusal[]) {
+            if (refusal.exception !== undefined || refusal.error !== undefined) {
+                throw this.createRefusal(refusal);
+            }
+        }
+        if (!file) {
+            throw this.translate('core.errorinvalidresponse');
+        }
+
+        return file as CoreWSUploadFileResult;
+    }
+
+    /** A refusal carries a code, so that nobody takes it for a lost connection and sends the same file again and again. */
+    private createRefusal({ error, errorcode, errortype, exception, message }: UploadRefusal): CoreWSError {
+        return new CoreWSError({
+            message: exception === undefined ? error : message,
+            errorcode: errorcode || errortype || 'uploadfailed',
+            exception,
+        });
+    }
+}
