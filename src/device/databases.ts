@@ -17,7 +17,7 @@ export class DatabaseError extends Error {
 
     constructor(
         message: string,
-        readonly sql: string,
+        readonly sql?: string,
     ) {
         super(message);
     }

@@ -1,5 +1,6 @@
 import { EnvironmentProviders, inject, provideAppInitializer, Provider } from '@angular/core';
 
+import { DeviceAppWindow } from '@device/app-window';
 import { DeviceBackButton } from '@device/back-button';
 import { DeviceBadge } from '@device/badge';
 import { DeviceClipboard } from '@device/clipboard';
@@ -20,6 +21,7 @@ import { DeviceStatusBar } from '@device/status-bar';
 
 import { BrowserInformation } from './classes/browser-information';
 import {
+    BrowserAppWindow,
     BrowserBackButton,
     BrowserKeyboard,
     BrowserLocalStorage,
@@ -42,6 +44,7 @@ import { BrowserQRScanner } from './classes/qr-scanner';
  * get lists of their own beside this one, and everything above asks for the abstract class in `src/device`.
  */
 export const browserDeviceServices: Provider[] = [
+    { provide: DeviceAppWindow, useClass: BrowserAppWindow },
     { provide: DeviceBackButton, useClass: BrowserBackButton },
     { provide: DeviceBadge, useClass: BadgeMock },
     { provide: DeviceClipboard, useClass: ClipboardMock },

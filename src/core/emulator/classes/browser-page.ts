@@ -1,5 +1,6 @@
-import { fromEvent, map, NEVER, Observable, Subject } from 'rxjs';
+import { filter, fromEvent, map, NEVER, Observable, Subject } from 'rxjs';
 
+import { DeviceAppWindow } from '@device/app-window';
 import { DeviceBackButton } from '@device/back-button';
 import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceLocalStorage } from '@device/local-storage';
@@ -38,6 +39,13 @@ export class BrowserBackButton extends DeviceBackButton {
             history.pushState(AHEAD, '');
         }
     }
+}
+
+/** A browser opens no address of the app's own scheme, but it tells when the user looks at the tab. */
+export class BrowserAppWindow extends DeviceAppWindow {
+    readonly launched = NEVER;
+    readonly focused = fromEvent(document, 'visibilitychange').pipe(filter(() => !document.hidden));
+    readonly left = fromEvent(document, 'visibilitychange').pipe(filter(() => document.hidden));
 }
 
 /** A browser shows and hides the keyboard by itself, and makes room for it. */

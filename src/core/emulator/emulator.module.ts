@@ -1,0 +1,42 @@
+import { afterNextRender, inject, Injector, NgModule } from '@angular/core';
+import { Platform } from '@ionic/angular';
+
+import { DeviceAppWindow } from '@device/app-window';
+import { CoreAppProvider } from '@providers/app';
+import { CoreInitDelegate } from '@providers/init';
+
+import { CoreEmulatorHelperProvider } from './providers/helper';
+
+declare global {
+    interface Window {
+        /** Takes the addresses that open the app. Installed by the root component. */
+        handleOpenURL?: (url: string) => void;
+    }
+}
+
+/** Makes the desktop app and the browser tell what a phone tells: that the app was opened by an address, or came back. */
+@NgModule()
+export class CoreEmulatorModule {
+    constructor() {
+        if (inject(CoreAppProvider).isMobile()) {
+            return;
+        }
+
+        const platform = inject(Platform);
+        const appWindow = inject(DeviceAppWindow);
+        const injector = inject(Injector);
+
+        appWindow.launched.subscribe((url) => {
+            if (window.handleOpenURL) {
+                window.handleOpenURL(url);
+            } else {
+                // The address that started the app comes before the root component that handles it.
+                afterNextRender(() => window.handleOpenURL?.(url), { injector });
+            }
+        });
+        appWindow.focused.subscribe(() => platform.resume.next());
+        appWindow.left.subscribe(() => platform.pause.next());
+
+        inject(CoreInitDelegate).registerProcess(inject(CoreEmulatorHelperProvider));
+    }
+}

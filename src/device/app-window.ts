@@ -1,0 +1,11 @@
+import { Observable } from 'rxjs';
+
+/** What reaches the app from the window or shell that it runs in. */
+export abstract class DeviceAppWindow {
+    /** Addresses of the app's own scheme that were opened, among them the one that started it. */
+    abstract readonly launched: Observable<string>;
+    /** The user came back to the app. */
+    abstract readonly focused: Observable<unknown>;
+    /** The user went to something else. */
+    abstract readonly left: Observable<unknown>;
+}
