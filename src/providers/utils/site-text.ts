@@ -16,7 +16,7 @@ export interface CoreDraftfileUrls {
 
 const PLACEHOLDER = '@@PLUGINFILE@@';
 
-const languageElement = (code: string) => new RegExp(`<(?:lang|span)[^>]+lang="(${code})"[^>]*>(.*?)</(?:lang|span)>`, 'g');
+const languageElement = (code: string) => new RegExp(`<(?:lang|span)[^>]+lang="(${code})"[^>]*>(.*?)</(?:lang|span)>`, 'gs');
 
 /** Keeps one language of a text written in several: the given one, or else the first. */
 export function keepOneLanguage(text: string, language: string): string {
