@@ -1,4 +1,6 @@
+import { CompletionState, CompletionTracking } from '../src/core/course/constants.ts';
 import type { Call, ExternalFile } from './call.ts';
+import { modulesOf } from './courses.ts';
 import { context, type Module, type SiteFile } from './state.ts';
 
 /** An entry of an activity's contents in a course. */
@@ -107,3 +109,36 @@ export const activityKinds: Record<string, ActivityKind> = {
     wiki: { plural: 'Wikis' },
     workshop: { plural: 'Workshops' },
 };
+
+/** The activities of a kind in these courses, or in all courses of the user. */
+export function activitiesOf(call: Call, modname: string, courseIds: number[]): Module[] {
+    const courses = courseIds.length ? courseIds.map((id) => call.openCourse(id)) : call.site.coursesOf(call.user.id);
+
+    return courses.flatMap(modulesOf).filter((module) => module.modname === modname && call.canOpen(module));
+}
+
+/** What the records of all activities have in common. */
+export const activityRecord = (call: Call, module: Module) => ({
+    id: module.instance,
+    coursemodule: module.id,
+    course: module.course,
+    name: call.name(module.name),
+    intro: call.text(module.intro, call.introArea(module)),
+    introformat: 1,
+    introfiles: call.site.filesIn(call.introArea(module)).map((file) => call.file(file)),
+    section: call.site.courses.get(module.course)!.sections.indexOf(call.sectionOf(module)),
+    visible: module.visible,
+    groupmode: module.groupmode,
+    groupingid: 0,
+});
+
+/** Notes that the user looked at an activity, which completes those that ask for no more. */
+export function viewActivity(call: Call, modname: string, instance: number): unknown {
+    const module = call.instance(modname, instance);
+    const { state } = call.site.completionOf(call.user.id, module.id);
+    if (module.completion === CompletionTracking.automatic && state === CompletionState.incomplete) {
+        call.site.setCompletion(call.user.id, module.id, CompletionState.complete);
+    }
+
+    return { status: true, warnings: [] };
+}

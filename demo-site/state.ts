@@ -76,8 +76,20 @@ export interface Course {
     enrolment: EnrolmentMethod[];
     groups: Group[];
     customFields: { name: string; shortname: string; type: string; value: string }[];
+    blocks: Block[];
     /** The only user who ever sees it. */
     onlyFor?: number;
+}
+
+/** A panel beside a course, on the site home or on the dashboard. */
+export interface Block {
+    id: number;
+    /** The kind of block, such as `timeline` or `html`. */
+    name: string;
+    title: string;
+    content: string;
+    footer?: string;
+    configs?: Record<string, unknown>;
 }
 
 export interface EnrolmentMethod {
@@ -185,6 +197,8 @@ export class SiteState {
     readonly courses = new Map<number, Course>();
     readonly modules = new Map<number, Module>();
     readonly enrolments: Enrolment[] = [];
+    /** The blocks of everybody's dashboard. */
+    readonly dashboard: Block[] = [];
     readonly files = new Map<string, SiteFile>();
     /** Course-wide settings of the site, as `tool_mobile_get_config` gives them. */
     readonly config = new Map<string, string>();

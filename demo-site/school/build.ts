@@ -46,6 +46,7 @@ export class CourseBuilder {
             enrolment: [{ id: id * 10 + 1, type: 'manual', name: 'Manual enrolments', enabled: true }],
             groups: [],
             customFields: [],
+            blocks: [],
             ...values,
             sections: [],
         };

@@ -1,5 +1,7 @@
 import { LoginType } from '../../src/core/login/constants.ts';
+import { SiteError } from '../errors.ts';
 import { fn, int, list, optional, record, text } from '../functions.ts';
+import { secret } from '../state.ts';
 
 export const tool_mobile_get_public_config = fn(
     {},
@@ -58,3 +60,15 @@ export const tool_mobile_call_external_functions = fn(
     },
     () => ({ responses: [] }),
 );
+
+const keyLifetime = 60_000;
+
+export const tool_mobile_get_autologin_key = fn({ privatetoken: text }, ({ site, url, user, session }, { privatetoken }) => {
+    if (session?.privateToken !== privatetoken) {
+        throw new SiteError('invalidprivatetoken', 'Invalid private token');
+    }
+    const key = secret();
+    site.loginKeys.set(key, { user: user.id, until: Date.now() + keyLifetime });
+
+    return { key, autologinurl: `${url}/admin/tool/mobile/autologin.php`, warnings: [] };
+});

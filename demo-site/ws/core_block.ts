@@ -1,0 +1,46 @@
+import type { Call } from '../call.ts';
+import { bool, fn, int, optional } from '../functions.ts';
+import { context, type Block } from '../state.ts';
+
+const blockRecord = (call: Call, block: Block, withContents: boolean, weight: number) => ({
+    instanceid: block.id,
+    name: block.name,
+    region: 'side-post',
+    positionid: null,
+    collapsible: true,
+    dockable: false,
+    weight,
+    visible: true,
+    ...(withContents
+        ? {
+              contents: {
+                  title: call.name(block.title),
+                  content: call.text(block.content, `${context.block(block.id)}/block_${block.name}/content`),
+                  contentformat: 1,
+                  footer: call.text(block.footer ?? ''),
+                  files: [],
+              },
+          }
+        : {}),
+    configs: Object.entries(block.configs ?? {}).map(([name, value]) => ({
+        name,
+        value: JSON.stringify(value),
+        type: 'instance',
+    })),
+});
+
+export const core_block_get_course_blocks = fn(
+    { courseid: int, returncontents: optional(bool, false) },
+    (call, { courseid, returncontents }) => ({
+        blocks: call.openCourse(courseid).blocks.map((block, index) => blockRecord(call, block, returncontents, index)),
+        warnings: [],
+    }),
+);
+
+export const core_block_get_dashboard_blocks = fn(
+    { userid: optional(int, 0), returncontents: optional(bool, false) },
+    (call, { returncontents }) => ({
+        blocks: call.site.dashboard.map((block, index) => blockRecord(call, block, returncontents, index)),
+        warnings: [],
+    }),
+);
