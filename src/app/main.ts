@@ -1,11 +1,12 @@
 import { importProvidersFrom, provideZoneChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideIonicAngular } from '@ionic/angular';
-import { provideTranslateService } from '@ngx-translate/core';
+import { provideTranslateLoader, provideTranslateService } from '@ngx-translate/core';
 
 import { provideCoreHttpClient } from '@classes/interceptor';
 import { corePageTransition } from '@classes/page-transition';
 import { browserDeviceServices, browserStart } from '@core/emulator/device-services';
+import { CoreLangLoader } from '@providers/lang-tables';
 
 import { BrelvoMobileApp } from './app.component';
 import { AppModule } from './app.module';
@@ -16,7 +17,7 @@ bootstrapApplication(BrelvoMobileApp, {
         provideZoneChangeDetection({ eventCoalescing: true }),
         provideCoreHttpClient(),
         provideIonicAngular({ useSetInputAPI: true, navAnimation: corePageTransition, innerHTMLTemplatesEnabled: false }),
-        provideTranslateService({ fallbackLang: 'en' }),
+        provideTranslateService({ fallbackLang: 'en', loader: provideTranslateLoader(CoreLangLoader) }),
         ...browserDeviceServices,
         browserStart,
         importProvidersFrom(AppModule),
