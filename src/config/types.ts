@@ -52,6 +52,8 @@ export interface CoreConfig {
         Record<'displaysitename' | 'displayimage' | 'displayalias' | 'displaycity' | 'displaycountry' | 'displayurl', boolean>
     >;
     onlyallowlistedsites?: boolean;
+    /** Address of a directory that the site finder asks: it takes `search` and answers a JSON list of sites. */
+    sitedirectory?: string;
     skipssoconfirmation?: boolean | string;
     privacypolicy?: string;
     /** The documentation of the sites, with a slash at its end. */

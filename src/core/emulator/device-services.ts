@@ -4,6 +4,7 @@ import { DeviceAppWindow } from '@device/app-window';
 import { DeviceBackButton } from '@device/back-button';
 import { DeviceBadge } from '@device/badge';
 import { DeviceClipboard } from '@device/clipboard';
+import { DeviceCredentials } from '@device/credentials';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceDiagnostic } from '@device/diagnostic';
 import { DeviceGeolocation } from '@device/geolocation';
@@ -30,6 +31,7 @@ import {
     BrowserStatusBar,
 } from './classes/browser-page';
 import { ClipboardMock } from './classes/clipboard';
+import { BrowserCredentials } from './classes/credentials';
 import { BrowserDatabases } from './classes/databases';
 import { BrowserDiagnostic, GeolocationMock } from './classes/geolocation';
 import { GlobalizationMock } from './classes/globalization';
@@ -48,6 +50,7 @@ export const browserDeviceServices: Provider[] = [
     { provide: DeviceBackButton, useClass: BrowserBackButton },
     { provide: DeviceBadge, useClass: BadgeMock },
     { provide: DeviceClipboard, useClass: ClipboardMock },
+    { provide: DeviceCredentials, useClass: BrowserCredentials },
     { provide: DeviceDatabases, useClass: BrowserDatabases },
     { provide: DeviceDiagnostic, useClass: BrowserDiagnostic },
     { provide: DeviceGeolocation, useClass: GeolocationMock },

@@ -1,0 +1,553 @@
+import { inject, Service } from '@angular/core';
+import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreError } from '@classes/error';
+import { CoreSiteSchema, SQLiteDBTableSchema } from '@classes/schemas';
+import { CoreSite, CoreSiteConfig, CoreSiteInfo, CoreSitePublicConfig, CoreSiteWSPreSets } from '@classes/site';
+import { SQLiteDB } from '@classes/sqlitedb';
+import { CoreConfigConstants } from '@configconstants';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { CoreDemoSite } from '../config/types';
+import { CoreEventsProvider } from './events';
+import { CoreLoggerProvider } from './logger';
+import { CoreSitesFactoryProvider } from './sites-factory';
+import { CoreSiteAccounts } from './sites/accounts';
+import { CoreSiteCheck } from './sites/check';
+import { CoreSiteFinder } from './sites/finder';
+import { createSiteID, withOwnAddress } from './sites/identity';
+import {
+    CoreSiteCheckResult,
+    CoreSiteDirectoryEntry,
+    CoreSitesReadingStrategy,
+    CoreSiteUserTokenResult,
+    CoreStoredSiteSummary,
+} from './sites/records';
+import { CoreSiteRegistry } from './sites/registry';
+import { CoreSiteSchemas } from './sites/schemas';
+import { siteSchema } from './sites/tables';
+import { CoreSiteUpdateNotice } from './sites/update-notice';
+import { CoreSiteVersionOutcome, CoreSiteVersions } from './sites/versions';
+import { CoreTextUtilsProvider } from './utils/text';
+import { CoreUrlUtilsProvider } from './utils/url';
+import { CoreUtilsProvider } from './utils/utils';
+import { CoreWSError } from './ws';
+
+export * from './sites/records';
+
+/** How long the first screen waits for what a site says, in milliseconds. Answers that come later are still acted on. */
+const LOAD_PATIENCE = 3000;
+
+/** Owns the stored accounts (one user on one site each), and knows which of them is current. */
+@Service()
+export class CoreSitesProvider {
+    static readonly VALID_VERSION = CoreSiteVersionOutcome.valid;
+    static readonly INVALID_VERSION = CoreSiteVersionOutcome.invalid;
+    static readonly BRELVO_APP = CoreSiteVersionOutcome.brelvoApp;
+    static readonly VANTOR_APP = CoreSiteVersionOutcome.vantorApp;
+
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitesProvider');
+    private readonly events = inject(CoreEventsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly urlUtils = inject(CoreUrlUtilsProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly factory = inject(CoreSitesFactoryProvider);
+    private readonly accounts = inject(CoreSiteAccounts);
+    private readonly registry = inject(CoreSiteRegistry);
+    private readonly schemas = inject(CoreSiteSchemas);
+    private readonly siteCheck = inject(CoreSiteCheck);
+    private readonly finder = inject(CoreSiteFinder);
+    private readonly updateNotice = inject(CoreSiteUpdateNotice);
+    private readonly versions = inject(CoreSiteVersions);
+
+    private currentSite?: CoreSite;
+    private sessionRestored = false;
+
+    constructor() {
+        void this.schemas.register(siteSchema);
+    }
+
+    // The current account
+
+    getCurrentSite(): CoreSite | undefined {
+        return this.currentSite;
+    }
+
+    /** Empty while no account is current. */
+    getCurrentSiteId(): string {
+        return this.currentSite?.getId() ?? '';
+    }
+
+    /** 0 while no account is current. */
+    getCurrentSiteUserId(): number {
+        return this.currentSite?.getUserId() ?? 0;
+    }
+
+    /** The course that is the front page of the current site; 1, as on nearly all sites, while no account is current. */
+    getCurrentSiteHomeId(): number {
+        return this.currentSite?.getSiteHomeId() ?? 1;
+    }
+
+    isLoggedIn(): boolean {
+        return !!this.currentSite;
+    }
+
+    isCurrentSite(siteId?: string): boolean {
+        return !!siteId && siteId === this.getCurrentSiteId();
+    }
+
+    wsAvailableInCurrentSite(method: string): boolean {
+        return !!this.currentSite?.wsAvailable(method);
+    }
+
+    // One account; the current one when no id is given
+
+    /** Fails when there is no such account. */
+    async getSite(siteId = this.getCurrentSiteId()): Promise<CoreSite> {
+        if (!siteId) {
+            // Without a text: callers say what they could not do.
+            throw new CoreError();
+        }
+
+        return this.registry.get(siteId);
+    }
+
+    async getSiteDb(siteId?: string): Promise<SQLiteDB> {
+        return (await this.getSite(siteId)).getDb();
+    }
+
+    async getSiteHomeId(siteId?: string): Promise<number> {
+        return (await this.getSite(siteId)).getSiteHomeId();
+    }
+
+    async isFeatureDisabled(name: string, siteId?: string): Promise<boolean> {
+        return (await this.getSite(siteId)).isFeatureDisabled(name);
+    }
+
+    // Stored accounts
+
+    async getSites(ids?: string[]): Promise<CoreStoredSiteSummary[]> {
+        const accounts = await this.accounts.getAll();
+
+        return accounts
+            .filter(({ id }) => !ids || ids.includes(id))
+            .map(({ id, siteUrl, info }) => ({
+                id,
+                siteUrl,
+                fullName: info?.fullname,
+                siteName: CoreConfigConstants.sitename || info?.sitename,
+                avatar: info?.userpictureurl,
+                siteHomeId: info?.siteid || 1,
+            }));
+    }
+
+    /** Sorted by address, then by the user's name. */
+    async getSortedSites(ids?: string[]): Promise<CoreStoredSiteSummary[]> {
+        const address = (site: CoreStoredSiteSummary) => site.siteUrl.replace(/^https?:\/\//i, '').toLowerCase();
+        const user = (site: CoreStoredSiteSummary) => (site.fullName ?? '').trim().toLowerCase();
+
+        return (await this.getSites(ids)).sort((a, b) => address(a).localeCompare(address(b)) || user(a).localeCompare(user(b)));
+    }
+
+    getSitesIds(): Promise<string[]> {
+        return this.accounts.getIds();
+    }
+
+    getLoggedInSitesIds(): Promise<string[]> {
+        return this.accounts.getIds({ loggedOut: 0 });
+    }
+
+    hasSites(): Promise<boolean> {
+        return this.accounts.hasAny();
+    }
+
+    /** The first account of exactly this address. */
+    async getSiteByUrl(siteUrl: string): Promise<CoreSite> {
+        return this.registry.get(await this.accounts.getIdByUrl(siteUrl));
+    }
+
+    /**
+     * The accounts whose site a URL belongs to; an address without a scheme belongs to the current one. Never fails.
+     *
+     * @param prioritize Whether to give the current account alone when it is one of them.
+     */
+    async getSiteIdsFromUrl(url: string, prioritize = false, username?: string): Promise<string[]> {
+        const current = this.currentSite;
+        if (prioritize && current?.containsUrl(url) && (!username || current.getInfo()?.username === username)) {
+            return [current.getId()];
+        }
+        if (!/^https?:\/\//i.test(url)) {
+            return current && !this.urlUtils.isAbsoluteURL(url) ? [current.getId()] : [];
+        }
+
+        try {
+            return await this.registry.getIdsForUrl(url, username);
+        } catch {
+            return [];
+        }
+    }
+
+    /** The accounts that a URL belongs to, and the first one's site when the URL is its root. */
+    async isStoredRootURL(url: string, username?: string): Promise<{ siteIds: string[]; site?: CoreSite }> {
+        const siteIds = await this.getSiteIdsFromUrl(url, true, username);
+        if (!siteIds.length) {
+            return { siteIds };
+        }
+
+        const site = await this.getSite(siteIds[0]);
+        const address = (text: string) => this.textUtils.removeEndingSlash(this.urlUtils.removeProtocolAndWWW(text));
+
+        return address(site.getURL()) === address(url) ? { siteIds, site } : { siteIds };
+    }
+
+    /** The account that was current last, known before the session is restored. Fails when there is none. */
+    getStoredCurrentSiteId(): Promise<string> {
+        return this.accounts.getCurrentId();
+    }
+
+    /** The id of a user's account on a site. */
+    createSiteID(siteUrl: string, username: string): string {
+        return createSiteID(siteUrl, username);
+    }
+
+    /** Deletes an account with everything that is stored for it. */
+    async deleteSite(siteId: string): Promise<void> {
+        this.logger.debug(`Delete site ${siteId}`);
+        const site = await this.getSite(siteId);
+        const isCurrent = site === this.currentSite;
+        if (isCurrent) {
+            this.currentSite = undefined;
+        }
+
+        try {
+            await this.registry.remove(siteId);
+        } catch (error) {
+            if (isCurrent) {
+                this.currentSite ??= site;
+            }
+            throw error;
+        }
+
+        // Only now, since a listener of the second may reload the app.
+        this.events.trigger(CoreEventsProvider.SITE_DELETED, site, siteId);
+        if (isCurrent) {
+            this.events.trigger(CoreEventsProvider.LOGOUT, {}, siteId);
+        }
+    }
+
+    // Logging in and out
+
+    /** Makes an account current. Gives false when the user must log in again, or the site refuses this app. */
+    async loadSite(siteId: string, pageName?: string, params?: Record<string, unknown>): Promise<boolean> {
+        this.logger.debug(`Load site ${siteId}`);
+        const site = await this.getSite(siteId);
+        this.currentSite = site;
+
+        if (site.isLoggedOut()) {
+            return this.askToLogIn(siteId, pageName, params);
+        }
+
+        const publicConfig = site.getPublicConfig().catch(() => undefined);
+        const needsOtherToken = site.checkIfLocalMobileInstalledAndNotUsed().then(
+            () => true,
+            () => false,
+        );
+        const patience = new Promise<undefined>((resolve) => setTimeout(resolve, LOAD_PATIENCE));
+        const [isOtherTokenNeeded, config] = await Promise.all([
+            Promise.race([needsOtherToken, patience]),
+            Promise.race([publicConfig, patience]),
+        ]);
+        if (this.currentSite !== site) {
+            return false;
+        }
+        if (isOtherTokenNeeded) {
+            return this.askToLogIn(siteId, pageName, params);
+        }
+
+        try {
+            await this.checkApplication(config, siteId);
+        } catch {
+            return false;
+        }
+        if (!config) {
+            this.inBackground(publicConfig.then((lateConfig) => this.checkApplication(lateConfig, siteId)));
+        }
+
+        // The first screen asks what is enabled, which is known once the login was announced.
+        await this.login(siteId).catch((error) => this.logger.error('The current account could not be stored', error));
+        this.inBackground(this.updateSiteInfo(siteId));
+
+        return true;
+    }
+
+    /** Records the account that is current now, and tells everyone. */
+    async login(siteId: string): Promise<void> {
+        try {
+            await this.accounts.setCurrentId(siteId);
+        } finally {
+            this.events.trigger(CoreEventsProvider.LOGIN, {}, siteId);
+        }
+    }
+
+    /** Leaves the current account, which stays stored. */
+    async logout(): Promise<void> {
+        const site = this.currentSite;
+        const siteId = site?.getId();
+        this.currentSite = undefined;
+
+        try {
+            if (site && siteId) {
+                const isForced = site.getStoredConfig('tool_mobile_forcelogout') === '1';
+                await this.utils.allPromises([
+                    this.accounts.clearCurrentId(),
+                    isForced ? this.setSiteLoggedOut(siteId, true) : Promise.resolve(),
+                ]);
+            }
+        } finally {
+            this.events.trigger(CoreEventsProvider.LOGOUT, {}, siteId);
+        }
+    }
+
+    /** Loads the account that was current when the app ran last. Works once. */
+    async restoreSession(): Promise<boolean | undefined> {
+        if (this.sessionRestored) {
+            throw new CoreError();
+        }
+        this.sessionRestored = true;
+        this.inBackground(this.registry.finishRemovals());
+
+        const siteId = await this.accounts.getCurrentId().catch(() => undefined);
+        if (!siteId) {
+            return undefined;
+        }
+        this.logger.debug(`Restore session in site ${siteId}`);
+
+        return this.loadSite(siteId);
+    }
+
+    /** Forgets which account is current, without logging it out. */
+    unsetCurrentSite(): void {
+        this.currentSite = undefined;
+    }
+
+    /** Logging out erases the token. */
+    async setSiteLoggedOut(siteId: string, loggedOut: boolean): Promise<void> {
+        const site = await this.getSite(siteId);
+        site.setLoggedOut(loggedOut);
+        if (loggedOut) {
+            site.setToken('');
+        }
+        await this.accounts.update(siteId, loggedOut ? { loggedOut, token: '' } : { loggedOut });
+    }
+
+    /** Stores what a new login of a known user gave, and logs in. */
+    async updateSiteToken(siteUrl: string, username: string, token: string, privateToken = ''): Promise<void> {
+        const siteId = this.findSiteId(siteUrl, username);
+        await this.updateSiteTokenBySiteId(siteId, token, privateToken);
+        await this.login(siteId);
+    }
+
+    async updateSiteTokenBySiteId(siteId: string, token: string, privateToken = ''): Promise<void> {
+        const site = await this.getSite(siteId);
+        site.setToken(token);
+        site.setPrivateToken(privateToken);
+        site.setLoggedOut(false);
+        await this.accounts.update(siteId, { token, privateToken, loggedOut: false });
+    }
+
+    /** Asks the site again what it is and can do. Only a site that this app cannot use any more makes it fail. */
+    async updateSiteInfo(siteId: string): Promise<void> {
+        const site = await this.getSite(siteId);
+        const answer = await site.fetchSiteInfo().catch(() => undefined);
+        if (!answer) {
+            return;
+        }
+
+        const info = withOwnAddress(answer, site.getURL());
+        site.setInfo(info);
+        try {
+            this.checkVersion(info);
+        } catch (refusal) {
+            await this.setSiteLoggedOut(siteId, true);
+            throw refusal;
+        }
+
+        const config = await this.getSiteConfig(site).catch(() => undefined);
+        if (config) {
+            site.setConfig(config);
+        }
+        await this.accounts
+            .update(siteId, { info, config, loggedOut: site.isLoggedOut() })
+            .catch((error) => this.logger.error('The site information could not be stored', error));
+        this.events.trigger(CoreEventsProvider.SITE_UPDATED, { ...info }, siteId);
+    }
+
+    async updateSiteInfoByUrl(siteUrl: string, username: string): Promise<void> {
+        await this.updateSiteInfo(this.findSiteId(siteUrl, username));
+    }
+
+    // Adding an account
+
+    /** Finds out whether an address is a site, and how to log in there. */
+    checkSite(siteUrl: string, protocol?: string): Promise<CoreSiteCheckResult> {
+        return this.siteCheck.checkSite(siteUrl, protocol);
+    }
+
+    getUserToken(siteUrl: string, username: string, password: string, service?: string): Promise<CoreSiteUserTokenResult> {
+        return this.siteCheck.getUserToken(siteUrl, username, password, service);
+    }
+
+    /** The web service to ask a site's tokens for. */
+    determineService(siteUrl: string): string {
+        return this.siteCheck.determineService(siteUrl);
+    }
+
+    /**
+     * Makes the account that a token belongs to, or renews it.
+     *
+     * @param login Whether to make it current.
+     * @return Its id.
+     */
+    async newSite(siteUrl: string, token: string, privateToken = '', login = true, oauthId?: number): Promise<string> {
+        const candidate = this.factory.makeSite(undefined, siteUrl, token, undefined, privateToken);
+        let info: CoreSiteInfo;
+        try {
+            info = withOwnAddress(await candidate.fetchSiteInfo(), siteUrl);
+        } catch (error) {
+            throw (error as CoreWSError).errorcode === 'invaliddevice'
+                ? this.versions.getError(CoreSitesProvider.VANTOR_APP)
+                : error;
+        }
+        this.checkVersion(info);
+        candidate.setInfo(info);
+
+        const id = this.createSiteID(info.siteurl, info.username);
+        const existing = await this.getSite(id).catch(() => undefined);
+        const config = await this.getSiteConfig(candidate).catch((error) => {
+            if (!existing) {
+                throw error;
+            }
+
+            return existing.getStoredConfig();
+        });
+        const site = await this.registry.store({ id, siteUrl, token, privateToken, info, config, oauthId, loggedOut: false });
+
+        if (login) {
+            this.currentSite = site;
+            await this.login(id);
+        }
+        this.events.trigger(CoreEventsProvider.SITE_ADDED, { ...info }, id);
+
+        return id;
+    }
+
+    /**
+     * Fails, after telling the user, when a site needs a newer app.
+     *
+     * @param siteId The stored account whose site it is, if any: it is logged out then. No other account is touched.
+     */
+    async checkApplication(config?: CoreSitePublicConfig, siteId?: string): Promise<void> {
+        if (!config || !this.updateNotice.isNeeded(config)) {
+            return;
+        }
+
+        void this.updateNotice.show(config, !!siteId);
+        if (siteId) {
+            // The token goes first: leaving the current account may reload the app.
+            await this.setSiteLoggedOut(siteId, true);
+            if (this.isCurrentSite(siteId)) {
+                await this.logout();
+            }
+        }
+
+        throw new CoreCanceledError();
+    }
+
+    /** Whether this app can work with a site: `VALID_VERSION`, `INVALID_VERSION`, `BRELVO_APP` or `VANTOR_APP`. */
+    isValidBrelvoVersion(info?: CoreSiteInfo): number {
+        return this.versions.check(info);
+    }
+
+    /** What a site tells anybody, before a login. */
+    getSitePublicConfig(siteUrl: string): Promise<CoreSitePublicConfig> {
+        return this.factory.makeSite(undefined, siteUrl).getPublicConfig();
+    }
+
+    getSiteConfig(site: CoreSite): Promise<CoreSiteConfig> {
+        return site.getConfig(undefined, true);
+    }
+
+    /** Searches the site finder for at least 3 characters. */
+    findSites(search: string): Promise<CoreSiteDirectoryEntry[]> {
+        return this.finder.search(search);
+    }
+
+    /** The demo account that a text typed as a site's address names. */
+    getDemoSiteData(search: string): CoreDemoSite | undefined {
+        return this.finder.getDemoSite(search);
+    }
+
+    // Tables and presets
+
+    /**
+     * Gives every account's database, now and later, the tables of a schema. Whoever gets an account's site or database after
+     * this was called finds them there.
+     */
+    registerSiteSchema(schema: CoreSiteSchema): Promise<void> {
+        return this.schemas.register(schema, this.currentSite);
+    }
+
+    /** Adds tables without a version to every account's database. */
+    createTablesFromSchema(tables: SQLiteDBTableSchema[]): void {
+        this.schemas.addTables(tables);
+    }
+
+    /** The tables of an account whose rows may be deleted to free space. */
+    getSiteTableSchemasToClear(site: CoreSite): string[] {
+        return this.schemas.getTablesToClear(site);
+    }
+
+    /** The presets to lay over those of a read. */
+    getReadingStrategyPreSets(strategy?: CoreSitesReadingStrategy): CoreSiteWSPreSets {
+        switch (strategy) {
+            case CoreSitesReadingStrategy.OnlyCache:
+                return { omitExpires: true, forceOffline: true };
+            case CoreSitesReadingStrategy.PreferCache:
+                return { omitExpires: true };
+            case CoreSitesReadingStrategy.OnlyNetwork:
+                return { getFromCache: false, emergencyCache: false };
+            case CoreSitesReadingStrategy.PreferNetwork:
+                return { getFromCache: false };
+            default:
+                return {};
+        }
+    }
+
+    private askToLogIn(siteId: string, pageName?: string, params?: Record<string, unknown>): false {
+        this.events.trigger(CoreEventsProvider.SESSION_EXPIRED, { pageName, params }, siteId);
+
+        return false;
+    }
+
+    private checkVersion(info: CoreSiteInfo): void {
+        const outcome = this.versions.check(info);
+        if (outcome !== CoreSitesProvider.VALID_VERSION) {
+            throw this.versions.getError(outcome);
+        }
+    }
+
+    /** The account that callers mean by what its site information says. */
+    private findSiteId(siteUrl: string, username: string): string {
+        const info = this.currentSite?.getInfo();
+
+        // A site that moved, or a user who was renamed, keeps the account's first id.
+        return info?.siteurl === siteUrl && info.username === username
+            ? this.getCurrentSiteId()
+            : this.createSiteID(siteUrl, username);
+    }
+
+    private inBackground(work: Promise<unknown>): void {
+        work.catch((error) => this.logger.debug('Background work ended early', error));
+    }
+}
+
+export class CoreSites extends makeSingleton(CoreSitesProvider) {}

@@ -1,0 +1,216 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreAppSchema } from '@classes/schemas';
+import { CoreSiteConfig, CoreSiteInfo } from '@classes/site';
+import { SQLiteDB } from '@classes/sqlitedb';
+import { CoreAppProvider } from '@providers/app';
+import { CoreLoggerProvider } from '@providers/logger';
+import { DeviceCredentials } from '@device/credentials';
+
+import { CoreStoredSite } from './records';
+
+export const SITES_TABLE = 'sites_2';
+export const CURRENT_SITE_TABLE = 'current_site';
+/** Accounts that are gone, but whose database and files may still have to go. */
+const DELETED_SITES_TABLE = 'deleted_sites';
+
+interface CoreStoredSiteRow {
+    id: string;
+    siteUrl: string;
+    token: string | null;
+    info: string | null;
+    privateToken: string | null;
+    config: string | null;
+    loggedOut: number | null;
+    oauthId: number | null;
+}
+
+interface CoreCurrentSiteRow {
+    id: number;
+    siteId: string;
+}
+
+const schema: CoreAppSchema = {
+    name: 'CoreSitesProvider',
+    version: 2,
+    tables: [
+        {
+            name: SITES_TABLE,
+            columns: [
+                { name: 'id', type: 'TEXT', primaryKey: true },
+                { name: 'siteUrl', type: 'TEXT', notNull: true },
+                { name: 'token', type: 'TEXT' },
+                { name: 'info', type: 'TEXT' },
+                { name: 'privateToken', type: 'TEXT' },
+                { name: 'config', type: 'TEXT' },
+                { name: 'loggedOut', type: 'INTEGER' },
+                { name: 'oauthId', type: 'INTEGER' },
+            ],
+        },
+        {
+            name: CURRENT_SITE_TABLE,
+            columns: [
+                { name: 'id', type: 'INTEGER', primaryKey: true },
+                { name: 'siteId', type: 'TEXT', notNull: true, unique: true },
+            ],
+        },
+        { name: DELETED_SITES_TABLE, columns: [{ name: 'id', type: 'TEXT', primaryKey: true }] },
+    ],
+    migrate: moveOldAccounts,
+};
+
+/** Moves the accounts of older installations, all of them or none: what fails here runs again at the next start. */
+async function moveOldAccounts(db: SQLiteDB, oldVersion: number): Promise<void> {
+    if (oldVersion >= 2 || !(await db.countRecords('sqlite_master', { type: 'table', name: 'sites' }))) {
+        return;
+    }
+
+    const accounts = await db.getAllRecords<CoreStoredSiteRow>('sites');
+    await db.executeBatch([...accounts.map((account) => db.getSqlInsertQuery(SITES_TABLE, { ...account })), 'DROP TABLE sites']);
+}
+
+/** The accounts in the app's own database, with their secrets protected. */
+@Service()
+export class CoreSiteAccounts {
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitesProvider');
+    private readonly app = inject(CoreAppProvider);
+    private readonly credentials = inject(DeviceCredentials);
+    private readonly appDB = this.app.getDB();
+    /** Always completes: without its tables every operation below fails in the database. */
+    private readonly dbReady = this.app
+        .createTablesFromSchema(schema)
+        .catch((error) => this.logger.error('The tables of the accounts are not ready', error));
+
+    /** Fails when there is no such account. */
+    async get(id: string): Promise<CoreStoredSite> {
+        await this.dbReady;
+
+        return this.fromRow(await this.appDB.getRecord<CoreStoredSiteRow>(SITES_TABLE, { id }));
+    }
+
+    async getAll(): Promise<CoreStoredSite[]> {
+        await this.dbReady;
+        const rows = await this.appDB.getAllRecords<CoreStoredSiteRow>(SITES_TABLE);
+
+        return Promise.all(rows.map((row) => this.fromRow(row)));
+    }
+
+    async getIds(conditions?: { loggedOut: number }): Promise<string[]> {
+        await this.dbReady;
+        const rows = await this.appDB.getRecords<{ id: string }>(SITES_TABLE, conditions, undefined, 'id');
+
+        return rows.map(({ id }) => id);
+    }
+
+    /** The first account of exactly this address. Fails when there is none. */
+    async getIdByUrl(siteUrl: string): Promise<string> {
+        await this.dbReady;
+
+        return (await this.appDB.getRecord<CoreStoredSiteRow>(SITES_TABLE, { siteUrl })).id;
+    }
+
+    async hasAny(): Promise<boolean> {
+        await this.dbReady;
+
+        return (await this.appDB.countRecords(SITES_TABLE)) > 0;
+    }
+
+    async save(account: CoreStoredSite): Promise<void> {
+        await this.dbReady;
+        await this.appDB.executeBatch([
+            this.appDB.getSqlInsertQuery(SITES_TABLE, { id: account.id, ...(await this.toRow(account)) }),
+            [`DELETE FROM ${DELETED_SITES_TABLE} WHERE id = ?`, [account.id]],
+        ]);
+    }
+
+    /** Changes the given fields, and keeps the others. */
+    async update(id: string, changes: Partial<Omit<CoreStoredSite, 'id'>>): Promise<void> {
+        await this.dbReady;
+        await this.appDB.updateRecords(SITES_TABLE, await this.toRow(changes), { id });
+    }
+
+    /** Takes an account off the lists at once, and notes that its database and files have to go. */
+    async remove(id: string): Promise<void> {
+        await this.dbReady;
+        await this.appDB.executeBatch([
+            [`INSERT OR REPLACE INTO ${DELETED_SITES_TABLE} (id) VALUES (?)`, [id]],
+            [`DELETE FROM ${SITES_TABLE} WHERE id = ?`, [id]],
+            [`DELETE FROM ${CURRENT_SITE_TABLE} WHERE siteId = ?`, [id]],
+        ]);
+    }
+
+    /** The removed accounts of which something may be left on the device. */
+    async getRemovedIds(): Promise<string[]> {
+        await this.dbReady;
+
+        return (await this.appDB.getAllRecords<{ id: string }>(DELETED_SITES_TABLE)).map(({ id }) => id);
+    }
+
+    async forgetRemoved(id: string): Promise<void> {
+        await this.appDB.deleteRecords(DELETED_SITES_TABLE, { id });
+    }
+
+    /** Fails when no account is current. */
+    async getCurrentId(): Promise<string> {
+        await this.dbReady;
+
+        return (await this.appDB.getRecord<CoreCurrentSiteRow>(CURRENT_SITE_TABLE, { id: 1 })).siteId;
+    }
+
+    async setCurrentId(siteId: string): Promise<void> {
+        await this.dbReady;
+        await this.appDB.insertRecord(CURRENT_SITE_TABLE, { id: 1, siteId });
+    }
+
+    async clearCurrentId(): Promise<void> {
+        await this.dbReady;
+        await this.appDB.deleteRecords(CURRENT_SITE_TABLE, { id: 1 });
+    }
+
+    private async toRow(account: Partial<CoreStoredSite>): Promise<Partial<CoreStoredSiteRow>> {
+        const { siteUrl, token, info, privateToken, config, loggedOut, oauthId } = account;
+
+        return {
+            siteUrl,
+            token: token && (await this.credentials.protect(token)),
+            info: info && JSON.stringify(await this.protectInfo(info)),
+            privateToken: privateToken && (await this.credentials.protect(privateToken)),
+            config: config && JSON.stringify(config),
+            loggedOut: loggedOut === undefined ? undefined : Number(loggedOut),
+            oauthId,
+        };
+    }
+
+    private async fromRow(row: CoreStoredSiteRow): Promise<CoreStoredSite> {
+        return {
+            id: row.id,
+            siteUrl: row.siteUrl,
+            token: row.token ? await this.credentials.reveal(row.token) : '',
+            info: await this.revealInfo(parseRecord<CoreSiteInfo>(row.info)),
+            privateToken: row.privateToken ? await this.credentials.reveal(row.privateToken) : '',
+            config: parseRecord<CoreSiteConfig>(row.config),
+            loggedOut: row.loggedOut === 1,
+            oauthId: row.oauthId ?? undefined,
+        };
+    }
+
+    private async protectInfo({ functionsByName, ...info }: CoreSiteInfo): Promise<CoreSiteInfo> {
+        const key = info.userprivateaccesskey;
+
+        return key ? { ...info, userprivateaccesskey: await this.credentials.protect(key) } : info;
+    }
+
+    private async revealInfo(info?: CoreSiteInfo): Promise<CoreSiteInfo | undefined> {
+        const key = info?.userprivateaccesskey;
+
+        return key ? { ...info, userprivateaccesskey: await this.credentials.reveal(key) } : info;
+    }
+}
+
+function parseRecord<T extends object>(text: string | null): T | undefined {
+    try {
+        return (text && JSON.parse(text)) || undefined;
+    } catch {
+        return undefined;
+    }
+}

@@ -1,0 +1,247 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreSite, CoreSitePublicConfig } from '@classes/site';
+import { CoreConfigConstants } from '@configconstants';
+import { CoreConstants } from '@core/constants';
+import { CoreAppProvider } from '@providers/app';
+import { CoreSitesFactoryProvider } from '@providers/sites-factory';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreWSError, CoreWSProvider } from '@providers/ws';
+
+import { CoreSiteCheckResult, CoreSiteLoginError, CoreSiteUserTokenResult } from './records';
+
+/** What /login/token.php answers. */
+interface TokenAnswer {
+    token?: string;
+    privatetoken?: string;
+    error?: string;
+    errorcode?: string;
+}
+
+/** Finds out whether an address is a site that the app can use, and asks it for tokens. */
+@Service()
+export class CoreSiteCheck {
+    private readonly app = inject(CoreAppProvider);
+    private readonly ws = inject(CoreWSProvider);
+    private readonly factory = inject(CoreSitesFactoryProvider);
+    private readonly urlUtils = inject(CoreUrlUtilsProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    /** The web service of each address that was checked. */
+    private readonly services = new Map<string, string>();
+
+    async checkSite(siteUrl: string, protocol = 'https://'): Promise<CoreSiteCheckResult> {
+        const url = this.urlUtils.formatURL(siteUrl);
+        if (!this.urlUtils.isHttpURL(url)) {
+            throw this.failure('core.login.invalidsite');
+        }
+        this.checkOnline();
+
+        let firstError: unknown;
+        try {
+            return await this.checkSiteWithProtocol(url, protocol);
+        } catch (error) {
+            firstError = this.unlessCritical(error);
+        }
+
+        try {
+            const result = await this.checkSiteWithProtocol(url, protocol === 'https://' ? 'http://' : 'https://');
+
+            return { ...result, warning: result.warning ?? this.getEncryptionWarning(result.siteUrl) };
+        } catch (error) {
+            const secondError = this.unlessCritical(error);
+
+            throw (
+                [firstError, secondError].find((failure) => this.getMessage(failure)) ?? this.failure('core.cannotconnecttrouble')
+            );
+        }
+    }
+
+    async checkSiteWithProtocol(siteUrl: string, protocol: string): Promise<CoreSiteCheckResult> {
+        const url = await this.findAddress(siteUrl.replace(/^https?:\/\//i, protocol));
+        const site = this.factory.makeSite(undefined, url);
+
+        const extended = await site.checkLocalMobilePlugin().catch((error) => {
+            throw new CoreSiteLoginError(this.getMessage(error) ?? this.translate.instant('core.unexpectederror'), {
+                critical: true,
+            });
+        });
+        const service = extended.service || CoreConfigConstants.wsservice;
+        const isBrowserLogin =
+            extended.code === CoreConstants.LOGIN_SSO_CODE || extended.code === CoreConstants.LOGIN_SSO_INAPP_CODE;
+        const config = extended.coreSupported || !isBrowserLogin ? await this.readPublicConfig(site) : undefined;
+        if (config) {
+            this.checkConfig(config);
+        }
+
+        // The site may just have told its real address, which is the one that callers use from now on.
+        this.services.set(url, service);
+        this.services.set(site.getURL(), service);
+
+        return {
+            siteUrl: site.getURL(),
+            code: extended.code || Number(config?.typeoflogin ?? 0),
+            warning: extended.warning,
+            service,
+            config,
+        };
+    }
+
+    /** Fails with a `CoreSiteLoginError` unless something that looks like a site answers. */
+    async siteExists(siteUrl: string): Promise<void> {
+        let answer: TokenAnswer | null;
+        try {
+            answer = await this.postToTokenPage(siteUrl, { appsitecheck: 1 });
+        } catch {
+            throw this.failure('core.cannotconnecttrouble');
+        }
+
+        if (answer === null) {
+            throw this.failure('core.cannotconnect', { $a: CoreSite.MINIMUM_BRELVO_VERSION });
+        }
+        if (answer.errorcode === 'enablewsdescription' || answer.errorcode === 'requirecorrectaccess') {
+            throw new CoreSiteLoginError(answer.error ?? '', { errorcode: answer.errorcode });
+        }
+        if (answer.error === 'Web services must be enabled in Advanced features.') {
+            throw new CoreSiteLoginError(answer.error, { errorcode: 'enablewsdescription' });
+        }
+    }
+
+    async getUserToken(
+        siteUrl: string,
+        username: string,
+        password: string,
+        service = this.determineService(siteUrl),
+        isRetry = false,
+    ): Promise<CoreSiteUserTokenResult> {
+        this.checkOnline();
+
+        const answer = await this.postToTokenPage(siteUrl, { username, password, service }).catch(() => null);
+        if (!answer) {
+            throw this.failure('core.cannotconnecttrouble');
+        }
+        if (answer.token) {
+            return { token: answer.token, siteUrl, privateToken: answer.privatetoken };
+        }
+        if (!answer.error) {
+            throw this.failure('core.login.invalidaccount');
+        }
+        if (answer.errorcode === 'requirecorrectaccess' && !isRetry) {
+            return this.getUserToken(this.urlUtils.addOrRemoveWWW(siteUrl), username, password, service, true);
+        }
+        if (answer.errorcode === 'missingparam' && (await this.isRedirected(`${siteUrl}/login/token.php`))) {
+            throw this.failure('core.login.sitehasredirect');
+        }
+
+        throw new CoreSiteLoginError(answer.error, { errorcode: answer.errorcode });
+    }
+
+    determineService(siteUrl: string): string {
+        const withScheme = (scheme: string) => this.services.get(siteUrl.replace(/^https?:\/\//i, scheme));
+
+        return withScheme('http://') ?? withScheme('https://') ?? CoreConfigConstants.wsservice;
+    }
+
+    /** The address that answers: as given, or with "www." added or removed. */
+    private async findAddress(siteUrl: string): Promise<string> {
+        const failures: CoreSiteLoginError[] = [];
+        for (const url of [siteUrl, this.urlUtils.addOrRemoveWWW(siteUrl)]) {
+            try {
+                await this.siteExists(url);
+
+                return url;
+            } catch (error) {
+                const failure = error as CoreSiteLoginError;
+                if (failure.errorcode === 'enablewsdescription') {
+                    throw new CoreSiteLoginError(failure.error, { errorcode: failure.errorcode, critical: true });
+                }
+                failures.push(failure);
+            }
+        }
+
+        throw failures.find(({ error }) => error) ?? failures[1];
+    }
+
+    /** Gives nothing when the site does not have such a configuration. */
+    private async readPublicConfig(site: CoreSite): Promise<CoreSitePublicConfig | undefined> {
+        try {
+            return await site.getPublicConfig();
+        } catch (error) {
+            const { available, errorcode } = error as CoreWSError;
+            if (available !== 1) {
+                return undefined;
+            }
+
+            // The site has the function, and the function failed: most likely a redirect dropped what was sent.
+            const isRedirect = errorcode === 'codingerror' && (await this.isRedirected(site.getURL()));
+            const message =
+                errorcode === 'codingerror'
+                    ? this.translate.instant(isRedirect ? 'core.login.sitehasredirect' : 'core.cannotconnecttrouble')
+                    : (this.getMessage(error) ?? '');
+
+            throw new CoreSiteLoginError(message, { errorcode, critical: true });
+        }
+    }
+
+    private checkConfig(config: CoreSitePublicConfig): void {
+        if (!config.enablewebservices) {
+            throw this.failure('core.login.webservicesnotenabled', undefined, true);
+        }
+        if (!config.enablemobilewebservice) {
+            throw this.failure('core.login.mobileservicesnotenabled', undefined, true);
+        }
+        if (config.maintenanceenabled) {
+            const message = this.translate.instant('core.sitemaintenance') + (config.maintenancemessage ?? '');
+            throw new CoreSiteLoginError(message, { critical: true });
+        }
+    }
+
+    private async postToTokenPage(siteUrl: string, data: Record<string, unknown>): Promise<TokenAnswer | null> {
+        const response = await this.ws.sendHTTPRequest<TokenAnswer | null>(`${siteUrl}/login/token.php`, {
+            method: 'post',
+            data,
+        });
+
+        return response.body;
+    }
+
+    private async isRedirected(url: string): Promise<boolean> {
+        try {
+            return (await fetch(url, { signal: AbortSignal.timeout(this.ws.getRequestTimeout()) })).redirected;
+        } catch {
+            return false;
+        }
+    }
+
+    private checkOnline(): void {
+        if (!this.app.isOnline()) {
+            throw this.failure('core.networkerrormsg');
+        }
+    }
+
+    /** Nobody can listen in on what stays on this machine. */
+    private getEncryptionWarning(siteUrl: string): string | undefined {
+        const { protocol, hostname } = new URL(siteUrl);
+        const isLocal = hostname === 'localhost' || hostname === '[::1]' || hostname.startsWith('127.');
+
+        return protocol === 'http:' && !isLocal ? 'core.login.connectionnotencrypted' : undefined;
+    }
+
+    private unlessCritical(error: unknown): unknown {
+        if (error instanceof CoreSiteLoginError && error.critical) {
+            throw error;
+        }
+
+        return error;
+    }
+
+    private getMessage(error: unknown): string | undefined {
+        return this.textUtils.getErrorMessageFromError(error) || undefined;
+    }
+
+    private failure(key: string, params?: object, critical = false): CoreSiteLoginError {
+        return new CoreSiteLoginError(this.translate.instant(key, params), { critical });
+    }
+}

@@ -1,0 +1,144 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreSite } from '@classes/site';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesFactoryProvider } from '@providers/sites-factory';
+
+import { CoreSiteAccounts } from './accounts';
+import { CoreStoredSite } from './records';
+import { CoreSiteSchemas } from './schemas';
+
+/** The one site object of each account, made on first use, with all tables in its database. */
+@Service()
+export class CoreSiteRegistry {
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitesProvider');
+    private readonly accounts = inject(CoreSiteAccounts);
+    private readonly schemas = inject(CoreSiteSchemas);
+    private readonly factory = inject(CoreSitesFactoryProvider);
+    private readonly sites = new Map<string, CoreSite>();
+    /** Look-ups under way, so that no account ever gets two objects. */
+    private readonly lookUps = new Map<string, Promise<CoreSite>>();
+    private readonly removals = new Map<string, Promise<void>>();
+
+    /** Fails when there is no such account. */
+    async get(siteId: string): Promise<CoreSite> {
+        const site =
+            this.sites.get(siteId) ?? (await this.lookUp(siteId, async () => this.make(await this.accounts.get(siteId))));
+        await this.schemas.whenReady(siteId);
+
+        return site;
+    }
+
+    /** Stores a new account, or renews one that is there, and gives its object. */
+    async store(account: CoreStoredSite): Promise<CoreSite> {
+        const { id } = account;
+        for (let running; (running = this.lookUps.get(id));) {
+            await running.catch(() => undefined);
+        }
+
+        const existing = this.sites.get(id);
+        if (existing) {
+            await this.accounts.save(account);
+            existing.siteUrl = account.siteUrl;
+            existing.setToken(account.token);
+            existing.setPrivateToken(account.privateToken);
+            existing.setInfo(account.info);
+            existing.setConfig(account.config);
+            existing.setOAuthId(account.oauthId);
+            existing.setLoggedOut(account.loggedOut);
+
+            return existing;
+        }
+
+        return this.lookUp(id, async () => {
+            if ((await this.accounts.getRemovedIds()).includes(id)) {
+                await this.removeLeftovers(id).catch(() => undefined);
+            }
+            const site = await this.make(account);
+            await this.accounts.save(account);
+
+            return site;
+        });
+    }
+
+    /**
+     * Deletes an account with its database and files. The account is gone once it is off the lists; what cannot be deleted now
+     * is deleted at the next start.
+     */
+    async remove(siteId: string): Promise<void> {
+        const site = await this.get(siteId);
+        await this.accounts.remove(siteId);
+        this.sites.delete(siteId);
+        await this.removeLeftovers(siteId, site).catch(() => undefined);
+    }
+
+    /** Finishes deletions that did not come to their end when the app ran before. */
+    async finishRemovals(): Promise<void> {
+        for (const siteId of await this.accounts.getRemovedIds()) {
+            await this.removeLeftovers(siteId).catch(() => undefined);
+        }
+    }
+
+    /** The accounts, in the order in which they are stored, whose site a URL belongs to. */
+    async getIdsForUrl(url: string, username?: string): Promise<string[]> {
+        const accounts = await this.accounts.getAll();
+
+        return accounts
+            .filter(({ id, siteUrl, info }) => {
+                // An object without an id opens no database, so that asking for a link does not open those of all accounts.
+                const site = this.sites.get(id) ?? this.factory.makeSite(undefined, siteUrl, undefined, info);
+
+                return site.containsUrl(url) && (!username || site.getInfo()?.username === username);
+            })
+            .map(({ id }) => id);
+    }
+
+    private lookUp(siteId: string, find: () => Promise<CoreSite>): Promise<CoreSite> {
+        const running = this.lookUps.get(siteId);
+        if (running) {
+            return running;
+        }
+
+        const lookUp = find()
+            .then((site) => {
+                this.sites.set(siteId, site);
+
+                return site;
+            })
+            .finally(() => this.lookUps.delete(siteId));
+        this.lookUps.set(siteId, lookUp);
+
+        return lookUp;
+    }
+
+    private async make(account: CoreStoredSite): Promise<CoreSite> {
+        const { id, siteUrl, token, info, privateToken, config, loggedOut, oauthId } = account;
+        const site = this.factory.makeSite(id, siteUrl, token, info, privateToken, config, loggedOut);
+        site.setOAuthId(oauthId);
+        await this.schemas.migrate(site);
+
+        return site;
+    }
+
+    private removeLeftovers(siteId: string, site = this.factory.makeSite(siteId, '')): Promise<void> {
+        const running = this.removals.get(siteId);
+        if (running) {
+            return running;
+        }
+
+        const removal = (async () => {
+            this.schemas.forget(siteId);
+            await site.deleteDB();
+            await site.deleteFolder();
+            await this.accounts.forgetRemoved(siteId);
+        })()
+            .catch((error) => {
+                this.logger.error(`The data of ${siteId} could not be deleted yet`, error);
+                throw error;
+            })
+            .finally(() => this.removals.delete(siteId));
+        this.removals.set(siteId, removal);
+
+        return removal;
+    }
+}

@@ -1,0 +1,40 @@
+import { CoreSiteSchema } from '@classes/schemas';
+import { CoreSite } from '@classes/site';
+import { SQLiteDB } from '@classes/sqlitedb';
+
+/** The tables that the site object itself keeps in its account's database: answers of the site, and local settings. */
+export const siteSchema: CoreSiteSchema = {
+    name: 'CoreSitesProvider',
+    version: 2,
+    canBeCleared: [CoreSite.WS_CACHE_TABLE],
+    tables: [
+        {
+            name: CoreSite.WS_CACHE_TABLE,
+            columns: [
+                { name: 'id', type: 'TEXT', primaryKey: true },
+                { name: 'data', type: 'TEXT' },
+                { name: 'key', type: 'TEXT' },
+                { name: 'expirationTime', type: 'INTEGER' },
+                { name: 'component', type: 'TEXT' },
+                { name: 'componentId', type: 'INTEGER' },
+            ],
+        },
+        {
+            name: CoreSite.CONFIG_TABLE,
+            columns: [{ name: 'name', type: 'TEXT', unique: true, notNull: true }, { name: 'value' }],
+        },
+    ],
+    migrate: moveOldAnswers,
+};
+
+async function moveOldAnswers(db: SQLiteDB, oldVersion: number): Promise<void> {
+    if (oldVersion !== 1 || !(await db.countRecords('sqlite_master', { type: 'table', name: 'wscache' }))) {
+        return;
+    }
+
+    await db.executeBatch([
+        `INSERT OR REPLACE INTO ${CoreSite.WS_CACHE_TABLE} (id, data, key, expirationTime)
+            SELECT id, data, key, expirationTime FROM wscache`,
+        'DROP TABLE wscache',
+    ]);
+}

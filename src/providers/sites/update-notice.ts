@@ -1,0 +1,51 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreSitePublicConfig } from '@classes/site';
+import { CoreConfigConstants } from '@configconstants';
+import { CoreAppProvider } from '@providers/app';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { convertVersionName } from './versions';
+
+/** Tells the user that a site needs a newer app, and where to get it. */
+@Service()
+export class CoreSiteUpdateNotice {
+    private readonly app = inject(CoreAppProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly translate = inject(TranslateService);
+
+    isNeeded(config?: CoreSitePublicConfig): boolean {
+        const required = config?.tool_mobile_minimumversion;
+
+        return !!required && convertVersionName(required) > convertVersionName(CoreConfigConstants.versionname);
+    }
+
+    /** @param isLoggingOut Whether the user loses an account's session by this. */
+    async show(config: CoreSitePublicConfig, isLoggingOut: boolean): Promise<void> {
+        const setupLink = config.tool_mobile_setuplink || undefined;
+        const { desktop, mobile } = CoreConfigConstants.appstores;
+        const downloadUrl = this.app.getAppStoreUrl({
+            android: config.tool_mobile_androidappid || undefined,
+            ios: config.tool_mobile_iosappid || undefined,
+            desktop: setupLink ?? desktop,
+            mobile: setupLink ?? mobile,
+            default: setupLink,
+        });
+
+        try {
+            await this.domUtils.showConfirm(
+                this.translate.instant('core.updaterequireddesc', { $a: config.tool_mobile_minimumversion }),
+                this.translate.instant('core.updaterequired'),
+                this.translate.instant('core.download'),
+                this.translate.instant(isLoggingOut ? 'core.mainmenu.logout' : 'core.cancel'),
+            );
+        } catch {
+            return;
+        }
+
+        if (downloadUrl) {
+            this.domUtils.openInBrowser(downloadUrl);
+        }
+    }
+}
