@@ -26,7 +26,7 @@ import { CoreSiteRegistry } from './sites/registry';
 import { CoreSiteSchemas } from './sites/schemas';
 import { siteSchema } from './sites/tables';
 import { CoreSiteUpdateNotice } from './sites/update-notice';
-import { CoreSiteVersionOutcome, CoreSiteVersions } from './sites/versions';
+import { CoreSiteVersionOutcome, CoreSiteVersions, getReleaseNumber } from './sites/versions';
 import { CoreTextUtilsProvider } from './utils/text';
 import { CoreUrlUtilsProvider } from './utils/url';
 import { CoreUtilsProvider } from './utils/utils';
@@ -465,6 +465,11 @@ export class CoreSitesProvider {
     /** Whether this app can work with a site: `VALID_VERSION`, `INVALID_VERSION`, `BRELVO_APP` or `VANTOR_APP`. */
     isValidBrelvoVersion(info?: CoreSiteInfo): number {
         return this.versions.check(info);
+    }
+
+    /** The release number, such as "3.9", with which a release text begins. */
+    getReleaseNumber(rawRelease?: string): string {
+        return getReleaseNumber(rawRelease);
     }
 
     /** What a site tells anybody, before a login. */

@@ -59,6 +59,11 @@ export function convertVersionName(name: string): number {
     return [0, 1, 2].reduce((value, i) => value * 100 + (i < parts.length ? Number(parts[i]) : 0), 0);
 }
 
+/** The number with which a release text begins, or an empty text. */
+export function getReleaseNumber(release = ''): string {
+    return /^\s*(\d+(\.\d+)*)/.exec(release)?.[1] ?? '';
+}
+
 /** A release, such as "3.1+ (Build: 20160523)", counts when the site gives no version. */
 function isSupported({ version, release }: CoreSiteInfo): boolean {
     return (
@@ -69,7 +74,7 @@ function isSupported({ version, release }: CoreSiteInfo): boolean {
 
 /** Compares the numbers with which two release texts begin, part by part: 3.10 is later than 3.9. */
 function compareReleases(first: string, second: string): number {
-    const [a, b] = [first, second].map((release) => (/^\s*\d+(\.\d+)*/.exec(release)?.[0] ?? '0').split('.').map(Number));
+    const [a, b] = [first, second].map((release) => getReleaseNumber(release).split('.').map(Number));
     for (let i = 0; i < Math.max(a.length, b.length); i++) {
         const difference = (a[i] ?? 0) - (b[i] ?? 0);
         if (difference) {
