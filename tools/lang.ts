@@ -3,6 +3,7 @@ import { existsSync, globSync, mkdirSync, readFileSync, writeFileSync } from 'no
 import { basename, join } from 'node:path';
 
 import { languages } from '../src/config/languages.ts';
+import { countryTexts } from './countries.ts';
 
 const root = join(import.meta.dirname, '..');
 const target = join(root, '.cache', 'lang');
@@ -18,7 +19,9 @@ export function prefixOf(folder: string): string {
 }
 
 export function mergeLanguages(): Record<string, Record<string, string>> {
-    const tables: Record<string, Record<string, string>> = Object.fromEntries(Object.keys(languages).map((code) => [code, {}]));
+    const tables: Record<string, Record<string, string>> = Object.fromEntries(
+        Object.keys(languages).map((code) => [code, countryTexts(code)]),
+    );
 
     for (const file of globSync('src/**/lang/*.json', { cwd: root }).sort()) {
         const path = file.replaceAll('\\', '/');

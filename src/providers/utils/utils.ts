@@ -4,11 +4,13 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreAnyError, CoreErrorRecord } from '@classes/error';
 import { CorePromiseDefer } from '@classes/promise-defer';
 import { InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
+import { DeviceClipboard } from '@device/clipboard';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreWSError } from '@providers/ws/error';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreCountries, CoreCountry } from './countries';
+import { CoreDomUtils } from './dom';
 import { CoreFileSizeSum } from './dom-types';
 import * as objects from './objects';
 import { CoreOpener } from './open';
@@ -51,6 +53,7 @@ export class CoreUtilsProvider {
     private readonly translate = inject(TranslateService);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly countries = inject(CoreCountries);
+    private readonly clipboard = inject(DeviceClipboard);
     private readonly injector = inject(Injector);
 
     // Promises.
@@ -406,8 +409,14 @@ export class CoreUtilsProvider {
         };
     }
 
-    copyToClipboard(text: string): Promise<void> {
-        return navigator.clipboard.writeText(text);
+    /** Copies the text, and says so. */
+    async copyToClipboard(text: string): Promise<void> {
+        try {
+            await this.clipboard.copy(text);
+            CoreDomUtils.instance.showToast('core.copiedtoclipboard', true);
+        } catch (error) {
+            CoreDomUtils.instance.showErrorModalDefault(error, 'core.errorcopying', true);
+        }
     }
 
     // Outside the app's own page.
