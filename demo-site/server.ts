@@ -96,7 +96,7 @@ export async function startDemoSite(options: DemoSiteOptions = {}): Promise<Runn
     };
 }
 
-if (import.meta.main) {
+async function runAlone(): Promise<void> {
     const { values } = parseArgs({ options: { port: { type: 'string', default: '8200' }, host: { type: 'string' } } });
     try {
         await startDemoSite({ port: Number(values.port), host: values.host, keepLogins: true });
@@ -106,4 +106,9 @@ if (import.meta.main) {
         console.error(busy ? `Port ${values.port} is taken: choose another one with --port.` : error);
         process.exitCode = 1;
     }
+}
+
+// Not awaited here, so that tests of the app can import this file into their bundle.
+if (import.meta.main) {
+    void runAlone();
 }

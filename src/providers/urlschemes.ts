@@ -7,7 +7,6 @@ import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate'
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
 import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
-import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreAppProvider } from './app';
@@ -17,6 +16,7 @@ import { CoreSitesProvider } from './sites';
 import { CoreSiteCheckResult } from './sites/records';
 import { CoreDomUtilsProvider } from './utils/dom';
 import { CoreUrlUtilsProvider } from './utils/url';
+import { CoreUtilsProvider } from './utils/utils';
 
 /** What a custom URL carries. */
 export interface CoreCustomURLData {
@@ -61,7 +61,7 @@ export class CoreCustomURLSchemesProvider {
     private readonly sites = inject(CoreSitesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
-    private readonly browser = inject(DeviceInAppBrowser);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
@@ -167,7 +167,7 @@ export class CoreCustomURLSchemesProvider {
             throw new CoreCustomURLSchemesHandleError('Duplicated');
         }
         if (this.app.isDesktop()) {
-            this.browser.closeAll();
+            this.utils.closeInAppBrowser(true);
         }
         this.app.startSSOAuthentication();
         this.logger.debug('App launched by URL with an SSO');

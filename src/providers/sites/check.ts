@@ -8,6 +8,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
 
 import { CoreSiteCheckResult, CoreSiteLoginError, CoreSiteUserTokenResult } from './records';
@@ -26,6 +27,7 @@ export class CoreSiteCheck {
     private readonly app = inject(CoreAppProvider);
     private readonly ws = inject(CoreWSProvider);
     private readonly factory = inject(CoreSitesFactoryProvider);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -131,7 +133,7 @@ export class CoreSiteCheck {
         if (answer.errorcode === 'requirecorrectaccess' && !isRetry) {
             return this.getUserToken(this.urlUtils.addOrRemoveWWW(siteUrl), username, password, service, true);
         }
-        if (answer.errorcode === 'missingparam' && (await this.isRedirected(`${siteUrl}/login/token.php`))) {
+        if (answer.errorcode === 'missingparam' && (await this.utils.checkRedirect(`${siteUrl}/login/token.php`))) {
             throw this.failure('core.login.sitehasredirect');
         }
 
@@ -175,7 +177,7 @@ export class CoreSiteCheck {
             }
 
             // The site has the function, and the function failed: most likely a redirect dropped what was sent.
-            const isRedirect = errorcode === 'codingerror' && (await this.isRedirected(site.getURL()));
+            const isRedirect = errorcode === 'codingerror' && (await this.utils.checkRedirect(site.getURL()));
             const message =
                 errorcode === 'codingerror'
                     ? this.translate.instant(isRedirect ? 'core.login.sitehasredirect' : 'core.cannotconnecttrouble')
@@ -205,14 +207,6 @@ export class CoreSiteCheck {
         });
 
         return response.body;
-    }
-
-    private async isRedirected(url: string): Promise<boolean> {
-        try {
-            return (await fetch(url, { signal: AbortSignal.timeout(this.ws.getRequestTimeout()) })).redirected;
-        } catch {
-            return false;
-        }
     }
 
     private checkOnline(): void {

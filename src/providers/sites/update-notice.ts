@@ -5,6 +5,7 @@ import { CoreSitePublicConfig } from '@classes/site';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { convertVersionName } from './versions';
 
@@ -13,6 +14,7 @@ import { convertVersionName } from './versions';
 export class CoreSiteUpdateNotice {
     private readonly app = inject(CoreAppProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
 
     isNeeded(config?: CoreSitePublicConfig): boolean {
@@ -45,7 +47,7 @@ export class CoreSiteUpdateNotice {
         }
 
         if (downloadUrl) {
-            this.domUtils.openInBrowser(downloadUrl);
+            this.utils.openInBrowser(downloadUrl);
         }
     }
 }
