@@ -126,7 +126,7 @@ export const activityRecord = (call: Call, module: Module) => ({
     intro: call.text(module.intro, call.introArea(module)),
     introformat: 1,
     introfiles: call.site.filesIn(call.introArea(module)).map((file) => call.file(file)),
-    section: call.site.courses.get(module.course)!.sections.indexOf(call.sectionOf(module)),
+    section: call.site.courses.get(module.course)!.sections.indexOf(module.section),
     visible: module.visible,
     groupmode: module.groupmode,
     groupingid: 0,

@@ -1,3 +1,4 @@
+import { CompletionState } from '../src/core/course/constants.ts';
 import { loginNeeded, notFound } from './errors.ts';
 import { applyFilters, chooseLanguage } from './filters.ts';
 import {
@@ -5,7 +6,6 @@ import {
     siteHomeId,
     type Course,
     type Module,
-    type Section,
     type Session,
     type SiteFile,
     type SiteState,
@@ -82,10 +82,18 @@ export class Call {
         return user.picture ? this.fileUrl(user.picture) : `${this.url}/theme/image.php/u/f1.svg`;
     }
 
+    /** Whether the user may know that the course exists. */
+    canSee(course: Course): boolean {
+        return (
+            (course.onlyFor === undefined || course.onlyFor === this.user.id) &&
+            (course.visible || this.site.teaches(this.user, course.id))
+        );
+    }
+
     /** The course, when this user may see it at all. */
     course(id: number): Course {
         const course = this.site.courses.get(id);
-        if (!course || (!course.visible && !this.site.teaches(this.user, id))) {
+        if (!course || !this.canSee(course)) {
             throw notFound('course');
         }
 
@@ -103,17 +111,18 @@ export class Call {
         return course;
     }
 
-    sectionOf(module: Module): Section {
-        return this.site.courses.get(module.course)!.sections.find((section) => section.modules.includes(module))!;
+    /** Whether something still keeps learners like this one out. */
+    isRestricted(module: Module): boolean {
+        const { state } = this.site.completionOf(this.user.id, module.after ?? 0);
+
+        return !!module.restriction && state !== CompletionState.complete && state !== CompletionState.completePass;
     }
 
     /** Whether the user may open the activity now. */
     canOpen(module: Module): boolean {
-        const section = this.sectionOf(module);
-
         return (
             this.site.teaches(this.user, module.course) ||
-            (module.visible && !module.restriction && section.visible && !section.restriction)
+            (module.visible && !this.isRestricted(module) && module.section.visible && !module.section.restriction)
         );
     }
 

@@ -68,8 +68,9 @@ export function userCourse(call: Call, course: Course, userId: number): Record<s
 /** A course as the catalogue shows it. */
 export function catalogueCourse(call: Call, course: Course): Record<string, unknown> {
     const { site } = call;
-    const teachers = site.enrolments
-        .filter((entry) => entry.course === course.id && entry.role === 'teacher')
+    const teachers = site
+        .membersOf(course.id)
+        .filter((entry) => entry.role === 'teacher')
         .map((entry) => site.users.get(entry.user)!)
         .map((user) => ({ id: user.id, fullname: `${user.firstname} ${user.lastname}` }));
 
@@ -99,8 +100,3 @@ export function catalogueCourse(call: Call, course: Course): Record<string, unkn
         courseformatoptions: Object.entries(course.formatOptions).map(([name, value]) => ({ name, value })),
     };
 }
-
-/** Whether the user may know that the course exists. */
-export const canSee = (call: Call, course: Course): boolean =>
-    (course.onlyFor === undefined || course.onlyFor === call.user.id) &&
-    (course.visible || call.site.teaches(call.user, course.id));

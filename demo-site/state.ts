@@ -124,6 +124,7 @@ export interface Module {
     instance: number;
     modname: string;
     course: number;
+    section: Section;
     name: string;
     intro: string;
     /** Whether the course page shows the intro. */
@@ -133,6 +134,8 @@ export interface Module {
     stealth: boolean;
     /** Why learners cannot open it yet. */
     restriction?: string;
+    /** The activity that, once complete, lifts the restriction. */
+    after?: number;
     indent: number;
     groupmode: number;
     completion: number;
@@ -196,10 +199,14 @@ export class SiteState {
     readonly categories = new Map<number, Category>();
     readonly courses = new Map<number, Course>();
     readonly modules = new Map<number, Module>();
-    readonly enrolments: Enrolment[] = [];
+    /** How many activities of each kind there are. */
+    readonly instances = new Map<string, number>();
+    /** Who is in which course: by `user:course`. */
+    private readonly memberships = new Map<string, Enrolment>();
     /** The blocks of everybody's dashboard. */
     readonly dashboard: Block[] = [];
-    readonly files = new Map<string, SiteFile>();
+    /** By area, then by path and name. */
+    private readonly files = new Map<string, Map<string, SiteFile>>();
     /** Course-wide settings of the site, as `tool_mobile_get_config` gives them. */
     readonly config = new Map<string, string>();
     /** What the site says before login in place of its usual values. */
@@ -245,14 +252,29 @@ export class SiteState {
 
     addFile(file: Omit<SiteFile, 'timemodified'> & { timemodified?: number }): SiteFile {
         const stored = { timemodified: now(), ...file };
-        this.files.set(stored.area + stored.filepath + stored.filename, stored);
+        if (!this.files.has(stored.area)) {
+            this.files.set(stored.area, new Map());
+        }
+        this.files.get(stored.area)!.set(stored.filepath + stored.filename, stored);
 
         return stored;
     }
 
     /** The files of an area, such as `4000041/mod_page/content/0`. */
     filesIn(area: string): SiteFile[] {
-        return [...this.files.values()].filter((file) => file.area === area);
+        return [...(this.files.get(area)?.values() ?? [])];
+    }
+
+    /** The file at an address: its area, folders and name. */
+    file(path: string): SiteFile | undefined {
+        for (let slash = path.lastIndexOf('/'); slash > 0; slash = path.lastIndexOf('/', slash - 1)) {
+            const file = this.files.get(path.slice(0, slash))?.get(path.slice(slash));
+            if (file) {
+                return file;
+            }
+        }
+
+        return undefined;
     }
 
     /** Who asks when nobody is logged in. */
@@ -265,16 +287,22 @@ export class SiteState {
     }
 
     coursesOf(userId: number): Course[] {
-        return this.enrolments.filter((entry) => entry.user === userId).map((entry) => this.courses.get(entry.course)!);
+        return [...this.memberships.values()]
+            .filter((entry) => entry.user === userId)
+            .map((entry) => this.courses.get(entry.course)!);
+    }
+
+    membersOf(courseId: number): Enrolment[] {
+        return [...this.memberships.values()].filter((entry) => entry.course === courseId);
     }
 
     enrolment(userId: number, courseId: number): Enrolment | undefined {
-        return this.enrolments.find((entry) => entry.user === userId && entry.course === courseId);
+        return this.memberships.get(`${userId}:${courseId}`);
     }
 
-    enrol(userId: number, courseId: number, role: Enrolment['role'] = 'student'): void {
+    enrol(userId: number, courseId: number, role: Enrolment['role'] = 'student', lastaccess = 0): void {
         if (!this.enrolment(userId, courseId)) {
-            this.enrolments.push({ user: userId, course: courseId, role, lastaccess: 0 });
+            this.memberships.set(`${userId}:${courseId}`, { user: userId, course: courseId, role, lastaccess });
         }
     }
 
@@ -287,8 +315,8 @@ export class SiteState {
         return this.completions.get(`${userId}:${moduleId}`) ?? { state: CompletionState.incomplete, time: 0, overrideby: 0 };
     }
 
-    setCompletion(userId: number, moduleId: number, state: number, overrideby = 0): void {
-        this.completions.set(`${userId}:${moduleId}`, { state, time: now(), overrideby });
+    setCompletion(userId: number, moduleId: number, state: number, overrideby = 0, time = now()): void {
+        this.completions.set(`${userId}:${moduleId}`, { state, time, overrideby });
     }
 
     /** The session of a token, also when it has ended. */

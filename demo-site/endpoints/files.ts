@@ -36,7 +36,7 @@ function sendFile(exchange: Exchange, file: SiteFile): void {
 }
 
 /** The document of a page is made when it is asked for; its images are named relative to it. */
-function pageDocument(site: DemoSite, path: string, user: User): SiteFile | undefined {
+function pageDocument(site: DemoSite, url: string, path: string, user: User): SiteFile | undefined {
     const id = Number(/^(\d+)\/mod_page\/content\/index\.html$/.exec(path)?.[1] ?? 0) - context.module(0);
     const module = site.state.modules.get(id);
 
@@ -47,7 +47,9 @@ function pageDocument(site: DemoSite, path: string, user: User): SiteFile | unde
               filename: 'index.html',
               mimetype: 'text/html; charset=utf-8',
               timemodified: module.timemodified,
-              content: Buffer.from(applyFilters(module.content.replaceAll('@@PLUGINFILE@@/', ''), user.lang)),
+              content: Buffer.from(
+                  applyFilters(module.content.replaceAll('@@PLUGINFILE@@/', '').replaceAll('@@SITE@@', url), user.lang),
+              ),
           }
         : undefined;
 }
@@ -82,7 +84,7 @@ async function serve(site: DemoSite, exchange: Exchange, path: string, user: Use
     const reader = user ?? site.state.guest;
     // The number after "content" only tells copies of different age apart.
     const key = wanted.replace(/^(\d+\/mod_\w+\/content\/)\d+\//, (_, start: string) => `${start}0/`);
-    const file = site.state.files.get(key) ?? pageDocument(site, wanted, reader);
+    const file = site.state.file(key) ?? pageDocument(site, exchange.siteUrl, wanted, reader);
     try {
         if (!file) {
             throw new SiteError('filenotfound', 'Sorry, the requested file could not be found');
@@ -167,7 +169,7 @@ export async function upload(site: DemoSite, exchange: Exchange): Promise<void> 
             if (content.length > largestUpload) {
                 return { filename: name, errortype: 'fileoversized', error: `The file '${name}' is too large` };
             }
-            if (site.state.files.has(area + filepath + name)) {
+            if (site.state.file(area + filepath + name)) {
                 return { filename: name, errortype: 'filenameexist', error: `The file '${name}' already exists` };
             }
             site.state.addFile({

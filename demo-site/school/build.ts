@@ -13,7 +13,9 @@ export interface Attachment {
     folder?: string;
 }
 
-export type ModuleOptions = Partial<Omit<Module, 'id' | 'instance' | 'modname' | 'course' | 'name'>> & {
+export type ModuleOptions = Partial<Omit<Module, 'id' | 'instance' | 'modname' | 'course' | 'section' | 'name' | 'after'>> & {
+    /** The name of the earlier activity that must be complete first. */
+    after?: string;
     files?: Attachment[];
     introFiles?: Attachment[];
 };
@@ -50,6 +52,8 @@ export class CourseBuilder {
             ...values,
             sections: [],
         };
+        // A course begins at midnight, and so do its weeks.
+        this.course.startdate -= this.course.startdate % day;
         site.courses.set(id, this.course);
         if (picture) {
             this.attach(`${context.course(id)}/course/overviewfiles`, [picture], { open: true });
@@ -68,14 +72,17 @@ export class CourseBuilder {
     }
 
     add(modname: string, name: string, options: ModuleOptions = {}): this {
-        const { files = [], introFiles = [], ...values } = options;
+        const { files = [], introFiles = [], after, ...values } = options;
+        const gate = after && this.course.sections.flatMap((section) => section.modules).find((module) => module.name === after);
         const id = this.site.modules.size + 11;
-        const instance = [...this.site.modules.values()].filter((module) => module.modname === modname).length + 1;
+        const instance = (this.site.instances.get(modname) ?? 0) + 1;
+        this.site.instances.set(modname, instance);
         const module: Module = {
             id,
             instance,
             modname,
             course: this.course.id,
+            section: this.section!,
             name,
             intro: '',
             showIntro: false,
@@ -90,6 +97,12 @@ export class CourseBuilder {
             customdata: '',
             content: '',
             settings: {},
+            ...(gate
+                ? {
+                      after: gate.id,
+                      restriction: `Not available unless: The activity <strong>${after}</strong> is marked complete`,
+                  }
+                : {}),
             ...values,
         };
         this.site.modules.set(id, module);

@@ -1,7 +1,7 @@
 import { stealthModulesSectionId } from '../../src/core/course/constants.ts';
 import { activityKinds } from '../activities.ts';
 import type { Call } from '../call.ts';
-import { canSee, catalogueCourse, userCourse } from '../courses.ts';
+import { catalogueCourse, userCourse } from '../courses.ts';
 import { SiteError } from '../errors.ts';
 import { plainText } from '../filters.ts';
 import { bool, fn, int, list, oneOf, optional, record, text } from '../functions.ts';
@@ -23,7 +23,7 @@ function moduleRecord(call: Call, module: Module, options: ContentsOptions): Rec
     const { site, user, url } = call;
     const kind = activityKinds[module.modname];
     const open = call.canOpen(module);
-    const restriction = module.restriction;
+    const restriction = open && !site.teaches(user, module.course) ? undefined : module.restriction;
     const completion = site.completionOf(user.id, module.id);
     const contents = open && kind.contents && !options.excludecontents ? kind.contents(call, module) : undefined;
 
@@ -198,8 +198,8 @@ function basicInfo(call: Call, module: Module): Record<string, unknown> {
             name: call.name(module.name),
             modname: module.modname,
             instance: module.instance,
-            section: call.sectionOf(module).id,
-            sectionnum: call.site.courses.get(module.course)!.sections.indexOf(call.sectionOf(module)),
+            section: module.section.id,
+            sectionnum: call.site.courses.get(module.course)!.sections.indexOf(module.section),
             groupmode: module.groupmode,
             groupingid: 0,
             completion: module.completion,
@@ -266,7 +266,7 @@ export const core_course_check_updates = fn(
     },
 );
 
-const catalogue = (call: Call): Course[] => [...call.site.courses.values()].filter((course) => canSee(call, course));
+const catalogue = (call: Call): Course[] => [...call.site.courses.values()].filter((course) => call.canSee(course));
 
 export const core_course_get_courses = fn(
     { options: optional(record({ ids: optional(list(int)) }), { ids: undefined }) },
@@ -380,7 +380,7 @@ export const core_course_get_enrolled_courses_by_timeline_classification = fn(
         const { site, user } = call;
         const mine = site
             .coursesOf(user.id)
-            .filter((course) => canSee(call, course))
+            .filter((course) => call.canSee(course))
             .map((course) => ({ course, record: userCourse(call, course, user.id) }))
             .filter(({ course, record }) => {
                 switch (values.classification) {
@@ -413,7 +413,7 @@ export const core_course_get_recent_courses = fn(
         const lastAccess = (course: Course) => site.enrolment(user.id, course.id)!.lastaccess;
         const seen = site
             .coursesOf(user.id)
-            .filter((course) => lastAccess(course) && canSee(call, course))
+            .filter((course) => lastAccess(course) && call.canSee(course))
             .sort((one, other) => lastAccess(other) - lastAccess(one));
 
         return seen
@@ -446,7 +446,7 @@ const optionsFor =
         courses: courseids.flatMap((id) => {
             const course = call.site.courses.get(id);
 
-            return course && canSee(call, course)
+            return course && call.canSee(course)
                 ? [{ id, options: names.map((name) => ({ name, available: available(call, course, name) })) }]
                 : [];
         }),

@@ -1,5 +1,5 @@
 import type { Call } from '../call.ts';
-import { canSee, userCourse } from '../courses.ts';
+import { userCourse } from '../courses.ts';
 import { notFound } from '../errors.ts';
 import { bool, fn, int, list, optional, record, text } from '../functions.ts';
 import { fullName, participant } from '../people.ts';
@@ -10,17 +10,12 @@ export const core_enrol_get_users_courses = fn({ userid: int, returnusercount: o
     if (!site.users.has(values.userid)) {
         throw notFound('user');
     }
-    const counts = new Map<number, number>();
-    if (values.returnusercount) {
-        site.enrolments.forEach((entry) => counts.set(entry.course, (counts.get(entry.course) ?? 0) + 1));
-    }
-
     return site
         .coursesOf(values.userid)
-        .filter((course) => canSee(call, course))
+        .filter((course) => call.canSee(course))
         .map((course) => ({
             ...userCourse(call, course, values.userid),
-            ...(values.returnusercount ? { enrolledusercount: counts.get(course.id) ?? 0 } : {}),
+            ...(values.returnusercount ? { enrolledusercount: site.membersOf(course.id).length } : {}),
         }));
 });
 
@@ -43,8 +38,8 @@ const bySurname = (one: User, other: User): number =>
     one.lastname.localeCompare(other.lastname) || one.firstname.localeCompare(other.firstname);
 
 function members(call: Call, course: Course): User[] {
-    return call.site.enrolments
-        .filter((entry) => entry.course === course.id)
+    return call.site
+        .membersOf(course.id)
         .map((entry) => call.site.users.get(entry.user)!)
         .sort(bySurname);
 }
