@@ -1,10 +1,46 @@
-import { InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
-import { CoreWSFileUploadOptions, CoreWSProgressListener, CoreWSUploadFileResult } from '@providers/ws';
+import { inject } from '@angular/core';
 
+import { CoreConfigConstants } from '@configconstants';
+import { CoreConstants } from '@core/constants';
+import { InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
+import { CoreAppProvider } from '@providers/app';
+import { CoreDbProvider } from '@providers/db';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreFile } from '@providers/file';
+import { CoreTextUtils } from '@providers/utils/text';
+import { CoreUrlUtils } from '@providers/utils/url';
+import { CoreUtils } from '@providers/utils/utils';
+import {
+    CoreWSAjaxPreSets,
+    CoreWSError,
+    CoreWSFileUploadOptions,
+    CoreWSProgressListener,
+    CoreWSProvider,
+    CoreWSUploadFileResult,
+} from '@providers/ws';
+
+import { CoreError } from './error';
+import { CoreInterceptor } from './interceptor';
+import { isInSite } from './site/addresses';
+import { CoreSiteAutoLogin } from './site/auto-login';
+import { CoreSiteLocalMobile } from './site/local-mobile';
 import { CoreSiteConfig, CoreSiteInfo, CoreSiteLocalMobileResult, CoreSitePublicConfig, CoreSiteWSPreSets } from './site/records';
+import * as releases from './site/releases';
+import { CoreSiteRequests } from './site/requests';
+import { CoreSiteResponseCache } from './site/response-cache';
 import { SQLiteDB } from './sqlitedb';
 
 export * from './site/records';
+
+const CONFIG_CACHE_KEY = 'tool_mobile_get_config';
+
+/** How long an answer stays fresh, in milliseconds, by its frequency. */
+const UPDATE_FREQUENCIES = [
+    CoreConfigConstants.cache_update_frequency_usually || 420000,
+    CoreConfigConstants.cache_update_frequency_often || 1200000,
+    CoreConfigConstants.cache_update_frequency_sometimes || 3600000,
+    CoreConfigConstants.cache_update_frequency_rarely || 43200000,
+];
 
 /** One account: a user on a site. Only the sites factory makes them, and `CoreSitesProvider` keeps them. */
 export class CoreSite {
@@ -25,8 +61,30 @@ export class CoreSite {
     /** Whether a request that stayed alone is batched too. */
     static readonly REQUEST_QUEUE_FORCE_WS: boolean = false;
 
+    /** Begins the names of the accounts' databases. */
+    static readonly DB_PREFIX = 'Site-';
+
     infos?: CoreSiteInfo;
     db?: SQLiteDB;
+    /** What the site said before. Absent while the account has no id. */
+    responseCache?: CoreSiteResponseCache;
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly databases = inject(CoreDbProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly ws = inject(CoreWSProvider);
+    private readonly autoLogin = new CoreSiteAutoLogin(this);
+    private readonly localMobile = new CoreSiteLocalMobile(this);
+    private readonly requests = new CoreSiteRequests(this, {
+        delay: CoreSite.REQUEST_QUEUE_DELAY,
+        limit: CoreSite.REQUEST_QUEUE_LIMIT,
+        alwaysBatch: CoreSite.REQUEST_QUEUE_FORCE_WS,
+    });
+    private oauthId?: number;
+    private disabledFeatures = new Set<string>();
+    /** Whether files can be had with the user's access key in place of the token; not known before it was tried. */
+    private tokenPluginFileWorks?: boolean;
+    private tokenPluginFileCheck?: Promise<boolean>;
 
     constructor(
         public id: string | undefined,
@@ -37,7 +95,11 @@ export class CoreSite {
         public config?: CoreSiteConfig,
         public loggedOut = false,
     ) {
-        this.infos = info;
+        this.setInfo(info);
+        this.setConfig(config);
+        if (id) {
+            this.setId(id);
+        }
     }
 
     // Who and what.
@@ -46,8 +108,10 @@ export class CoreSite {
         return this.id as string;
     }
 
-    setId(_id: string): void {
-        throw new Error('Not built yet.');
+    setId(id: string): void {
+        this.id = id;
+        this.db = this.databases.getDB(CoreSite.DB_PREFIX + id);
+        this.responseCache = new CoreSiteResponseCache(this.db);
     }
 
     getURL(): string {
@@ -70,31 +134,41 @@ export class CoreSite {
         return this.infos;
     }
 
-    setInfo(_info?: CoreSiteInfo): void {
-        throw new Error('Not built yet.');
+    setInfo(info?: CoreSiteInfo): void {
+        this.infos = info && {
+            ...info,
+            functionsByName: info.functions && Object.fromEntries(info.functions.map((entry) => [entry.name, entry])),
+        };
     }
 
     /** Asks the site for its information; store it with `setInfo`. */
     fetchSiteInfo(): Promise<CoreSiteInfo> {
-        throw new Error('Not built yet.');
+        // The site may have learnt to store more since the last login.
+        this.requests.cleanUnicode = false;
+
+        return this.read('core_webservice_get_site_info', {}, { getFromCache: false, saveToCache: false, skipQueue: true });
     }
 
     /** The account's database. A candidate without an id has none. */
     getDb(): SQLiteDB {
-        throw new Error('Not built yet.');
+        if (!this.db) {
+            throw new CoreError('Site DB not initialized');
+        }
+
+        return this.db;
     }
 
     getUserId(): number {
-        throw new Error('Not built yet.');
+        return this.infos?.userid as number;
     }
 
     /** Id of the site home's course. */
     getSiteHomeId(): number {
-        throw new Error('Not built yet.');
+        return this.infos?.siteid || 1;
     }
 
     getSiteName(): string {
-        throw new Error('Not built yet.');
+        return CoreConfigConstants.sitename || this.infos?.sitename || '';
     }
 
     isLoggedOut(): boolean {
@@ -106,238 +180,357 @@ export class CoreSite {
     }
 
     /** Remembers the identity provider through which the user logs in. */
-    setOAuthId(_oauthId?: number | null): void {
-        throw new Error('Not built yet.');
+    setOAuthId(oauthId?: number | null): void {
+        this.oauthId = oauthId ?? undefined;
     }
 
     getOAuthId(): number | undefined {
-        throw new Error('Not built yet.');
+        return this.oauthId;
     }
 
     isOAuth(): boolean {
-        throw new Error('Not built yet.');
+        return this.oauthId !== undefined;
     }
 
     // What the site can do.
 
     /** Whether the site offers a web-service function, also under the name that the extended service gives it. */
-    wsAvailable(_method: string, _checkPrefix = true): boolean {
-        throw new Error('Not built yet.');
+    wsAvailable(method: string, checkPrefix = true): boolean {
+        const functions = this.infos?.functionsByName;
+        const names = checkPrefix ? [method, CoreConstants.WS_PREFIX + method] : [method];
+
+        return names.some((name) => !!functions && Object.hasOwn(functions, name));
     }
 
-    canUseAdvancedFeature(_feature: string, _whenUndefined = true): boolean {
-        throw new Error('Not built yet.');
+    canUseAdvancedFeature(feature: string, whenUndefined = true): boolean {
+        const features = this.infos?.advancedfeatures;
+        if (!features) {
+            return whenUndefined;
+        }
+
+        return !features.some(({ name, value }) => name === feature && parseInt(String(value), 10) === 0);
     }
 
     canDownloadFiles(): boolean {
-        throw new Error('Not built yet.');
+        return !!this.infos?.downloadfiles;
     }
 
     canUploadFiles(): boolean {
-        throw new Error('Not built yet.');
+        return !!this.infos?.uploadfiles;
     }
 
     /** Whether the site switches a feature of the app off. */
-    isFeatureDisabled(_name: string): boolean {
-        throw new Error('Not built yet.');
+    isFeatureDisabled(name: string): boolean {
+        return this.disabledFeatures.has(name);
     }
 
     isOfflineDisabled(): boolean {
-        throw new Error('Not built yet.');
+        return this.isFeatureDisabled('NoDelegate_CoreOffline');
     }
 
     /** Whether the site is at least of a release. Of several, one must match within its major release, or the last be passed. */
-    isVersionGreaterEqualThan(_versions: string | string[]): boolean {
-        throw new Error('Not built yet.');
+    isVersionGreaterEqualThan(versions: string | string[]): boolean {
+        return releases.isVersionGreaterEqualThan(parseInt(String(this.infos?.version), 10), versions);
     }
 
     // Settings.
 
-    setConfig(_config?: CoreSiteConfig): void {
-        throw new Error('Not built yet.');
+    setConfig(config?: CoreSiteConfig): void {
+        const features = CoreTextUtils.instance.treatDisabledFeatures(config?.['tool_mobile_disabledfeatures']);
+        this.config = config;
+        this.disabledFeatures = new Set(features.split(',').map((name) => name.trim()));
     }
 
     getStoredConfig(): CoreSiteConfig | undefined;
     getStoredConfig(name: string): string | undefined;
-    getStoredConfig(_name?: string): CoreSiteConfig | string | undefined {
-        throw new Error('Not built yet.');
+    getStoredConfig(name?: string): CoreSiteConfig | string | undefined {
+        return name === undefined ? this.config : this.config?.[name];
     }
 
     /** What the site tells anybody, without a login. */
-    getPublicConfig(): Promise<CoreSitePublicConfig> {
-        throw new Error('Not built yet.');
+    async getPublicConfig(): Promise<CoreSitePublicConfig> {
+        const read = (preSets: Partial<CoreWSAjaxPreSets> = {}): Promise<CoreSitePublicConfig> =>
+            this.ws.callAjax('tool_mobile_get_public_config', {}, { siteUrl: this.siteUrl, ...preSets });
+        const config = await read().catch((error: CoreWSError) => {
+            // Since 3.8 some sites refuse this at the endpoint of those who are logged in.
+            const isNew = !!this.infos && this.isVersionGreaterEqualThan('3.8');
+            if (error.errorcode !== 'codingerror' || (this.infos && !isNew)) {
+                throw error;
+            }
+
+            return read({ noLogin: true, useGet: true }).catch((secondError) => {
+                throw isNew ? secondError : error;
+            });
+        });
+        if (config.httpswwwroot) {
+            this.siteUrl = CoreTextUtils.instance.removeEndingSlash(config.httpswwwroot);
+        }
+
+        return config;
     }
 
     getConfig(name?: undefined, ignoreCache?: boolean): Promise<CoreSiteConfig>;
     getConfig(name: string, ignoreCache?: boolean): Promise<string>;
-    getConfig(_name?: string, _ignoreCache?: boolean): Promise<CoreSiteConfig | string> {
-        throw new Error('Not built yet.');
+    async getConfig(name?: string, ignoreCache = false): Promise<CoreSiteConfig | string> {
+        const preSets = { cacheKey: CONFIG_CACHE_KEY, ...(ignoreCache && { getFromCache: false, emergencyCache: false }) };
+        const { settings } = await this.read<{ settings: { name: string; value: string }[] }>(
+            'tool_mobile_get_config',
+            {},
+            preSets,
+        );
+        if (name === undefined) {
+            return Object.fromEntries(settings.map((setting) => [setting.name, setting.value]));
+        }
+        const setting = settings.find((entry) => entry.name === name);
+
+        return setting ? setting.value : Promise.reject();
     }
 
     invalidateConfig(): Promise<void> {
-        throw new Error('Not built yet.');
+        return this.invalidateWsCacheForKey(CONFIG_CACHE_KEY);
     }
 
     /** A setting of the app for this account. Without a default, one that is missing fails. */
-    getLocalSiteConfig<T extends number | string>(_name: string, _defaultValue?: T): Promise<T> {
-        throw new Error('Not built yet.');
+    async getLocalSiteConfig<T extends number | string>(name: string, defaultValue?: T): Promise<T> {
+        try {
+            return (await this.getDb().getRecord<{ value: T }>(CoreSite.CONFIG_TABLE, { name })).value;
+        } catch (error) {
+            if (defaultValue === undefined) {
+                throw error;
+            }
+
+            return defaultValue;
+        }
     }
 
-    setLocalSiteConfig(_name: string, _value: number | string): Promise<void> {
-        throw new Error('Not built yet.');
+    async setLocalSiteConfig(name: string, value: number | string): Promise<void> {
+        await this.getDb().insertRecord(CoreSite.CONFIG_TABLE, { name, value });
     }
 
-    deleteSiteConfig(_name: string): Promise<void> {
-        throw new Error('Not built yet.');
+    async deleteSiteConfig(name: string): Promise<void> {
+        await this.getDb().deleteRecords(CoreSite.CONFIG_TABLE, { name });
     }
 
     // Web services.
 
     /** Reads from the site, or from what it said before. */
-    read<T = unknown>(_method: string, _data: object = {}, _preSets: CoreSiteWSPreSets = {}): Promise<T> {
-        throw new Error('Not built yet.');
+    read<T = unknown>(method: string, data: object = {}, preSets: CoreSiteWSPreSets = {}): Promise<T> {
+        return this.request<T>(method, data, {
+            ...preSets,
+            getFromCache: preSets.getFromCache ?? true,
+            saveToCache: preSets.saveToCache ?? true,
+            reusePending: preSets.reusePending ?? true,
+        });
     }
 
     /** Has the site change something. */
-    write<T = unknown>(_method: string, _data: object = {}, _preSets: CoreSiteWSPreSets = {}): Promise<T> {
-        throw new Error('Not built yet.');
+    write<T = unknown>(method: string, data: object = {}, preSets: CoreSiteWSPreSets = {}): Promise<T> {
+        return this.request<T>(method, data, {
+            ...preSets,
+            getFromCache: preSets.getFromCache ?? false,
+            saveToCache: preSets.saveToCache ?? false,
+            emergencyCache: preSets.emergencyCache ?? false,
+        });
     }
 
     /** What `read` and `write` do, with no presets filled in. */
-    request<T = unknown>(_method: string, _data: object, _preSets: CoreSiteWSPreSets): Promise<T> {
-        throw new Error('Not built yet.');
+    request<T = unknown>(method: string, data: object, preSets: CoreSiteWSPreSets): Promise<T> {
+        return this.requests.request<T>(method, data ?? {}, preSets);
+    }
+
+    /** For how many milliseconds an answer stays fresh. Where data may cost money, it is longer. */
+    getExpirationDelay(updateFrequency?: number): number {
+        const lifetime = UPDATE_FREQUENCIES[updateFrequency ?? CoreSite.FREQUENCY_USUALLY] ?? UPDATE_FREQUENCIES[0];
+
+        return this.app.isNetworkAccessLimited() ? lifetime * 1.5 : lifetime;
     }
 
     // What the site said before. An invalidated answer still serves offline.
 
-    invalidateWsCache(): Promise<void> {
-        throw new Error('Not built yet.');
+    async invalidateWsCache(): Promise<void> {
+        this.requests.forget(() => true);
+        try {
+            await this.getCache().invalidate();
+        } finally {
+            this.events.trigger(CoreEventsProvider.WS_CACHE_INVALIDATED, {}, this.id);
+        }
     }
 
-    invalidateWsCacheForKey(_key: string): Promise<void> {
-        throw new Error('Not built yet.');
+    async invalidateWsCacheForKey(key: string): Promise<void> {
+        if (key) {
+            this.requests.forget((cacheKey) => cacheKey === key);
+            await this.getCache().invalidate('key = ?', [key]);
+        }
     }
 
-    invalidateMultipleWsCacheForKey(_keys: string[]): Promise<void> {
-        throw new Error('Not built yet.');
+    async invalidateMultipleWsCacheForKey(keys: string[]): Promise<void> {
+        await Promise.all((keys ?? []).map((key) => this.invalidateWsCacheForKey(key)));
     }
 
-    invalidateWsCacheForKeyStartingWith(_key: string): Promise<void> {
-        throw new Error('Not built yet.');
+    async invalidateWsCacheForKeyStartingWith(key: string): Promise<void> {
+        if (key) {
+            this.requests.forget((cacheKey) => cacheKey.startsWith(key));
+            await this.getCache().invalidate('key LIKE ?', [`${key}%`]);
+        }
     }
 
-    getComponentCacheSize(_component: string, _componentId?: number): Promise<number> {
-        throw new Error('Not built yet.');
+    async getComponentCacheSize(component: string, componentId?: number): Promise<number> {
+        return this.getCache().getSize(component, componentId);
     }
 
-    deleteComponentFromCache(_component: string, _componentId?: number): Promise<void> {
-        throw new Error('Not built yet.');
+    async deleteComponentFromCache(component: string, componentId?: number): Promise<void> {
+        if (!component) {
+            return;
+        }
+        if (!this.responseCache) {
+            throw new CoreError('Site DB not initialized');
+        }
+        await this.responseCache.deleteComponent(component, componentId);
     }
 
-    getCacheUsage(): Promise<number> {
-        throw new Error('Not built yet.');
+    async getCacheUsage(): Promise<number> {
+        return this.getCache().getSize();
     }
 
     // Addresses.
 
     /** Whether an absolute address belongs to this site. */
-    containsUrl(_url?: string): boolean {
-        throw new Error('Not built yet.');
+    containsUrl(url?: string): boolean {
+        return !!url && isInSite(url, this.siteUrl);
     }
 
-    createSiteUrl(_path: string, _params?: Record<string, unknown>, _anchor?: string): string {
-        throw new Error('Not built yet.');
+    createSiteUrl(path: string, params?: Record<string, unknown>, anchor?: string): string {
+        const query = params ? CoreInterceptor.serialize(params) : '';
+
+        return this.siteUrl + path + (query && `?${query}`) + (anchor ? `#${anchor}` : '');
     }
 
-    getDocsUrl(_page?: string): Promise<string> {
-        throw new Error('Not built yet.');
+    getDocsUrl(page?: string): Promise<string> {
+        return CoreUrlUtils.instance.getDocsUrl(this.infos?.release, page);
     }
 
     /** The address with which a file of the site can be downloaded. It holds the account's key: never show or log it. */
-    fixPluginfileURL(_url: string): string {
-        throw new Error('Not built yet.');
+    fixPluginfileURL(url: string): string {
+        const accessKey = this.tokenPluginFileWorks === false ? undefined : this.infos?.userprivateaccesskey;
+
+        return CoreUrlUtils.instance.fixPluginfileURL(url, this.token, this.siteUrl, accessKey);
     }
 
     /** The same, after finding out which form of such addresses the site understands. */
-    checkAndFixPluginfileURL(_url: string): Promise<string> {
-        throw new Error('Not built yet.');
+    async checkAndFixPluginfileURL(url: string): Promise<string> {
+        await this.checkTokenPluginFile(url);
+
+        return this.fixPluginfileURL(url);
     }
 
-    checkTokenPluginFile(_url: string): Promise<boolean> {
-        throw new Error('Not built yet.');
+    async checkTokenPluginFile(url: string): Promise<boolean> {
+        if (!CoreUrlUtils.instance.canUseTokenPluginFile(url, this.siteUrl, this.infos?.userprivateaccesskey)) {
+            return false;
+        }
+        if (this.tokenPluginFileWorks === undefined && !this.app.isOnline()) {
+            return true;
+        }
+        this.tokenPluginFileCheck ??= this.ws.performHead(this.fixPluginfileURL(url)).then(
+            ({ status }) => status >= 200 && status < 300,
+            () => false,
+        );
+
+        return (this.tokenPluginFileWorks = await this.tokenPluginFileCheck);
     }
 
     // Pages of the site, opened as the account's user.
 
     /** An address that logs the user in on the way to a page; the page's own when that cannot be had. */
-    getAutoLoginUrl(_url: string, _showModal = true): Promise<string> {
-        throw new Error('Not built yet.');
+    getAutoLoginUrl(url: string, showModal = true): Promise<string> {
+        return this.autoLogin.getUrl(url, showModal);
     }
 
-    openInBrowserWithAutoLogin(_url: string, _alertMessage?: string): Promise<void> {
-        throw new Error('Not built yet.');
+    async openInBrowserWithAutoLogin(url: string, alertMessage?: string): Promise<void> {
+        await this.openWithAutoLogin(false, url, undefined, alertMessage);
     }
 
-    openInBrowserWithAutoLoginIfSameSite(_url: string, _alertMessage?: string): Promise<void> {
-        throw new Error('Not built yet.');
+    async openInBrowserWithAutoLoginIfSameSite(url: string, alertMessage?: string): Promise<void> {
+        if (this.containsUrl(url)) {
+            await this.openInBrowserWithAutoLogin(url, alertMessage);
+        } else {
+            CoreUtils.instance.openInBrowser(url);
+        }
     }
 
     openInAppWithAutoLogin(
-        _url: string,
-        _options?: InAppBrowserOptions,
-        _alertMessage?: string,
+        url: string,
+        options?: InAppBrowserOptions,
+        alertMessage?: string,
     ): Promise<InAppBrowserWindow | undefined> {
-        throw new Error('Not built yet.');
+        return this.openWithAutoLogin(true, url, options, alertMessage);
     }
 
     openWithAutoLogin(
-        _inApp: boolean,
-        _url: string,
-        _options?: InAppBrowserOptions,
-        _alertMessage?: string,
+        inApp: boolean,
+        url: string,
+        options?: InAppBrowserOptions,
+        alertMessage?: string,
     ): Promise<InAppBrowserWindow | undefined> {
-        throw new Error('Not built yet.');
+        return this.autoLogin.open(inApp, url, options, alertMessage);
     }
 
     // The extended service.
 
-    checkLocalMobilePlugin(_retrying?: boolean): Promise<CoreSiteLocalMobileResult> {
-        throw new Error('Not built yet.');
+    checkLocalMobilePlugin(retrying?: boolean): Promise<CoreSiteLocalMobileResult> {
+        return this.localMobile.check(retrying);
     }
 
     checkIfAppUsesLocalMobile(): boolean {
-        throw new Error('Not built yet.');
+        return !!this.infos?.functions?.some(({ name }) => name.includes(CoreConstants.WS_PREFIX));
     }
 
     /** Fails unless the site has the extended service and the account's token was not made for it. */
-    checkIfLocalMobileInstalledAndNotUsed(): Promise<CoreSiteLocalMobileResult> {
-        throw new Error('Not built yet.');
+    async checkIfLocalMobileInstalledAndNotUsed(): Promise<CoreSiteLocalMobileResult> {
+        const result = this.checkIfAppUsesLocalMobile() ? undefined : await this.checkLocalMobilePlugin();
+
+        return result?.service ? result : Promise.reject();
     }
 
     // Files and space.
 
     uploadFile(
-        _filePath: string,
-        _options: CoreWSFileUploadOptions,
-        _onProgress?: CoreWSProgressListener,
+        filePath: string,
+        options: CoreWSFileUploadOptions,
+        onProgress?: CoreWSProgressListener,
     ): Promise<CoreWSUploadFileResult> {
-        throw new Error('Not built yet.');
+        return this.ws.uploadFile(filePath, options, { siteUrl: this.siteUrl, wsToken: this.token }, onProgress);
     }
 
-    deleteFolder(): Promise<void> {
-        throw new Error('Not built yet.');
+    async deleteFolder(): Promise<void> {
+        if (this.id && CoreFile.instance.isAvailable()) {
+            await CoreFile.instance.removeDir(CoreFile.instance.getSiteFolder(this.id)).catch(() => undefined);
+        }
     }
 
-    getSpaceUsage(): Promise<number> {
-        throw new Error('Not built yet.');
+    async getSpaceUsage(): Promise<number> {
+        if (!this.id || !CoreFile.instance.isAvailable()) {
+            return 0;
+        }
+
+        return CoreFile.instance.getDirectorySize(CoreFile.instance.getSiteFolder(this.id)).catch(() => 0);
     }
 
     /** Files and stored answers together, in bytes. */
-    getTotalUsage(): Promise<number> {
-        throw new Error('Not built yet.');
+    async getTotalUsage(): Promise<number> {
+        const [files, answers] = await Promise.all([this.getSpaceUsage(), this.getCacheUsage()]);
+
+        return files + answers;
     }
 
-    deleteDB(): Promise<void> {
-        throw new Error('Not built yet.');
+    async deleteDB(): Promise<void> {
+        await this.databases.deleteDB(this.getDb().name);
+    }
+
+    private getCache(): CoreSiteResponseCache {
+        if (!this.responseCache) {
+            throw undefined;
+        }
+
+        return this.responseCache;
     }
 }

@@ -29,4 +29,10 @@ export class CoreWSError extends CoreError implements CoreWSErrorFields {
         this.name = 'CoreWSError';
         Object.assign(this, fields);
     }
+    /** The message of an error is left out of JSON otherwise. */
+    toJSON(): CoreWSErrorFields {
+        const { name: _, ...fields } = { ...this, message: this.message };
+
+        return fields;
+    }
 }

@@ -1,0 +1,45 @@
+/** One answer for several callers. Each gets a copy of its own, since callers change what they receive. */
+export class CoreSiteAnswer {
+    private isGiven = false;
+
+    private constructor(
+        private value: unknown,
+        private text?: string,
+    ) {}
+
+    /** Fails when the text is no JSON. */
+    static fromText(text: string): CoreSiteAnswer {
+        return new CoreSiteAnswer(JSON.parse(text), text);
+    }
+
+    /** @param text The same as JSON, if it is at hand. */
+    static fromValue(value: unknown, text?: string): CoreSiteAnswer {
+        return new CoreSiteAnswer(value, text);
+    }
+
+    /** For a look at the answer before it is given away. */
+    peek(): unknown {
+        return this.value;
+    }
+
+    /** The answer as JSON; undefined when there is none. Must be read before the first copy is given, or at its giving. */
+    toText(): string | undefined {
+        return (this.text ??= JSON.stringify(this.value));
+    }
+
+    /** @param isShared Whether somebody else may ask for a copy too. Parsing anew is the fastest way to make one. */
+    copy<T>(isShared: boolean): T {
+        if (!this.isGiven) {
+            if (isShared) {
+                this.toText();
+            }
+            this.isGiven = true;
+            const { value } = this;
+            this.value = undefined;
+
+            return value as T;
+        }
+
+        return (this.text === undefined ? undefined : JSON.parse(this.text)) as T;
+    }
+}

@@ -1,0 +1,129 @@
+import SparkMD5 from 'spark-md5';
+
+import { SQLiteDB, SQLiteDBStatement, SQLiteDBValue } from '@classes/sqlitedb';
+
+import { CoreSiteAnswer } from './answer';
+import { CoreSiteWSPreSets } from './records';
+
+const TABLE = 'wscache_2';
+
+export interface CoreSiteCacheRow {
+    id: string;
+    data: string | null;
+    /** When the answer was stored, in milliseconds; 0 once it was invalidated. */
+    expirationTime: number;
+}
+
+/** What the site answered to a call, and to which one. */
+export interface CoreSiteCacheRequest {
+    /** Found from the function and its converted arguments. */
+    cacheId: string;
+    /** The id that older versions of the app gave the same call. */
+    oldCacheId: () => string;
+    preSets: CoreSiteWSPreSets;
+}
+
+interface LookUpOptions {
+    /** Whether to look by the presets' key, whatever the arguments were. */
+    byKey?: boolean;
+    /** How long an answer stays fresh, in milliseconds. Without it any age will do. */
+    lifetime?: number;
+}
+
+/** The answers that an account has seen. Nothing is ever thrown away for its age, so that it still serves offline. */
+export class CoreSiteResponseCache {
+    constructor(private readonly db: SQLiteDB) {}
+
+    async get(request: CoreSiteCacheRequest, { byKey = false, lifetime }: LookUpOptions): Promise<CoreSiteAnswer | undefined> {
+        const row = (byKey && (await this.getByKey(request))) || (await this.getById(request));
+        if (!row?.data || (lifetime !== undefined && !this.isFresh(row, lifetime))) {
+            return undefined;
+        }
+        try {
+            return CoreSiteAnswer.fromText(row.data);
+        } catch {
+            // Better none than a broken one.
+            return undefined;
+        }
+    }
+
+    async save({ cacheId, preSets }: CoreSiteCacheRequest, data: string, isStale: boolean): Promise<void> {
+        const { cacheKey, component, componentId, uniqueCacheKey } = preSets;
+        const statements: SQLiteDBStatement[] = [
+            this.db.getSqlInsertQuery(TABLE, {
+                id: cacheId,
+                data,
+                expirationTime: isStale ? 0 : Date.now(),
+                key: cacheKey || undefined,
+                component: component || undefined,
+                componentId: (component && componentId) || undefined,
+            }),
+        ];
+        // Without a key this would take every answer that has none.
+        if (uniqueCacheKey && cacheKey) {
+            statements.unshift([`DELETE FROM ${TABLE} WHERE key = ?`, [cacheKey]]);
+        }
+        await this.db.executeBatch(statements);
+    }
+
+    async delete({ cacheId, preSets }: CoreSiteCacheRequest, allCacheKey = false): Promise<void> {
+        if (!allCacheKey) {
+            await this.db.deleteRecords(TABLE, { id: cacheId });
+        } else if (preSets.cacheKey) {
+            await this.db.deleteRecords(TABLE, { key: preSets.cacheKey });
+        }
+    }
+
+    /** Makes answers old. What is old already is left alone: writing a long answer again takes time. */
+    async invalidate(where = '1 = 1', params: SQLiteDBValue[] = []): Promise<void> {
+        await this.db.execute(`UPDATE ${TABLE} SET expirationTime = 0 WHERE ${where} AND expirationTime <> 0`, params);
+    }
+
+    async getSize(component?: string, componentId?: number): Promise<number> {
+        const conditions = { ...(component !== undefined && { component }), ...(componentId !== undefined && { componentId }) };
+        const [where, params] = this.db.whereClause(conditions);
+
+        return (await this.db.getFieldSql<number | null>(`SELECT SUM(length(data)) FROM ${TABLE} WHERE ${where}`, params)) ?? 0;
+    }
+
+    async deleteComponent(component: string, componentId?: number): Promise<void> {
+        await this.db.deleteRecords(TABLE, { component, ...(componentId && { componentId }) });
+    }
+
+    private isFresh({ expirationTime }: CoreSiteCacheRow, lifetime: number): boolean {
+        const now = Date.now();
+
+        // A time to come means that the clock was set back: who knows how old the answer is.
+        return expirationTime <= now && now <= expirationTime + lifetime;
+    }
+
+    private async getByKey({ cacheId, preSets }: CoreSiteCacheRequest): Promise<CoreSiteCacheRow | undefined> {
+        if (!preSets.cacheKey) {
+            return undefined;
+        }
+        const rows = await this.db.getRecords<CoreSiteCacheRow>(TABLE, { key: preSets.cacheKey });
+
+        return rows.find(({ id }) => id === cacheId) ?? rows[0];
+    }
+
+    private async getById({ cacheId, oldCacheId }: CoreSiteCacheRequest): Promise<CoreSiteCacheRow | undefined> {
+        const [row] = await this.db.getRecords<CoreSiteCacheRow>(TABLE, { id: cacheId });
+        if (row) {
+            return row;
+        }
+
+        const oldId = oldCacheId();
+        const [oldRow] = await this.db.getRecords<CoreSiteCacheRow>(TABLE, { id: oldId });
+        if (oldRow) {
+            // The answer found is good even if its new name cannot be written.
+            this.db.updateRecords(TABLE, { id: cacheId }, { id: oldId }).catch(() => undefined);
+        }
+
+        return oldRow;
+    }
+}
+
+/** The name under which an answer is stored: the same for equal arguments, in whatever order they stand. */
+export function getCacheId(method: string, data: object, stringify: (data: object) => string): string {
+    return SparkMD5.hash(`${method}:${stringify(data)}`);
+}
