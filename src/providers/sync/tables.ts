@@ -1,0 +1,95 @@
+import { CoreSiteSchema } from '@classes/schemas';
+
+export const SYNC_TABLE = 'sync';
+export const OUTBOX_NOTES_TABLE = 'outbox_notes';
+export const REFUSED_WORK_TABLE = 'refused_work';
+
+/** The last synchronisation of an item. */
+export interface CoreSyncRecord {
+    component: string;
+    id: string;
+    /** Milliseconds. */
+    time?: number | null;
+    /** JSON text of a list of texts. */
+    warnings?: string | null;
+}
+
+/** How far an outbox has come with a row. */
+export interface CoreOutboxNoteRecord {
+    /** The row's table and key. */
+    id: string;
+    state: CoreOutboxNoteState;
+    /** 1 once the site has taken any version of the row. */
+    taken: number;
+    /** JSON text of the row as it was sent. */
+    content: string;
+    /** JSON text of what was uploaded for that content. */
+    uploads: string;
+}
+
+export type CoreOutboxNoteState =
+    /** It was being sent, and nobody knows whether it arrived. */
+    | 'sent'
+    /** It was changed while it was being sent, and waits again. */
+    | 'changed'
+    /** The row is gone, but what belongs to it may still be there. */
+    | 'gone';
+
+/** Work that the site refused, kept until the user has seen it. */
+export interface CoreRefusedWork {
+    id: number;
+    component: string;
+    itemid: string;
+    activityid: string;
+    warning: string;
+    /** What the user wrote, as HTML. */
+    text: string;
+    /** Milliseconds. */
+    time: number;
+}
+
+export const syncSchema: CoreSiteSchema = {
+    name: 'CoreSyncProvider',
+    version: 1,
+    tables: [
+        {
+            name: SYNC_TABLE,
+            columns: [
+                { name: 'component', type: 'TEXT', notNull: true },
+                { name: 'id', type: 'TEXT', notNull: true },
+                { name: 'time', type: 'INTEGER' },
+                { name: 'warnings', type: 'TEXT' },
+            ],
+            primaryKeys: ['component', 'id'],
+        },
+    ],
+};
+
+export const outboxSchema: CoreSiteSchema = {
+    name: 'CoreOutbox',
+    version: 1,
+    tables: [
+        {
+            name: OUTBOX_NOTES_TABLE,
+            columns: [
+                { name: 'id', type: 'TEXT', primaryKey: true },
+                { name: 'state', type: 'TEXT', notNull: true },
+                { name: 'taken', type: 'INTEGER', notNull: true },
+                { name: 'content', type: 'TEXT', notNull: true },
+                { name: 'uploads', type: 'TEXT', notNull: true },
+            ],
+        },
+        {
+            name: REFUSED_WORK_TABLE,
+            columns: [
+                { name: 'id', type: 'INTEGER', primaryKey: true, autoIncrement: true },
+                { name: 'component', type: 'TEXT', notNull: true },
+                { name: 'itemid', type: 'TEXT', notNull: true },
+                { name: 'activityid', type: 'TEXT', notNull: true },
+                { name: 'warning', type: 'TEXT', notNull: true },
+                { name: 'text', type: 'TEXT', notNull: true },
+                { name: 'time', type: 'INTEGER', notNull: true },
+            ],
+        },
+    ],
+};
