@@ -103,6 +103,16 @@ export class Control {
         withoutFunctions.forEach((name) => state.withoutFunctions.add(name));
     }
 
+    /** The course module id of the activity with this name. */
+    findModule(name: string): number {
+        const module = [...this.site.state.modules.values()].find((entry) => entry.name === name);
+        if (!module) {
+            throw new Error(`There is no activity '${name}'.`);
+        }
+
+        return module.id;
+    }
+
     /** Changes an activity as a teacher would. */
     changeModule(id: number, values: ModuleChange): void {
         const module = this.site.state.modules.get(id);

@@ -19,6 +19,8 @@ describe('The demo site', () => {
     let site: RunningDemoSite;
     let student: TestClient;
 
+    const pageCalled = (name: string): number => site.control.findModule(name);
+
     beforeAll(async () => {
         site = await startDemoSite({ port: 0, quiet: true });
     });
@@ -158,6 +160,105 @@ describe('The demo site', () => {
         await info();
         expect(performance.now() - start).toBeGreaterThan(75);
         expect(await control('user', 'student')).toHaveProperty('error');
+    });
+
+    it('keeps what people do', async () => {
+        const course = async (id: number) =>
+            (
+                await student.call<{ id: number; isfavourite: boolean; hidden: boolean; progress: number }[]>(
+                    'core_enrol_get_users_courses',
+                    {
+                        userid: 2,
+                    },
+                )
+            ).find((entry) => entry.id === id);
+        const before = (await course(2))!;
+
+        await student.call('core_completion_update_activity_completion_status_manually', {
+            cmid: pageCalled('Who lives where'),
+            completed: 1,
+        });
+        await student.call('core_course_set_favourite_courses', { courses: [{ id: 2, favourite: 0 }] });
+        await student.call('core_user_update_user_preferences', {
+            preferences: [{ type: 'block_myoverview_hidden_course_2', value: 1 }],
+        });
+        const after = (await course(2))!;
+        expect(before).toMatchObject({ isfavourite: true, hidden: false });
+        expect(after).toMatchObject({ isfavourite: false, hidden: true });
+        expect(after.progress).toBeGreaterThan(before.progress);
+        // What was to be read first is read, so the next page opens.
+        expect(
+            await student.call('core_course_get_course_module', { cmid: pageCalled('Secrets of the lower shore') }),
+        ).toHaveProperty('cm');
+
+        expect(await student.call('enrol_self_enrol_user', { courseid: 7, password: 'hello' })).toMatchObject({
+            status: false,
+            warnings: [{ warningcode: '2' }],
+        });
+        expect(await student.call('enrol_self_enrol_user', { courseid: 7, password: 'moin' })).toMatchObject({ status: true });
+        expect(await course(7)).toBeDefined();
+    });
+
+    it('shows learners and teachers what each may see', async () => {
+        const teacher = await new TestClient(site).logIn('teacher');
+        const names = async (client: TestClient, options: unknown[] = []) =>
+            (await client.call<Section[]>('core_course_get_contents', { courseid: 2, options })).flatMap((section) =>
+                section.modules.map((module) => `${section.id < 0 ? 'stealth: ' : ''}${module.name}`),
+            );
+        const stealthToo = [{ name: 'includestealthmodules', value: 1 }];
+
+        expect(await names(teacher)).toEqual(
+            expect.arrayContaining(['Answers for the quiz', 'Map of the meeting points', 'Night walk']),
+        );
+        expect(await names(student, stealthToo)).toContain('stealth: Map of the meeting points');
+        expect(await names(student)).not.toEqual(expect.arrayContaining(['Map of the meeting points']));
+        expect(await names(student)).not.toEqual(expect.arrayContaining(['Answers for the quiz']));
+        expect(await student.call('core_course_get_course_module', { cmid: pageCalled('Answers for the quiz') })).toHaveProperty(
+            'errorcode',
+        );
+    });
+
+    it('lets someone create an account, once the e-mail address is confirmed', async () => {
+        const ajax = async (methodname: string, args: Record<string, unknown>) => {
+            const body = JSON.stringify([{ index: 0, methodname, args }]);
+            const answer = await fetch(`${site.url}/lib/ajax/service-nologin.php?info=${methodname}`, { method: 'POST', body });
+
+            return (await answer.json())[0];
+        };
+        const person = {
+            username: 'ada',
+            password: 'quenlark-demo',
+            firstname: 'Ada',
+            lastname: 'Byron',
+            email: 'ada@tidewater.example',
+        };
+
+        expect(await ajax('auth_email_signup_user', { ...person, username: 'student' })).toMatchObject({
+            data: { success: false, warnings: [{ item: 'username' }] },
+        });
+        expect(await ajax('auth_email_signup_user', person)).toMatchObject({ error: false, data: { success: true } });
+        expect(await (await student.post('/login/token.php', { ...person, service: 'brelvo_mobile_app' })).json()).toMatchObject({
+            errorcode: 'usernotconfirmed',
+        });
+        await fetch(site.control.mails().at(-1)!.link);
+        const ada = await new TestClient(site).logIn('ada');
+        expect(await ada.call('core_webservice_get_site_info')).toMatchObject({ fullname: 'Ada Byron' });
+        expect(await ajax('core_course_get_contents', { courseid: 2 })).toMatchObject({ error: true });
+    });
+
+    it('lets the browser of an app user in once, and only to its own pages', async () => {
+        const { key, autologinurl } = await student.call<{ key: string; autologinurl: string }>('tool_mobile_get_autologin_key', {
+            privatetoken: student.privateToken,
+        });
+        const open = (to: string) =>
+            fetch(`${autologinurl}?userid=2&key=${key}&urltogo=${encodeURIComponent(to)}`, { redirect: 'manual' });
+
+        const answer = await open('https://elsewhere.example/');
+        expect(answer.headers.get('location')).toBe(`${site.url}/`);
+        const cookie = answer.headers.get('set-cookie')!.split(';')[0];
+        const page = await fetch(`${site.url}/course/view.php?id=2`, { headers: { cookie } });
+        expect(await page.text()).toContain('Why there are tides');
+        expect((await open(`${site.url}/my/`)).headers.get('set-cookie')).toBeNull();
     });
 
     it('keeps two sites apart', async () => {

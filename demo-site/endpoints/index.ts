@@ -3,6 +3,8 @@ import type { Exchange } from '../exchange.ts';
 import type { DemoSite } from '../site.ts';
 import { pluginFile, tokenPluginFile, upload, webserviceFile } from './files.ts';
 import { autologin, extendedServiceCheck, launch, token } from './login.ts';
+import { layout } from './layout.ts';
+import { showPage } from './pages.ts';
 import { ajax, rest } from './rest.ts';
 
 type Endpoint = (site: DemoSite, exchange: Exchange) => Promise<void> | void;
@@ -34,5 +36,7 @@ export async function answer(site: DemoSite, control: Control, exchange: Exchang
         await endpoint(site, exchange);
         return;
     }
-    exchange.html('<!doctype html><title>Not found</title><h1>Not found</h1>', 404);
+    if (!(await showPage(site, exchange))) {
+        exchange.html(layout('Not found', '<p>This page does not exist here.</p>'), 404);
+    }
 }

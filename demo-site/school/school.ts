@@ -24,6 +24,7 @@ const settings: Record<string, string> = {
         'Speiseplan|https://example.org/menu|inappbrowser|de|restaurant',
         'Bus times|https://example.org/bus|browser||bus',
     ].join('\n'),
+    sitepolicy: '@@SITE@@/user/policy.php',
     tool_mobile_apppolicy: '',
     enablecompletion: '1',
     commentsperpage: '15',

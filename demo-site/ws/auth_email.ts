@@ -8,10 +8,10 @@ const open = { open: true };
 
 export const auth_email_get_signup_settings = fn(
     {},
-    ({ site }) => ({
+    ({ site, url }) => ({
         namefields: ['firstname', 'lastname'],
         passwordpolicy: 'The password must have at least 8 characters',
-        sitepolicy: site.config.get('sitepolicy') ?? '',
+        sitepolicy: (site.config.get('sitepolicy') ?? '').replaceAll('@@SITE@@', url),
         sitepolicyhandler: '',
         defaultcity: '',
         country: 'GB',

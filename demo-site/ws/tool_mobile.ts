@@ -39,8 +39,8 @@ export const tool_mobile_get_public_config = fn(
     { open: true },
 );
 
-export const tool_mobile_get_config = fn({ section: optional(text, '') }, ({ site }) => ({
-    settings: [...site.config].map(([name, value]) => ({ name, value })),
+export const tool_mobile_get_config = fn({ section: optional(text, '') }, ({ site, url }) => ({
+    settings: [...site.config].map(([name, value]) => ({ name, value: value.replaceAll('@@SITE@@', url) })),
     warnings: [],
 }));
 
