@@ -1,6 +1,8 @@
-import type { BindingSpec, Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 
 import { DatabaseError, DatabaseResult, DatabaseStatement, DatabaseValue } from '@device/databases';
+
+import { SQLiteValues } from './sqlite-values';
 
 /**
  * One SQL text, and all the times that it runs in a row with other values. A batch of thousands of inserts is one of these, so
@@ -40,7 +42,7 @@ export function unpackResults(results: readonly RunResult[]): DatabaseResult[] {
 
         return insertIds.map((insertId, index) => {
             const from = start;
-            start += (rowCounts[index] ?? 0) * columns.length;
+            start += rowCounts[index] * columns.length;
 
             return { columns, values: from === start ? [] : values.slice(from, start), insertId };
         });
@@ -50,11 +52,14 @@ export function unpackResults(results: readonly RunResult[]): DatabaseResult[] {
 /** One open database, with its prepared statements kept. */
 export class SQLiteConnection {
     private readonly statements = new Map<string, PreparedStatement>();
+    private readonly values: SQLiteValues;
 
     constructor(
         private readonly sqlite: Sqlite3Static,
         private readonly db: Database,
-    ) {}
+    ) {
+        this.values = new SQLiteValues(sqlite);
+    }
 
     /** Runs everything in one transaction. */
     run(runs: readonly StatementRun[]): RunResult[] {
@@ -83,6 +88,7 @@ export class SQLiteConnection {
             statement.finalize();
         }
         this.statements.clear();
+        this.values.free();
         this.db.close();
     }
 
@@ -96,27 +102,27 @@ export class SQLiteConnection {
 
     private runPrepared([sql, times, params]: StatementRun): RunResult {
         const statement = this.prepare(sql);
+        const pointer = statement.pointer as number;
         const size = params.length / times;
-        const columns = statement.columnCount ? statement.getColumnNames() : [];
         const values: DatabaseValue[] = [];
         const rowCounts: number[] = [];
         const insertIds: number[] = [];
+        let columns: string[] = [];
 
         for (let time = 0; time < times; time++) {
             try {
-                if (size) {
-                    statement.bind((times === 1 ? params : params.slice(time * size, (time + 1) * size)) as BindingSpec);
+                for (let index = 0; index < size; index++) {
+                    this.values.bind(pointer, index + 1, params[time * size + index]);
                 }
                 let rows = 0;
-                while (statement.step()) {
+                for (; statement.step(); rows++) {
+                    // Only now: the tables may have changed since the statement was prepared.
+                    columns = columns.length ? columns : statement.getColumnNames();
                     for (let column = 0; column < columns.length; column++) {
-                        values.push(statement.get(column) as DatabaseValue);
+                        values.push(this.values.read(pointer, column));
                     }
-                    rows++;
                 }
-                if (columns.length) {
-                    rowCounts.push(rows);
-                }
+                rowCounts.push(rows);
                 insertIds.push(Number(this.sqlite.capi.sqlite3_last_insert_rowid(this.db)));
             } finally {
                 statement.reset(true);
