@@ -14,9 +14,10 @@ import { DeviceDatabases } from '@device/databases';
 import { setSingletonsInjector } from '@singletons/core.singletons';
 
 import { MemoryDatabases } from './databases';
+import { testOverlays } from './overlays';
 
 /**
- * What a test of a service needs: the app's services as they are, on databases in memory, and the facades reading from the
+ * What a test of a service needs: the app's services as they are, on databases in memory, dialogs that are only noted, and the facades reading from the
  * test's own injector. Append providers to replace any of it.
  */
 export function provideTesting(): (Provider | EnvironmentProviders)[] {
@@ -26,6 +27,7 @@ export function provideTesting(): (Provider | EnvironmentProviders)[] {
         provideTranslateService({ fallbackLang: 'en' }),
         browserDeviceServices,
         { provide: DeviceDatabases, useClass: MemoryDatabases },
+        testOverlays,
         provideEnvironmentInitializer(() => setSingletonsInjector(inject(Injector))),
     ];
 }

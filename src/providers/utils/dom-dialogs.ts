@@ -2,7 +2,7 @@ import { inject, Injector, SecurityContext, Service } from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
 import { type AlertButton, AlertController, LoadingController, ToastController } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
-import { Subject } from 'rxjs';
+import { ReplaySubject } from 'rxjs';
 
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
@@ -38,7 +38,9 @@ export class CoreDialogs {
     async showAlert(options: CoreAlertOptions, autocloseTime = 0): Promise<CoreAlertHandle> {
         const text = this.injector.get(CoreTextUtilsProvider);
         const isHtml = text.hasHTMLTags(options.message ?? '');
-        const message = isHtml ? await text.formatText(options.message!) : (options.message ?? '');
+        const original = options.message ?? '';
+        // A message that cannot be prepared is shown as it came (and cleaned like all), for it may tell of the very trouble.
+        const message = isHtml ? await text.formatText(original).catch(() => original) : original;
 
         const key = `${this.titleToHtml(options.title)}#${message}`;
         const displayed = this.displayedAlerts.get(key);
@@ -156,8 +158,8 @@ export class CoreDialogs {
             cssClass: splitClasses(options.cssClass),
         });
 
-        const willDismiss = new Subject<CoreAlertClosed>();
-        const didDismiss = new Subject<CoreAlertClosed>();
+        const willDismiss = new ReplaySubject<CoreAlertClosed>(1);
+        const didDismiss = new ReplaySubject<CoreAlertClosed>(1);
         void element.onWillDismiss<{ values?: unknown }>().then(({ data, role }) => {
             onClosing?.();
             willDismiss.next({ data: data?.values, role });

@@ -1,0 +1,123 @@
+import { TestBed } from '@angular/core/testing';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreCanceledError } from '@classes/canceled-error';
+import { TestOverlays } from '@testing/overlays';
+import { provideTesting } from '@testing/providers';
+
+import { CoreDomUtilsProvider } from './dom';
+
+describe('Dialogs', () => {
+    let dom: CoreDomUtilsProvider;
+    let overlays: TestOverlays;
+
+    beforeEach(() => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        TestBed.inject(TranslateService).setTranslation('en', {
+            core: { cancel: 'Cancel', delete: 'Delete', loading: 'Loading', login: { password: 'Password' }, ok: 'OK' },
+        });
+        dom = TestBed.inject(CoreDomUtilsProvider);
+        overlays = TestBed.inject(TestOverlays);
+    });
+
+    afterEach(() => vi.useRealTimers());
+
+    it('shows one alert at a time for a title and message', async () => {
+        const [first, second] = await Promise.all([dom.showAlert('Title', 'Text'), dom.showAlert('Title', 'Text')]);
+        expect(second).toBe(first);
+        expect(overlays.alerts).toHaveLength(1);
+
+        const closed = vi.fn();
+        first.didDismiss.subscribe(closed);
+        await overlays.alerts[0].press('OK');
+        await dom.showAlert('Title', 'Text');
+
+        expect(overlays.alerts).toHaveLength(2);
+        expect(closed).toHaveBeenCalledOnce();
+    });
+
+    it('shows HTML without what attacks, and a plain text as it is', async () => {
+        await dom.showAlert('<i>Title</i>', 'See <a href="https://site.example">it</a><img src="x" onerror="attack()">');
+        await dom.showAlert('', 'x < 5 & y');
+        const [html, plain] = overlays.alerts;
+
+        expect(html.querySelector('.alert-title')?.textContent).toBe('<i>Title</i>');
+        expect(html.querySelector('.alert-message')?.innerHTML).toBe('See <a href="https://site.example">it</a><img src="x">');
+        expect(plain.querySelector('.alert-message')?.textContent).toBe('x < 5 & y');
+    });
+
+    it('closes by itself and then calls what a cancel button would', async () => {
+        vi.useFakeTimers();
+        const handler = vi.fn();
+        const alert = await dom.showAlertWithOptions(
+            { message: 'a', buttons: ['x', { text: 'y', role: 'cancel', handler }] },
+            3000,
+        );
+        const closed = vi.fn();
+        alert.didDismiss.subscribe(closed);
+
+        await vi.advanceTimersByTimeAsync(2999);
+        expect(overlays.alerts[0].isOpen).toBe(true);
+        await vi.advanceTimersByTimeAsync(1);
+        expect(closed).toHaveBeenCalledOnce();
+        expect(handler).toHaveBeenCalledExactlyOnceWith(null);
+    });
+
+    it('gives everyone who asks the same the same answer', async () => {
+        const questions = [dom.showConfirm('Sure?'), dom.showConfirm('Sure?')];
+        const alert = await overlays.nextAlert();
+        expect(alert.options.cssClass).toEqual(['core-nohead']);
+        await alert.press('OK', ['a', 'b']);
+
+        await expect(Promise.all(questions)).resolves.toEqual([
+            ['a', 'b'],
+            ['a', 'b'],
+        ]);
+        expect(overlays.alerts).toHaveLength(1);
+    });
+
+    it.each([
+        ['the cancel button', (press: (text: string) => Promise<void>) => press('Cancel')],
+        ['the back button', (_press: unknown, dismiss: () => Promise<boolean>) => dismiss()],
+    ])('takes %s for a decline', async (_name, decline) => {
+        const confirmed = dom.showDeleteConfirm();
+        const prompted = dom.showPrompt('Password?', 'Title');
+        await vi.waitUntil(() => overlays.alerts.length === 2);
+        const failures = Promise.allSettled([confirmed, prompted]);
+        for (const alert of overlays.alerts) {
+            await decline(alert.press, alert.dismiss);
+        }
+
+        const [confirm, prompt] = (await failures) as PromiseRejectedResult[];
+        expect(confirm.reason).toBeInstanceOf(CoreCanceledError);
+        expect(dom.isCanceledError(confirm.reason)).toBe(true);
+        expect(prompt).toEqual({ status: 'rejected', reason: undefined });
+    });
+
+    it.each([
+        [undefined, 'Password'],
+        ['', ''],
+    ])('asks for a text with the placeholder %s', async (placeholder, shown) => {
+        const prompt = dom.showPrompt('Text?', 'Title', placeholder, 'text');
+        const alert = await overlays.nextAlert();
+        expect(alert.options.inputs).toMatchObject([{ name: 'promptinput', type: 'text', placeholder: shown }]);
+        await alert.press('OK', { promptinput: '' });
+
+        await expect(prompt).resolves.toBe('');
+    });
+
+    it('covers the screen only for work that takes a moment', async () => {
+        vi.useFakeTimers();
+        const short = dom.showModalLoading();
+        await vi.advanceTimersByTimeAsync(39);
+        await short.dismiss();
+        await vi.advanceTimersByTimeAsync(100);
+        expect(overlays.loadings).toHaveLength(0);
+
+        const long = dom.showModalLoading('');
+        await vi.advanceTimersByTimeAsync(40);
+        expect(overlays.loadings).toMatchObject([{ isOpen: true, options: { message: 'Loading' } }]);
+        await Promise.all([long.dismiss(), long.dismiss()]);
+        expect(overlays.loadings[0].isOpen).toBe(false);
+    });
+});
