@@ -36,7 +36,7 @@ export class CoreSiteCheck {
 
     async checkSite(siteUrl: string, protocol = 'https://'): Promise<CoreSiteCheckResult> {
         const url = this.urlUtils.formatURL(siteUrl);
-        if (!this.urlUtils.isHttpURL(url)) {
+        if (!this.urlUtils.isHttpURL(url) || !URL.canParse(url)) {
             throw this.failure('core.login.invalidsite');
         }
         this.checkOnline();
