@@ -32,7 +32,7 @@ export class CoreAutoFocusDirective implements OnInit, OnDestroy {
                     this.autoFocus();
                 }
             },
-            { injector: this.injector, manualCleanup: true },
+            { injector: this.injector },
         );
     }
 
@@ -45,10 +45,9 @@ export class CoreAutoFocusDirective implements OnInit, OnDestroy {
             return;
         }
 
-        this.timer = setTimeout(() => {
-            const target =
-                this.host.matches('ion-input, ion-textarea') && this.host.querySelector<HTMLElement>('input, textarea');
-            this.domUtils.focusElement(target || this.host);
+        this.timer = setTimeout(async () => {
+            const { getInputElement } = this.host as Partial<HTMLIonInputElement>;
+            this.domUtils.focusElement((await getInputElement?.call(this.host)) ?? this.host);
         }, DELAY);
     }
 }

@@ -11,7 +11,9 @@ export class CoreFabDirective implements OnInit, OnDestroy {
         this.content = this.host.closest('ion-content');
         this.content?.classList.add('has-fab');
         // The fixed layer takes only the content's own children.
-        this.content?.append(this.host);
+        if (this.host.parentElement !== this.content) {
+            this.content?.append(this.host);
+        }
     }
 
     ngOnDestroy(): void {
