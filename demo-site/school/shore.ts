@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 
 import { CompletionTracking } from '../../src/core/course/constants.ts';
-import type { SiteState } from '../state.ts';
+import { now, type SiteState } from '../state.ts';
 import { CourseBuilder, day } from './build.ts';
 import { cover, moonAndTides, zonesOfTheShore } from './drawings.ts';
 import { shipsBell } from './sound.ts';
@@ -152,7 +152,7 @@ export function shore(site: SiteState): void {
         .add('assign', 'Your square metre', {
             intro: p('Lay out a square metre on the middle shore. Draw or photograph what lives in it, and count it.'),
             showIntro: true,
-            settings: { grade: 100 },
+            settings: { grade: 100, duedate: now() + 3 * day },
             ...automatic,
         })
         .add('forum', 'What did you find?', { groupmode: 0 })

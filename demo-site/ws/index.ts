@@ -2,6 +2,8 @@ import type { WsFunction } from '../functions.ts';
 import * as authEmail from './auth_email.ts';
 import * as coreAuth from './core_auth.ts';
 import * as coreBlock from './core_block.ts';
+import * as coreBlog from './core_blog.ts';
+import * as coreCalendar from './core_calendar.ts';
 import * as coreCompletion from './core_completion.ts';
 import * as coreCourse from './core_course.ts';
 import * as coreEnrol from './core_enrol.ts';
@@ -34,6 +36,8 @@ export const functions: Record<string, WsFunction> = {
     ...authEmail,
     ...coreAuth,
     ...coreBlock,
+    ...coreBlog,
+    ...coreCalendar,
     ...coreCompletion,
     ...coreCourse,
     ...coreEnrol,
