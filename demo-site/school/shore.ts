@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 
 import { CompletionTracking } from '../../src/core/course/constants.ts';
 import { now, type SiteState } from '../state.ts';
@@ -7,10 +7,12 @@ import { cover, moonAndTides, zonesOfTheShore } from './drawings.ts';
 import { shipsBell } from './sound.ts';
 import { both, h, items, p, picture, steps, table, to } from './text.ts';
 
+// Bundled into a test, this file lies nowhere; but tests run in the project's folder.
+const films = [`${import.meta.dirname}/films`, 'demo-site/school/films'].find((folder) => existsSync(folder));
 const film = {
     name: 'tides.webm',
     mimetype: 'video/webm',
-    content: readFileSync(new URL('films/tides.webm', import.meta.url)),
+    content: readFileSync(`${films}/tides.webm`),
 };
 
 const automatic = { completion: CompletionTracking.automatic };
