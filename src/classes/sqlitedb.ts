@@ -230,7 +230,7 @@ export class SQLiteDB {
     }
 
     /** @param sort SQL after ORDER BY. @param fields SQL after SELECT. */
-    async getRecords<T = SQLiteDBRecord>(
+    getRecords<T = SQLiteDBRecord>(
         table: string,
         conditions?: SQLiteDBConditions,
         sort = '',
@@ -243,11 +243,11 @@ export class SQLiteDB {
         return this.getRecordsSelect<T>(table, where, params, sort, fields, limitFrom, limitNum);
     }
 
-    async getAllRecords<T = SQLiteDBRecord>(table: string): Promise<T[]> {
+    getAllRecords<T = SQLiteDBRecord>(table: string): Promise<T[]> {
         return this.getRecords<T>(table);
     }
 
-    async getRecordsList<T = SQLiteDBRecord>(
+    getRecordsList<T = SQLiteDBRecord>(
         table: string,
         field: string,
         values: readonly (SQLiteDBValue | boolean | undefined)[],

@@ -1,4 +1,11 @@
 import { NavController } from '@app/nav/nav-controller';
+import { CoreContentLinksHelper } from '@core/contentlinks/providers/helper';
+import { CoreFileHelper } from '@providers/file-helper';
+import { CoreSites } from '@providers/sites';
+import { CoreUrlUtils } from '@providers/utils/url';
+import { CoreUtils } from '@providers/utils/utils';
+
+import { CoreHtmlCleaner } from './html-cleaner';
 
 export interface CoreWindowOpenOptions {
     /** Where to open screens if a link handler takes the address. */
@@ -7,7 +14,43 @@ export interface CoreWindowOpenOptions {
 
 /** Opens addresses without letting them replace the app. */
 export class CoreWindow {
-    static async open(_url: string, _name?: string, _options: CoreWindowOpenOptions = {}): Promise<void> {
-        throw new Error('Not built yet.');
+    /** Fails only when a file cannot be opened. With the name "_system" the address never opens in the app. */
+    static async open(url: string, name?: string, options: CoreWindowOpenOptions = {}): Promise<void> {
+        if (!url || !CoreHtmlCleaner.isSafeLink(url)) {
+            return;
+        }
+
+        if (CoreUrlUtils.instance.isLocalFileUrl(url)) {
+            await CoreWindow.openFile(url);
+        } else if (name === '_system' || !(await CoreWindow.openInSite(url, options.navCtrl))) {
+            const site = CoreSites.instance.getCurrentSite();
+            if (site) {
+                await site.openInBrowserWithAutoLoginIfSameSite(url);
+            } else {
+                CoreUtils.instance.openInBrowser(url);
+            }
+        }
+    }
+
+    private static async openFile(url: string): Promise<void> {
+        const filename = url.substring(url.lastIndexOf('/') + 1);
+        if (!CoreFileHelper.instance.isOpenableInApp({ filename })) {
+            try {
+                await CoreFileHelper.instance.showConfirmOpenUnsupportedFile();
+            } catch {
+                return;
+            }
+        }
+
+        await CoreUtils.instance.openFile(url);
+    }
+
+    /** Gives false when the app has nothing to open the address with. */
+    private static async openInSite(url: string, navCtrl?: NavController): Promise<boolean> {
+        try {
+            return await CoreContentLinksHelper.instance.handleLink(url, undefined, navCtrl, true, true);
+        } catch {
+            return false;
+        }
     }
 }

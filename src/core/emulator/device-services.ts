@@ -7,6 +7,7 @@ import { DeviceClipboard } from '@device/clipboard';
 import { DeviceCredentials } from '@device/credentials';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceDiagnostic } from '@device/diagnostic';
+import { DeviceFrameScripts } from '@device/frame-scripts';
 import { DeviceGeolocation } from '@device/geolocation';
 import { DeviceGlobalization } from '@device/globalization';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
@@ -33,6 +34,7 @@ import {
 import { ClipboardMock } from './classes/clipboard';
 import { BrowserCredentials } from './classes/credentials';
 import { BrowserDatabases } from './classes/databases';
+import { BrowserFrameScripts } from './classes/frame-scripts';
 import { BrowserDiagnostic, GeolocationMock } from './classes/geolocation';
 import { GlobalizationMock } from './classes/globalization';
 import { BrowserInAppBrowser } from './classes/in-app-browser';
@@ -53,6 +55,7 @@ export const browserDeviceServices: Provider[] = [
     { provide: DeviceCredentials, useClass: BrowserCredentials },
     { provide: DeviceDatabases, useClass: BrowserDatabases },
     { provide: DeviceDiagnostic, useClass: BrowserDiagnostic },
+    { provide: DeviceFrameScripts, useClass: BrowserFrameScripts },
     { provide: DeviceGeolocation, useClass: GeolocationMock },
     { provide: DeviceGlobalization, useClass: GlobalizationMock },
     { provide: DeviceInAppBrowser, useClass: BrowserInAppBrowser },

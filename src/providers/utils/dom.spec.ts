@@ -223,14 +223,14 @@ describe('CoreDomUtilsProvider', () => {
 
     it('waits for an element, but not for ever', async () => {
         vi.useFakeTimers();
-        let element: HTMLElement | undefined;
-        const found = dom.waitElementToExist(() => element);
+        const elements: HTMLElement[] = [];
+        const found = dom.waitElementToExist(() => elements[0]);
         const missing = dom.waitElementToExist(() => null).catch((error) => ['missing', error]);
         await vi.advanceTimersByTimeAsync(250);
-        element = document.createElement('div');
+        elements.push(document.createElement('div'));
         await vi.advanceTimersByTimeAsync(50);
 
-        await expect(found).resolves.toBe(element);
+        await expect(found).resolves.toBe(elements[0]);
         await vi.advanceTimersByTimeAsync(10_000);
         await expect(missing).resolves.toEqual(['missing', undefined]);
         vi.useRealTimers();

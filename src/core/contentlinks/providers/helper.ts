@@ -7,6 +7,11 @@ import { makeSingleton } from '@singletons/core.singletons';
 /** Opens links of sites inside the app. */
 @Service()
 export class CoreContentLinksHelperProvider {
+    /** Whether the app can open the link itself. Never fails. */
+    canHandleLink(_url: string, _courseId?: number, _username?: string, _checkRoot?: boolean): Promise<boolean> {
+        throw new Error('Not built yet.');
+    }
+
     /** Gives false when the app has nothing to open the link with. */
     handleLink(
         _url: string,
