@@ -1,7 +1,7 @@
-import type { Exchange } from './exchange.ts';
+import type { Exchange, ReceivedRequest } from './exchange.ts';
 import type { DemoSite } from './site.ts';
 import { now, type Mail, type Module, type User } from './state.ts';
-import type { Failure, ReceivedRequest } from './switches.ts';
+import type { Failure } from './switches.ts';
 
 /** What an activity may be given while the site runs. */
 type ModuleChange = Partial<

@@ -4,6 +4,18 @@ import { decodeForm, decodeMultipart, type FormRecord, type UploadedPart } from 
 
 const largestBody = 200 * 1024 * 1024;
 
+/** What was received. Passwords, tokens and keys are left out. */
+export interface ReceivedRequest {
+    method: string;
+    path: string;
+    /** The functions called: one, or those of a batch. Empty for a request that calls none. */
+    functions: string[];
+    batched: boolean;
+    params: unknown[];
+    /** 0 while there is no answer, and when the connection broke. */
+    status: number;
+}
+
 /** One HTTP request and its answer. */
 export class Exchange {
     readonly request: IncomingMessage;
@@ -13,8 +25,8 @@ export class Exchange {
     readonly siteUrl: string;
     readonly path: string;
     readonly query: URLSearchParams;
-    /** What the endpoint found in the request, for the list that tests read. */
-    received: { functions: string[]; batched: boolean; params: unknown[] } = { functions: [], batched: false, params: [] };
+    /** The entry of this request in the list that tests read; the endpoint fills it in. */
+    readonly received: ReceivedRequest;
     private read?: Promise<Buffer>;
 
     constructor(request: IncomingMessage, response: ServerResponse, siteUrl: string) {
@@ -25,6 +37,15 @@ export class Exchange {
         this.siteUrl = siteUrl;
         this.path = url.pathname.replace(/\/{2,}/g, '/');
         this.query = url.searchParams;
+        this.received = {
+            method: this.method,
+            // The key in such an address opens the files of its owner.
+            path: this.path.replace(/(\/tokenpluginfile\.php\/)[^/]+/, '$1***'),
+            functions: [],
+            batched: false,
+            params: [],
+            status: 0,
+        };
     }
 
     body(): Promise<Buffer> {
@@ -75,6 +96,7 @@ export class Exchange {
 
     send(status: number, type: string, content: string | Buffer, headers: Record<string, string | string[]> = {}): void {
         const body = typeof content === 'string' ? Buffer.from(content) : content;
+        this.received.status = status;
         this.response.writeHead(status, { 'Content-Type': type, 'Content-Length': String(body.length), ...headers });
         this.response.end(this.method === 'HEAD' ? undefined : body);
     }
@@ -88,6 +110,7 @@ export class Exchange {
     }
 
     redirect(to: string, headers: Record<string, string | string[]> = {}): void {
+        this.received.status = 303;
         this.response.writeHead(303, { Location: to, ...headers });
         this.response.end();
     }

@@ -53,14 +53,7 @@ export async function startDemoSite(options: DemoSiteOptions = {}): Promise<Runn
             return;
         }
         if (!exchange.path.startsWith('/__control')) {
-            response.on('close', () =>
-                site.switches.requests.push({
-                    method: exchange.method,
-                    path: exchange.path.replace(/(\/tokenpluginfile\.php\/)[^/]+/, '$1***'),
-                    ...exchange.received,
-                    status: response.statusCode,
-                }),
-            );
+            site.switches.requests.push(exchange.received);
         }
         try {
             await answer(site, control, exchange);

@@ -1,21 +1,10 @@
-import type { Exchange } from './exchange.ts';
+import type { Exchange, ReceivedRequest } from './exchange.ts';
 
 /**
  * How a failing answer looks: an error page with status 500, a connection that breaks, a page in place of data, data that end
  * in the middle, or an answer that never comes.
  */
 export type Failure = 'error500' | 'cut' | 'html' | 'truncated' | 'silence';
-
-/** What was received. Passwords, tokens and keys are left out. */
-export interface ReceivedRequest {
-    method: string;
-    path: string;
-    /** The functions called: one, or those of a batch. Empty for a request that calls none. */
-    functions: string[];
-    batched: boolean;
-    params: unknown[];
-    status: number;
-}
 
 interface FailureRule {
     on: string;

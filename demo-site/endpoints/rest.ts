@@ -142,11 +142,11 @@ export async function rest(site: DemoSite, exchange: Exchange): Promise<void> {
         failure = error;
     }
     const names = calls.map((call) => call.name);
-    exchange.received = {
+    Object.assign(exchange.received, {
         functions: names,
         batched: name === batch,
         params: calls.map((call) => withoutSecrets(call.args)),
-    };
+    });
     if (await site.switches.spoil(exchange, [exchange.path, name, ...names])) {
         return;
     }
@@ -199,7 +199,11 @@ export async function ajax(site: DemoSite, exchange: Exchange): Promise<void> {
         return;
     }
     const names = requests.map((request) => String(request.methodname));
-    exchange.received = { functions: names, batched: false, params: requests.map((request) => withoutSecrets(request.args)) };
+    Object.assign(exchange.received, {
+        functions: names,
+        batched: false,
+        params: requests.map((request) => withoutSecrets(request.args)),
+    });
     if (await site.switches.spoil(exchange, [exchange.path, ...names])) {
         return;
     }

@@ -13,6 +13,25 @@ const film = {
     content: readFileSync(new URL('films/tides.webm', import.meta.url)),
 };
 
+const captions = {
+    name: 'tides.vtt',
+    mimetype: 'text/vtt',
+    content: Buffer.from(`WEBVTT
+
+00:00.000 --> 00:01.800
+Morning: the water falls.
+
+00:01.800 --> 00:04.300
+Noon: low water. From now on it rises.
+
+00:04.300 --> 00:06.800
+Evening: high water, and down again.
+
+00:06.800 --> 00:10.000
+Midnight: low water. By breakfast it is high again.
+`),
+};
+
 const automatic = { completion: CompletionTracking.automatic };
 
 /** The course that shows most: texts, pictures, sound and film, and activities in every state. */
@@ -64,7 +83,7 @@ export function shore(site: SiteState): void {
             intro: h('Before you go out') + p('Read the first two pages. They take ten minutes and keep your feet dry.'),
         })
         .add('page', 'Why there are tides', {
-            files: [moonAndTides, film, shipsBell],
+            files: [moonAndTides, film, captions, shipsBell],
             content:
                 p(
                     both(
@@ -86,7 +105,7 @@ export function shore(site: SiteState): void {
                 ) +
                 h('A day at our harbour wall') +
                 p(
-                    '<video controls preload="metadata" width="480" height="270"><source src="@@PLUGINFILE@@/tides.webm" type="video/webm">The film shows the water rising and falling twice.</video>',
+                    '<video controls preload="metadata" width="480" height="270"><source src="@@PLUGINFILE@@/tides.webm" type="video/webm"><track kind="captions" srclang="en" label="English" src="@@PLUGINFILE@@/tides.vtt">The film shows the water rising and falling twice.</video>',
                 ) +
                 p('At high water the harbour master still rings the old bell:') +
                 p('<audio controls src="@@PLUGINFILE@@/ships-bell.wav">The bell strikes four times.</audio>'),
