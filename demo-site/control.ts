@@ -119,7 +119,7 @@ export class Control {
         if (!module) {
             throw new Error(`There is no activity ${id}.`);
         }
-        Object.assign(module, values, { timemodified: Math.max(now(), module.timemodified + 1), revision: module.revision + 1 });
+        Object.assign(module, values, { timemodified: Math.max(now(), module.timemodified) + 1, revision: module.revision + 1 });
     }
 
     /** Changes how far a user is with an activity. */

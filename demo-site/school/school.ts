@@ -6,7 +6,7 @@ import { collection } from './collector.ts';
 import { cover } from './drawings.ts';
 import { addPerson } from './people.ts';
 import { shore } from './shore.ts';
-import { cooking, german, laboratory, mathematics, navigation, photography, staffRoom, studying } from './subjects.ts';
+import { cooking, german, laboratory, mathematics, navigation, photography, staffRoom, studying, workbench } from './subjects.ts';
 import { both, items, p, to } from './text.ts';
 
 /** Settings that the app reads after login. */
@@ -137,7 +137,7 @@ function siteHome(site: SiteState): void {
 function memberships(site: SiteState): void {
     const seen = (course: number, user: number): number => (course > 4 ? 0 : now() - course * 5 * 3600 - user * 60);
     const [, student, teacher, , newPassword, noPolicy, halfway, , imani] = [...site.users.keys()];
-    for (const course of [2, 3, 4, 5, 6]) {
+    for (const course of [2, 3, 4, 5, 6, 11]) {
         site.enrol(teacher, course, 'teacher', seen(course, teacher));
         for (const user of [student, newPassword, noPolicy, halfway]) {
             site.enrol(user, course, 'student', seen(course, user));
@@ -201,6 +201,7 @@ export function seedSchool(site: SiteState): void {
     cooking(site);
     studying(site);
     staffRoom(site);
+    workbench(site);
     memberships(site);
     collection(site, site.userByName(demoAccounts.collector.username)!);
     progress(site);

@@ -1,16 +1,18 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 
 import { CompletionTracking } from '../../src/core/course/constants.ts';
-import type { SiteState } from '../state.ts';
+import { now, type SiteState } from '../state.ts';
 import { CourseBuilder, day } from './build.ts';
 import { cover, moonAndTides, zonesOfTheShore } from './drawings.ts';
 import { shipsBell } from './sound.ts';
 import { both, h, items, p, picture, steps, table, to } from './text.ts';
 
+// Bundled into a test, this file lies nowhere; but tests run in the project's folder.
+const films = [`${import.meta.dirname}/films`, 'demo-site/school/films'].find((folder) => existsSync(folder));
 const film = {
     name: 'tides.webm',
     mimetype: 'video/webm',
-    content: readFileSync(new URL('films/tides.webm', import.meta.url)),
+    content: readFileSync(`${films}/tides.webm`),
 };
 
 const captions = {
@@ -171,7 +173,7 @@ export function shore(site: SiteState): void {
         .add('assign', 'Your square metre', {
             intro: p('Lay out a square metre on the middle shore. Draw or photograph what lives in it, and count it.'),
             showIntro: true,
-            settings: { grade: 100 },
+            settings: { grade: 100, duedate: now() + 3 * day },
             ...automatic,
         })
         .add('forum', 'What did you find?', { groupmode: 0 })

@@ -2,6 +2,7 @@ import { CompletionTracking, CourseDisplay } from '../../src/core/course/constan
 import { GroupMode } from '../../src/providers/groups-constants.ts';
 import { now, type SiteState } from '../state.ts';
 import { CourseBuilder, day } from './build.ts';
+import { pdf } from './documents.ts';
 import { aperture, cover, plot, safetySigns } from './drawings.ts';
 import { both, h, items, p, picture, steps, table, to } from './text.ts';
 
@@ -58,7 +59,7 @@ export function mathematics(site: SiteState): void {
                 picture('parabolas.svg', 'Two parabolas on squared paper') +
                 p('When \\(b^2 - 4ac < 0\\) there are none: the curve never touches the axis.'),
         })
-        .add('lesson', 'Completing the square, step by step', { settings: { grade: 20 } })
+        .add('lesson', 'Completing the square, step by step', { settings: { grade: 20, duedate: now() - 2 * day } })
         .in('')
         .add('page', 'How fast, right now?', {
             content:
@@ -66,7 +67,11 @@ export function mathematics(site: SiteState): void {
                 p("\\[ f'(x) = \\lim_{h \\to 0} \\frac{f(x+h) - f(x)}{h} \\]") +
                 p(`Try it with \\(f(x) = x^2\\), from ${to('Parabolas')}.`),
         })
-        .add('assign', 'Problem set 3', { ...automatic, settings: { grade: 20 }, groupmode: GroupMode.visible })
+        .add('assign', 'Problem set 3', {
+            ...automatic,
+            settings: { grade: 20, duedate: now() + 8 * day },
+            groupmode: GroupMode.visible,
+        })
         .in('')
         .add('glossary', 'Words of change')
         .in('');
@@ -123,7 +128,7 @@ export function navigation(site: SiteState): void {
             })
             .add('forum', `Talk about: ${title}`);
     }
-    course.add('workshop', 'Build your own instrument', { settings: { grade: 80 } });
+    course.add('workshop', 'Build your own instrument', { settings: { grade: 80, duedate: now() + 15 * day } });
 }
 
 export function laboratory(site: SiteState): void {
@@ -251,4 +256,64 @@ export function staffRoom(site: SiteState): void {
     })
         .in('')
         .add('page', 'Who has the key to the boat shed?', { ...none, content: p('Jonas. Still.') });
+}
+
+/** One activity of every kind. */
+export function workbench(site: SiteState): void {
+    new CourseBuilder(site, 11, 'BENCH', 'The workbench: one of everything', {
+        category: 1,
+        summary: p('Not sure what a workshop is, or how a wiki feels? Try it here. Nothing you do in this course counts.'),
+        picture: cover('staff'),
+        enddate: 0,
+        formatOptions: { hiddensections: 0, coursedisplay: CourseDisplay.singlePage },
+    })
+        .in('')
+        .in('To read')
+        .add('page', 'A page', { content: p('Text, pictures, sound and film on one page.') })
+        .add('book', 'A book')
+        .add('resource', 'A file', {
+            files: [
+                pdf('tide-calendar.pdf', 'Tide calendar', [
+                    'Saturday: high water at 09:24',
+                    'Sunday: high water at 10:11',
+                    'Bring boots.',
+                ]),
+            ],
+        })
+        .add('folder', 'A folder', {
+            files: [
+                pdf('packing list.pdf', 'Packing list', ['Boots', 'Warm jacket', 'Pencil']),
+                {
+                    name: 'notes.txt',
+                    mimetype: 'text/plain',
+                    content: Buffer.from('The boat shed is open until five.\n'),
+                    folder: '/more/',
+                },
+            ],
+        })
+        .add('url', 'A link', { content: 'https://example.org/' })
+        .add('label', 'A label', {
+            ...none,
+            showIntro: true,
+            intro: p('A label is text between the activities, <strong>like this</strong>.'),
+        })
+        .add('imscp', 'A content package')
+        .in('To talk')
+        .add('forum', 'A forum')
+        .add('chat', 'A chat')
+        .add('wiki', 'A wiki')
+        .add('glossary', 'A glossary')
+        .add('data', 'A database')
+        .in('To do')
+        .add('assign', 'An assignment', { settings: { grade: 100 } })
+        .add('quiz', 'A quiz', { ...automatic, settings: { grade: 10 } })
+        .add('lesson', 'A lesson', { settings: { grade: 10 } })
+        .add('workshop', 'A workshop', { settings: { grade: 80 } })
+        .add('h5pactivity', 'An interactive exercise', { settings: { grade: 10 } })
+        .add('scorm', 'A course package', { settings: { grade: 100 } })
+        .add('lti', 'A tool from elsewhere')
+        .in('To say')
+        .add('choice', 'A choice')
+        .add('feedback', 'A feedback form')
+        .add('survey', 'A survey');
 }

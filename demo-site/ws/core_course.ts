@@ -271,7 +271,9 @@ const catalogue = (call: Call): Course[] => [...call.site.courses.values()].filt
 export const core_course_get_courses = fn(
     { options: optional(record({ ids: optional(list(int)) }), { ids: undefined }) },
     (call, { options }) =>
-        (options.ids ?? catalogue(call).map((course) => course.id)).map((id) => catalogueCourse(call, call.openCourse(id))),
+        (options.ids ?? call.site.coursesOf(call.user.id).map((course) => course.id)).map((id) =>
+            catalogueCourse(call, call.openCourse(id)),
+        ),
 );
 
 export const core_course_get_courses_by_field = fn(

@@ -28,7 +28,7 @@ export const core_enrol_get_course_enrolment_methods = fn({ courseid: int }, (ca
             courseid,
             type: method.type,
             name: method.name,
-            status: 'true',
+            status: true,
             ...(method.type === 'self' ? { wsfunction: 'enrol_self_get_instance_info' } : {}),
             ...(method.type === 'guest' ? { wsfunction: 'enrol_guest_get_instance_info' } : {}),
         })),

@@ -230,7 +230,7 @@ export class SQLiteDB {
     }
 
     /** @param sort SQL after ORDER BY. @param fields SQL after SELECT. */
-    getRecords<T = SQLiteDBRecord>(
+    async getRecords<T = SQLiteDBRecord>(
         table: string,
         conditions?: SQLiteDBConditions,
         sort = '',
@@ -243,11 +243,11 @@ export class SQLiteDB {
         return this.getRecordsSelect<T>(table, where, params, sort, fields, limitFrom, limitNum);
     }
 
-    getAllRecords<T = SQLiteDBRecord>(table: string): Promise<T[]> {
+    async getAllRecords<T = SQLiteDBRecord>(table: string): Promise<T[]> {
         return this.getRecords<T>(table);
     }
 
-    getRecordsList<T = SQLiteDBRecord>(
+    async getRecordsList<T = SQLiteDBRecord>(
         table: string,
         field: string,
         values: readonly (SQLiteDBValue | boolean | undefined)[],

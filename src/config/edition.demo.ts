@@ -1,13 +1,12 @@
+import { demoAccounts, demoPassword } from '../../demo-site/accounts';
 import { CoreEdition } from './types';
 
 declare const QL_DEMO_SITE: string;
 
 const site = typeof QL_DEMO_SITE === 'undefined' ? 'http://localhost:8200' : QL_DEMO_SITE;
+const account = ({ username }: { username: string }) => ({ url: site, username, password: demoPassword });
 
 /** What `npm start` and the tests run: any site can be added, and the demo accounts lead to the demo site of this machine. */
 export const edition: CoreEdition = {
-    demo_sites: {
-        student: { url: site, username: 'student', password: 'quenlark-demo' },
-        teacher: { url: site, username: 'teacher', password: 'quenlark-demo' },
-    },
+    demo_sites: { student: account(demoAccounts.student), teacher: account(demoAccounts.teacher) },
 };

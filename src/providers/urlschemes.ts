@@ -109,7 +109,7 @@ export class CoreCustomURLSchemesProvider {
         );
         await this.actOn(data, async () => {
             const siteId = await this.createSiteIfNeeded(data);
-            const siteIds = siteId ? [siteId] : await this.sites.getSiteIdsFromUrl(data.siteUrl, true, data.username);
+            const siteIds = siteId ? [siteId] : await this.findSiteIds(data.siteUrl, data.username);
             if (!siteIds.length) {
                 return this.goToAddSite(data, await this.sites.checkSite(data.siteUrl));
             }
@@ -131,7 +131,7 @@ export class CoreCustomURLSchemesProvider {
         const { token, privateToken, redirect } = this.urlUtils.extractUrlParams(address);
         let [siteUrl] = address.split('?');
         if (!/^https?:\/\//i.test(siteUrl)) {
-            const [siteId] = await this.sites.getSiteIdsFromUrl(`https://${siteUrl}`, true, username);
+            const [siteId] = await this.findSiteIds(siteUrl, username);
             siteUrl = siteId ? (await this.sites.getSite(siteId)).getURL() : siteUrl;
         }
 
@@ -280,6 +280,11 @@ export class CoreCustomURLSchemesProvider {
                 this.app.finishSSOAuthentication();
             }
         }
+    }
+
+    private findSiteIds(siteUrl: string, username?: string): Promise<string[]> {
+        // Without a scheme it would count as an address inside the current site.
+        return this.sites.getSiteIdsFromUrl(this.urlUtils.formatURL(siteUrl), true, username);
     }
 
     private async openRedirect({ redirect = '', username }: CoreCustomURLData, siteId: string): Promise<void> {

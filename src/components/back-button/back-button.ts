@@ -5,6 +5,7 @@ import { addIcons } from 'ionicons';
 import { arrowBackSharp, chevronBack } from 'ionicons/icons';
 
 import { NAV_PAGE, NavController } from '@app/nav/nav-controller';
+import { CoreAppProvider } from '@providers/app';
 
 /** The way back in a page's header. Shown only where there is a page to go back to. */
 @Component({
@@ -12,7 +13,16 @@ import { NAV_PAGE, NavController } from '@app/nav/nav-controller';
     template: `
         @if (shown()) {
             <ion-button (click)="back()" [attr.aria-label]="'core.back' | translate" class="core-back-button">
-                <ion-icon slot="icon-only" ios="chevron-back" md="arrow-back-sharp" aria-hidden="true" [flipRtl]="true" />
+                <ion-icon
+                    [slot]="hasText ? 'start' : 'icon-only'"
+                    ios="chevron-back"
+                    md="arrow-back-sharp"
+                    aria-hidden="true"
+                    [flipRtl]="true"
+                />
+                @if (hasText) {
+                    {{ 'core.back' | translate }}
+                }
             </ion-button>
         }
     `,
@@ -22,6 +32,9 @@ import { NAV_PAGE, NavController } from '@app/nav/nav-controller';
 export class CoreBackButtonComponent {
     private readonly nav = inject(NavController);
     private readonly page = inject(NAV_PAGE, { optional: true });
+
+    /** People expect the word on iOS, and only there. */
+    protected readonly hasText = inject(CoreAppProvider).isIOS();
 
     protected readonly shown = computed(() => {
         const pages = this.nav.pages();

@@ -1,0 +1,75 @@
+import type { Call } from '../call.ts';
+import { notAllowed } from '../errors.ts';
+import { fn, int, optional, text } from '../functions.ts';
+import { context, siteHomeId, type SiteFile } from '../state.ts';
+
+function entry(call: Call, file: SiteFile, contextid: number, component: string, filearea: string): Record<string, unknown> {
+    return {
+        contextid,
+        component,
+        filearea,
+        itemid: 0,
+        filepath: file.filepath,
+        filename: file.filename,
+        isdir: false,
+        url: `${call.fileUrl(file)}?forcedownload=1`,
+        timemodified: file.timemodified,
+        timecreated: file.timemodified,
+        filesize: file.content.length,
+        author: file.author ?? '',
+        license: 'allrightsreserved',
+    };
+}
+
+/** The files and folders of one folder: of the user's own files, or of those that the school offers to all. */
+export const core_files_get_files = fn(
+    {
+        contextid: optional(int, -1),
+        component: text,
+        filearea: text,
+        itemid: int,
+        filepath: text,
+        filename: text,
+        modified: optional(int),
+        contextlevel: optional(text),
+        instanceid: optional(int),
+    },
+    (call, { contextid, component, filearea, filepath, contextlevel, instanceid }) => {
+        const own = component === 'user' && filearea === 'private';
+        if (own && contextlevel === 'user' && instanceid !== call.user.id) {
+            throw notAllowed("Read another user's files");
+        }
+        const place = own ? context.user(call.user.id) : contextid > 0 ? contextid : context.course(siteHomeId);
+        const folder = filepath || '/';
+        const all = call.site.filesIn(own ? `${place}/user/private/0` : `${context.course(siteHomeId)}/course/legacy/0`);
+        const below = all.filter((file) => file.filepath.startsWith(folder));
+        const folders = new Set(below.map((file) => file.filepath.slice(folder.length).split('/')[0]).filter(Boolean));
+
+        return {
+            parents: [],
+            files: [
+                ...[...folders].map((name) => ({
+                    contextid: place,
+                    component,
+                    filearea,
+                    itemid: 0,
+                    filepath: `${folder}${name}/`,
+                    filename: name,
+                    isdir: true,
+                    url: '',
+                    timemodified: 0,
+                })),
+                ...below.filter((file) => file.filepath === folder).map((file) => entry(call, file, place, component, filearea)),
+            ],
+        };
+    },
+);
+
+export const core_files_get_unused_draft_itemid = fn({}, ({ site, user }) => ({
+    component: 'user',
+    contextid: context.user(user.id),
+    userid: user.id,
+    filearea: 'draft',
+    itemid: site.newId(),
+    warnings: [],
+}));

@@ -1,0 +1,53 @@
+import { Directive, effect, ElementRef, inject, Injector, input, OnDestroy, OnInit } from '@angular/core';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+/** Lets the page settle first: a keyboard that opens while it moves in makes it jump. */
+const DELAY = 200;
+
+/** Focuses the element, or the toolkit's input, when its page has entered. */
+@Directive({ selector: '[core-auto-focus]' })
+export class CoreAutoFocusDirective implements OnInit, OnDestroy {
+    /** Read once, when the page has entered. */
+    readonly coreAutoFocus = input(true, {
+        alias: 'core-auto-focus',
+        // A bare attribute is an empty text.
+        transform: (value: unknown) => value === '' || this.utils.isTrueOrOne(value ?? true),
+    });
+
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly injector = inject(Injector);
+    private readonly nav = inject(NavController, { optional: true });
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private timer?: ReturnType<typeof setTimeout>;
+
+    ngOnInit(): void {
+        const waiting = effect(
+            () => {
+                if (!this.nav?.isTransitioning()) {
+                    waiting.destroy();
+                    this.autoFocus();
+                }
+            },
+            { injector: this.injector },
+        );
+    }
+
+    ngOnDestroy(): void {
+        clearTimeout(this.timer);
+    }
+
+    private autoFocus(): void {
+        if (!this.coreAutoFocus()) {
+            return;
+        }
+
+        this.timer = setTimeout(async () => {
+            const { getInputElement } = this.host as Partial<HTMLIonInputElement>;
+            this.domUtils.focusElement((await getInputElement?.call(this.host)) ?? this.host);
+        }, DELAY);
+    }
+}

@@ -1,0 +1,49 @@
+import { AfterViewInit, DestroyRef, Directive, ElementRef, inject, output } from '@angular/core';
+
+/** The toolkit needs this long to lay out a text area, or to take over a new text. */
+const DELAY = 300;
+
+/** Makes a text area as high as its text. */
+@Directive({
+    selector: 'textarea[core-auto-rows], ion-textarea[core-auto-rows]',
+    host: { '(input)': 'resize()', '(change)': 'resizeLater()' },
+})
+export class CoreAutoRowsDirective implements AfterViewInit {
+    /** The height changed. */
+    // eslint-disable-next-line @angular-eslint/no-output-on-prefix
+    readonly onResize = output<void>();
+
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private height = 0;
+    private timer?: ReturnType<typeof setTimeout>;
+
+    constructor() {
+        inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+    }
+
+    ngAfterViewInit(): void {
+        this.resizeLater();
+    }
+
+    protected resizeLater(): void {
+        clearTimeout(this.timer);
+        this.timer = setTimeout(() => this.resize(), DELAY);
+    }
+
+    protected resize(): void {
+        const area = this.host.matches('textarea') ? this.host : this.host.querySelector('textarea');
+        if (!area) {
+            return;
+        }
+
+        // So that it can shrink too.
+        area.style.height = '1px';
+        const height = area.scrollHeight;
+        area.style.height = `${height}px`;
+
+        if (height !== this.height) {
+            this.height = height;
+            this.onResize.emit();
+        }
+    }
+}

@@ -1,0 +1,216 @@
+import { TestBed } from '@angular/core/testing';
+import { Platform } from '@ionic/angular';
+import { Subject } from 'rxjs';
+
+import type { NavController } from '@app/nav/nav-controller';
+import { DeviceBackButton } from '@device/back-button';
+import { DeviceInformation } from '@device/information';
+import { DeviceKeyboard } from '@device/keyboard';
+import { DeviceConnectionType, DeviceNetwork } from '@device/network';
+import { DeviceStatusBar } from '@device/status-bar';
+import { provideTesting } from '@testing/providers';
+
+import { CoreAppProvider } from './app';
+import { CoreEventsProvider } from './events';
+
+describe('CoreAppProvider', () => {
+    const device = { shell: 'browser', system: 'other' } as Record<'shell' | 'system', string>;
+    const network: { type?: DeviceConnectionType } = {};
+    const backButton = { pressed: new Subject<void>(), leaveApp: vi.fn() };
+
+    /** The service on a given device. */
+    function createApp(
+        shell = 'browser',
+        system = 'other',
+        ...providers: { provide: unknown; useValue: unknown }[]
+    ): CoreAppProvider {
+        Object.assign(device, { shell, system });
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: DeviceInformation, useValue: device },
+                { provide: DeviceNetwork, useValue: network },
+                { provide: DeviceBackButton, useValue: backButton },
+                providers,
+            ],
+        });
+
+        return TestBed.inject(CoreAppProvider);
+    }
+
+    beforeEach(() => {
+        backButton.leaveApp.mockReset();
+        localStorage.clear();
+    });
+
+    it.each<[DeviceConnectionType | undefined, boolean, boolean, boolean, boolean]>([
+        // connection, browser online: online, limited, free of charge
+        [undefined, true, true, false, true],
+        [undefined, false, false, false, false],
+        ['none', true, true, false, true],
+        ['unknown', false, false, false, false],
+        ['wifi', false, true, false, true],
+        ['4g', false, true, true, false],
+        ['cellular', true, true, true, false],
+    ])('on connection %s with the web view online: %s', (type, onLine, isOnline, isLimited, isWifi) => {
+        vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(onLine);
+        network.type = type;
+        const app = createApp();
+
+        expect([app.isOnline(), app.isNetworkAccessLimited(), app.isWifi()]).toEqual([isOnline, isLimited, isWifi]);
+        app.forceOffline = true;
+        expect(app.isOnline()).toBe(false);
+        network.type = undefined;
+    });
+
+    it('offers a press of the back button in order of priority, and leaves the app at last', async () => {
+        const app = createApp();
+        const calls: (number | string)[] = [];
+        for (const priority of [250, 2000, 750, 1000, 999]) {
+            app.registerBackButtonAction(() => !calls.push(priority), priority);
+        }
+        let canGoBack = false;
+        const nav = { canGoBack: () => canGoBack, pop: async () => calls.push('pop') } as unknown as NavController;
+        app.setRootNavController({ getActiveChild: () => nav } as NavController);
+
+        await app.backButtonAction();
+        expect(calls).toEqual([2000, 1000, 999, 750, 250]);
+        expect(backButton.leaveApp).toHaveBeenCalledTimes(1);
+
+        calls.length = 0;
+        canGoBack = true;
+        await app.backButtonAction();
+        expect(calls).toEqual([2000, 1000, 999, 750, 'pop']);
+
+        calls.length = 0;
+        const remove = app.registerBackButtonAction(() => true, 1500);
+        await app.backButtonAction();
+        expect(calls).toEqual([2000]);
+        remove();
+        await app.backButtonAction();
+        expect(calls).toContain('pop');
+        expect(backButton.leaveApp).toHaveBeenCalledTimes(1);
+    });
+
+    it('goes back on the stack around a stack that shows its first page', async () => {
+        const app = createApp();
+        const pop = vi.fn().mockResolvedValue(false);
+        const outer = { canGoBack: () => true, pop } as unknown as NavController;
+        app.setRootNavController({
+            getActiveChild: () => ({ canGoBack: () => false, parent: outer }),
+        } as unknown as NavController);
+
+        await app.backButtonAction();
+        expect(pop).toHaveBeenCalled();
+        expect(backButton.leaveApp).not.toHaveBeenCalled();
+    });
+
+    it.each<[string, string, Parameters<CoreAppProvider['getAppStoreUrl']>[0], string | undefined]>([
+        ['desktop', 'mac', { desktop: 'd', default: 'x' }, 'd'],
+        ['desktop', 'windows', { windows: 'app/1', desktop: 'd' }, 'https://www.microsoft.com/p/app/1'],
+        ['phone', 'android', { android: 'a.b', mobile: 'm' }, 'market://details?id=a.b'],
+        ['phone', 'ios', { android: 'a.b', mobile: 'm' }, 'm'],
+        ['browser', 'android', { android: 'a.b', mobile: 'm', default: 'x' }, 'x'],
+        ['browser', 'mac', { mac: 'id1' }, undefined],
+    ])('knows where to get the app for %s and %s', (shell, system, stores, url) => {
+        expect(createApp(shell, system).getAppStoreUrl(stores)).toBe(url);
+    });
+
+    it('ends a sign-on in the browser by itself', () => {
+        vi.useFakeTimers();
+        try {
+            const app = createApp();
+            app.startSSOAuthentication();
+            vi.advanceTimersByTime(9000);
+            app.startSSOAuthentication();
+            vi.advanceTimersByTime(9999);
+            expect(app.isSSOAuthenticationOngoing()).toBe(true);
+            vi.advanceTimersByTime(1);
+            expect(app.isSSOAuthenticationOngoing()).toBe(false);
+        } finally {
+            vi.useRealTimers();
+        }
+    });
+
+    it('waits for the app to come back, or for some time', async () => {
+        const app = createApp();
+        await app.waitForResume(1);
+
+        let isBack = false;
+        const back = app.waitForResume().then(() => (isBack = true));
+        await app.waitForResume(5);
+        expect(isBack).toBe(false);
+        TestBed.inject(Platform).resume.next();
+        await back;
+    });
+
+    it('keeps a redirect, and survives one that cannot be read', () => {
+        const app = createApp();
+        expect(app.getRedirect()).toEqual({});
+
+        app.storeRedirect('site', 'SomePage', { id: 5 });
+        expect(app.getRedirect()).toEqual({
+            siteId: 'site',
+            page: 'SomePage',
+            params: { id: 5 },
+            timemodified: expect.any(Number),
+        });
+        app.storeRedirect('', '', '');
+        expect(app.getRedirect()).toMatchObject({ siteId: '', page: '', params: '' });
+
+        localStorage.setItem('CoreRedirectParams', '{');
+        expect(app.getRedirect()).toEqual({});
+    });
+
+    it.each([
+        ['phone', 'ios', [['overlaysWebView', false], ['backgroundColorByHexString', '#C8102E'], ['styleLightContent']]],
+        ['phone', 'android', [['backgroundColorByHexString', '#C8102E'], ['styleLightContent']]],
+        ['desktop', 'mac', [['styleDefault']]],
+    ])('colours the status bar of %s and %s', (shell, system, expected) => {
+        const calls: unknown[][] = [];
+        const statusBar = new Proxy(
+            {},
+            {
+                get:
+                    (_, name) =>
+                    (...args: unknown[]) =>
+                        void calls.push([name, ...args]),
+            },
+        );
+        const app = createApp(shell, system, { provide: DeviceStatusBar, useValue: statusBar });
+        app.setStatusBarColor();
+        expect(calls).toEqual(expected);
+
+        calls.length = 0;
+        app.resetStatusBarColor();
+        expect(calls.length > 0).toBe(shell === 'phone');
+    });
+
+    it('follows the keyboard and the main menus', () => {
+        const shown = new Subject<{ keyboardHeight: number }>();
+        const hidden = new Subject<void>();
+        const keyboard = {
+            onKeyboardShow: () => shown,
+            onKeyboardHide: () => hidden,
+            onKeyboardWillShow: () => new Subject(),
+            onKeyboardWillHide: () => new Subject(),
+        };
+        const app = createApp('phone', 'ios', { provide: DeviceKeyboard, useValue: keyboard });
+        const events: unknown[] = [];
+        TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.KEYBOARD_CHANGE, (height) => events.push(height));
+        TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.MAIN_MENU_OPEN, () => events.push('menu'));
+
+        shown.next({ keyboardHeight: 300 });
+        expect(app.isKeyboardVisible()).toBe(true);
+        hidden.next();
+        expect(app.isKeyboardVisible()).toBe(false);
+
+        const ids = [app.getMainMenuId(), app.getMainMenuId()];
+        ids.forEach((id) => app.setMainMenuOpen(id, true));
+        app.setMainMenuOpen(ids[0], false);
+        expect(app.isMainMenuOpen()).toBe(true);
+        app.setMainMenuOpen(ids[1], false);
+        expect(app.isMainMenuOpen()).toBe(false);
+        expect(events).toEqual([300, 0, 'menu', 'menu']);
+    });
+});

@@ -1,0 +1,284 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreSite } from '@classes/site';
+import { DeviceDatabases } from '@device/databases';
+import { MemoryDatabases } from '@testing/databases';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { CoreAppProvider } from './app';
+import { CoreEventsProvider } from './events';
+import { CoreFileProvider } from './file';
+import { CoreSitesProvider } from './sites';
+import { CoreDomUtilsProvider } from './utils/dom';
+
+describe('CoreSitesProvider', () => {
+    let school: RunningDemoSite;
+    let college: RunningDemoSite;
+    let databases: MemoryDatabases;
+    let sites: CoreSitesProvider;
+    /** The events of accounts since the app started, as "name siteId". */
+    let events: string[];
+
+    /** Starts the app: again, with what it stored, when it ran before. */
+    function startApp(): void {
+        TestBed.resetTestingModule();
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: DeviceDatabases, useValue: databases },
+                { provide: CoreFileProvider, useValue: { isAvailable: () => false } },
+            ],
+        });
+        sites = TestBed.inject(CoreSitesProvider);
+        events = [];
+        for (const name of ['site_added', 'site_updated', 'site_deleted', 'login', 'logout', 'session_expired']) {
+            TestBed.inject(CoreEventsProvider).on<{ siteId?: string }>(name, (data) => events.push(`${name} ${data.siteId}`));
+        }
+    }
+
+    const appDb = () => TestBed.inject(CoreAppProvider).getDB();
+
+    beforeAll(async () => {
+        school = await startDemoSite({ port: 0, quiet: true });
+        college = await startDemoSite({ port: 0, quiet: true });
+    });
+
+    afterAll(() => Promise.all([school.close(), college.close()]));
+
+    beforeEach(() => {
+        school.control.reset();
+        college.control.reset();
+        databases = new MemoryDatabases();
+        startApp();
+    });
+
+    it('logs in and is in the same account after a restart', async () => {
+        await expect(sites.restoreSession()).resolves.toBeUndefined();
+        const check = await sites.checkSite(school.url.replace('http://', ''));
+        expect(check).toMatchObject({ siteUrl: school.url, code: 1, service: 'brelvo_mobile_app', warning: undefined });
+
+        const id = await logIn(check.siteUrl);
+        expect(sites.getCurrentSiteId()).toBe(id);
+        expect(events).toEqual([`login ${id}`, `site_added ${id}`]);
+
+        startApp();
+        expect(sites.isLoggedIn()).toBe(false);
+        await expect(sites.getStoredCurrentSiteId()).resolves.toBe(id);
+        await expect(sites.restoreSession()).resolves.toBe(true);
+        expect(sites.getCurrentSite()?.getInfo()?.username).toBe('student');
+        expect(events[0]).toBe(`login ${id}`);
+        await expect(sites.restoreSession()).rejects.toThrow();
+    });
+
+    it('keeps accounts apart: two on one site, and one on another', async () => {
+        const student = await logIn(school.url);
+        const teacher = await logIn(school.url, 'teacher');
+        const other = await logIn(college.url);
+
+        expect(new Set([student, teacher, other]).size).toBe(3);
+        await (await sites.getSite(student)).setLocalSiteConfig('mine', 'student');
+        await expect((await sites.getSite(teacher)).getLocalSiteConfig('mine', 'none')).resolves.toBe('none');
+
+        const page = `${school.url}/course/view.php?id=2`;
+        await expect(sites.getSiteIdsFromUrl(page)).resolves.toEqual([student, teacher]);
+        await expect(sites.getSiteIdsFromUrl(page, false, 'teacher')).resolves.toEqual([teacher]);
+        await expect(sites.getSiteIdsFromUrl('/course/view.php', true)).resolves.toEqual([other]);
+        await expect(sites.getSiteIdsFromUrl('mailto:a@b.example')).resolves.toEqual([]);
+        await expect(sites.isStoredRootURL(`${school.url}/`, 'teacher')).resolves.toMatchObject({ siteIds: [teacher] });
+        expect((await sites.isStoredRootURL(`${school.url}/`, 'teacher')).site?.getId()).toBe(teacher);
+        expect((await sites.isStoredRootURL(page)).site).toBeUndefined();
+
+        // Logging in again renews the account, and its object.
+        const before = await sites.getSite(student);
+        const oldToken = before.getToken();
+        school.control.expireTokens('student');
+        await expect(logIn(school.url)).resolves.toBe(student);
+        expect(await sites.getSite(student)).toBe(before);
+        expect(before.getToken()).not.toBe(oldToken);
+        await expect(sites.getSitesIds()).resolves.toHaveLength(3);
+    });
+
+    it('leaves an account, and erases its token when the site wants that', async () => {
+        const id = await logIn(school.url);
+        await sites.logout();
+        expect(sites.getCurrentSite()).toBeUndefined();
+        await expect(sites.getStoredCurrentSiteId()).rejects.toThrow();
+        await expect(sites.getLoggedInSitesIds()).resolves.toEqual([id]);
+
+        school.control.forceLogout();
+        await logIn(school.url);
+        await sites.logout();
+        await expect(sites.getLoggedInSitesIds()).resolves.toEqual([]);
+        await expect(appDb().getRecord('sites_2', { id })).resolves.toMatchObject({ token: '', loggedOut: 1 });
+
+        events.length = 0;
+        await expect(sites.loadSite(id, 'Page')).resolves.toBe(false);
+        expect(events).toEqual([`session_expired ${id}`]);
+        await sites.updateSiteToken(school.url, 'student', 'new', 'private');
+        await expect(sites.getLoggedInSitesIds()).resolves.toEqual([id]);
+    });
+
+    it('deletes an account and leaves nothing of it', async () => {
+        const kept = await logIn(college.url);
+        const id = await logIn(school.url);
+        const names = databases.getNames();
+        events.length = 0;
+
+        await sites.deleteSite(id);
+
+        expect(events).toEqual([`site_deleted ${id}`, `logout ${id}`]);
+        expect(sites.isLoggedIn()).toBe(false);
+        await expect(sites.getSite(id)).rejects.toThrow();
+        await expect(sites.getSitesIds()).resolves.toEqual([kept]);
+        expect(databases.getNames()).toHaveLength(names.length - 1);
+        expect(databases.getNames().join()).not.toContain(id);
+        await expect(appDb().countRecords('deleted_sites')).resolves.toBe(0);
+    });
+
+    it('finishes a deletion at the next start when the app was closed in the middle', async () => {
+        const id = await logIn(school.url);
+        const deletion = vi.spyOn(databases, 'delete').mockRejectedValueOnce(new Error('closed'));
+        await sites.deleteSite(id);
+        await expect(sites.hasSites()).resolves.toBe(false);
+        expect(databases.getNames().join()).toContain(id);
+
+        deletion.mockRestore();
+        startApp();
+        await sites.restoreSession();
+        await vi.waitFor(() => expect(databases.getNames().join()).not.toContain(id));
+    });
+
+    it('keeps an account that cannot be taken off the list', async () => {
+        const id = await logIn(school.url);
+        events.length = 0;
+        vi.spyOn(appDb(), 'executeBatch').mockRejectedValueOnce(new Error('full'));
+
+        await expect(sites.deleteSite(id)).rejects.toThrow('full');
+        expect(events).toEqual([]);
+        expect(sites.getCurrentSiteId()).toBe(id);
+    });
+
+    it('makes one object for all who look an account up at once', async () => {
+        const id = await logIn(school.url);
+        startApp();
+        const [first, second] = await Promise.all([sites.getSite(id), sites.getSite(id)]);
+
+        expect(first).toBe(second);
+    });
+
+    it('does not believe a site that says it is another one', async () => {
+        const id = await logIn(school.url);
+        const token = sites.getCurrentSite()?.getToken();
+        const fetchSiteInfo = CoreSite.prototype.fetchSiteInfo;
+        vi.spyOn(CoreSite.prototype, 'fetchSiteInfo').mockImplementation(async function (this: CoreSite) {
+            return { ...(await fetchSiteInfo.call(this)), siteurl: school.url };
+        });
+
+        const forged = await logIn(college.url);
+        vi.restoreAllMocks();
+
+        expect(forged).not.toBe(id);
+        const account = await sites.getSite(id);
+        expect([account.getURL(), account.getToken()]).toEqual([school.url, token]);
+        // A new login of the other account finds that one, not the victim's.
+        const { siteurl, username } = (await sites.getSite(forged)).getInfo() ?? { siteurl: '', username: '' };
+        expect(sites.createSiteID(siteurl, username)).toBe(forged);
+    });
+
+    it('logs out only the account whose site needs a newer app', async () => {
+        vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showConfirm').mockRejectedValue(undefined);
+        const id = await logIn(school.url);
+        const other = await logIn(college.url);
+
+        await expect(sites.checkApplication({ tool_mobile_minimumversion: '3.9.4' })).resolves.toBeUndefined();
+        await expect(sites.checkApplication({ tool_mobile_minimumversion: '3.10' })).rejects.toThrow();
+        expect(sites.getCurrentSiteId()).toBe(other);
+
+        school.control.minimumAppVersion('3.10');
+        await expect(sites.loadSite(id)).resolves.toBe(false);
+        expect(sites.isLoggedIn()).toBe(false);
+        await expect(sites.getLoggedInSitesIds()).resolves.toEqual([other]);
+    });
+
+    it('refuses a site that became too old, and shrugs at one that does not answer', async () => {
+        const id = await logIn(school.url);
+        events.length = 0;
+        school.control.fail('error500');
+        await sites.updateSiteInfo(id);
+        expect(events).toEqual([]);
+
+        school.control.behave();
+        school.control.beOlder('3.0.5', '2015111605');
+        await expect(sites.updateSiteInfo(id)).rejects.toMatchObject({ errorcode: 'invalidbrelvoversion', loggedout: true });
+        expect(events).toEqual([]);
+        await expect(sites.getLoggedInSitesIds()).resolves.toEqual([]);
+    });
+
+    it('does not keep the first screen waiting for a silent site', async () => {
+        const id = await logIn(school.url);
+        startApp();
+        school.control.fail('silence');
+        vi.useFakeTimers({ toFake: ['setTimeout'] });
+        try {
+            const session = sites.restoreSession();
+            await vi.waitFor(() => expect(sites.getCurrentSiteId()).toBe(id));
+            await vi.advanceTimersByTimeAsync(3000);
+            await expect(session).resolves.toBe(true);
+        } finally {
+            vi.useRealTimers();
+        }
+    });
+
+    it('has the tables of a feature ready for whoever asks for an account’s database', async () => {
+        const stored = await logIn(college.url);
+        startApp();
+        const id = await logIn(school.url);
+        const migrate = vi.fn();
+        void sites.registerSiteSchema({
+            name: 'Notes',
+            version: 1,
+            tables: [{ name: 'notes', columns: [{ name: 'id', type: 'INTEGER', primaryKey: true }] }],
+            migrate,
+        });
+        void sites.registerSiteSchema({ name: 'Own', version: 1, onlyCurrentSite: true, canBeCleared: ['own'] });
+
+        for (const siteId of [id, stored]) {
+            await expect((await sites.getSiteDb(siteId)).countRecords('notes')).resolves.toBe(0);
+        }
+        expect(migrate.mock.calls.map(([, version, siteId]) => [version, siteId])).toEqual([
+            [0, id],
+            [0, stored],
+        ]);
+        expect(sites.getSiteTableSchemasToClear(await sites.getSite(id))).toEqual(['wscache_2', 'own']);
+        expect(sites.getSiteTableSchemasToClear(await sites.getSite(stored))).toEqual(['wscache_2']);
+    });
+
+    describe('with accounts of an older installation', () => {
+        const account = { id: 'a', siteUrl: 'https://a.example', token: 't', info: null, privateToken: null, config: null };
+
+        async function storeOldAccounts(): Promise<void> {
+            await databases.open(CoreAppProvider.DBNAME);
+            await databases.run(CoreAppProvider.DBNAME, [
+                ['CREATE TABLE sites (id TEXT, siteUrl TEXT, token TEXT, info TEXT, privateToken TEXT, config TEXT)'],
+                ...['a', 'b'].map(
+                    (id) => ['INSERT INTO sites (id, siteUrl) VALUES (?, ?)', [id, id === 'b' ? null : id]] as const,
+                ),
+            ]);
+        }
+
+        it('moves all of them, or none until it can', async () => {
+            databases = new MemoryDatabases();
+            await storeOldAccounts();
+            startApp();
+            // The second has no address, which the new table refuses.
+            await expect(sites.getSitesIds()).resolves.toEqual([]);
+            await expect(appDb().countRecords('sites')).resolves.toBe(2);
+
+            await appDb().updateRecords('sites', { siteUrl: account.siteUrl });
+            startApp();
+            await expect(sites.getSitesIds()).resolves.toEqual(['a', 'b']);
+            await expect(appDb().tableExists('sites')).rejects.toThrow();
+        });
+    });
+});
