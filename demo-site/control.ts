@@ -95,6 +95,11 @@ export class Control {
         this.site.state.publicConfig[name] = value;
     }
 
+    /** Gives the app a style sheet of the site's own; pictures lie under `/theme/image.php/`. */
+    setStyleSheet(css?: string): void {
+        this.site.state.styleSheet = css;
+    }
+
     /** Makes the site an older one: its release, and functions that it lacks. */
     beOlder(release: string, version: string, withoutFunctions: string[] = []): void {
         const { state } = this.site;

@@ -215,6 +215,8 @@ export class SiteState {
     readonly withoutFunctions = new Set<string>();
     release = '3.10.1 (Build: 20210118)';
     version = '2020092401';
+    /** The style sheet that the site gives its app, if it has one. */
+    styleSheet?: string;
     /** What the site tells everyone while it is closed. */
     maintenance?: string;
     private readonly sessions = new Map<string, Session>();

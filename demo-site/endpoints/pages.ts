@@ -236,6 +236,7 @@ const pages: Record<string, Page> = {
             layout('New account', '<p>Create your account in the app: add this site, then choose to create an account.</p>'),
         ),
     '/login/logout.php': (site, exchange) => exchange.redirect(`${exchange.siteUrl}/`, closeWebSession(site, exchange)),
+    '/theme/mobile.css': (site, exchange) => exchange.send(200, 'text/css', site.state.styleSheet ?? ''),
     '/user/edit.php': editProfile,
     '/user/policy.php': policy,
     '/user/view.php': profile,

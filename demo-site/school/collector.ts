@@ -33,6 +33,24 @@ const untidy = [
     '</div></div></section></main><p>Closed what it never opened, still here</p>',
 ].join('\n');
 
+/** Names that people, and attackers, give to files. */
+const oddNames = [
+    '..\\..\\outside.txt',
+    'C:\\notes.txt',
+    'quote " and \' and `.txt',
+    '<img src=x onerror=alert(1)>.txt',
+    'été à la plage.txt',
+    'e\u0301te\u0301 (two signs for one letter).txt',
+    'rucksack 🎒.txt',
+    'שלום עולם.txt',
+    'harmless\u202Etxt.exe',
+    '100% #1 ?a=b&c.txt',
+    ' blanks at both ends .txt ',
+    'no extension',
+    '.hidden',
+    `${'very '.repeat(45)}long.txt`,
+];
+
 const longText = (): string =>
     Array.from(
         { length: 500 },
@@ -99,7 +117,14 @@ export function collection(site: SiteState, owner: User): void {
         activity(longer, number);
     }
 
-    for (let number = 3; number <= 400; number++) {
+    const note = (name: string) => ({ name, mimetype: 'text/plain', content: Buffer.from(`${name}\n`) });
+    new CourseBuilder(site, 1003, 'CFILES', 'A course full of files', { ...options, picture: cover('camera') })
+        .in('')
+        .add('folder', 'Two hundred pictures', { files: Array.from({ length: 200 }, (_, i) => postcard(i + 1)) })
+        .add('folder', 'A thousand notes', { files: Array.from({ length: 1000 }, (_, i) => note(`note-${i + 1}.txt`)) })
+        .add('folder', 'Files with odd names', { files: oddNames.map(note) });
+
+    for (let number = 4; number <= 400; number++) {
         const name = `${subjects[number % 10]} ${forms[Math.floor(number / 10) % 8]}`;
         new CourseBuilder(site, 1000 + number, `C${number}`, `${name} (${number})`, {
             ...options,

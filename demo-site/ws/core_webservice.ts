@@ -23,7 +23,7 @@ export const core_webservice_get_site_info = fn({}, (call) => {
         uploadfiles: 1,
         release: site.release,
         version: site.version,
-        mobilecssurl: '',
+        mobilecssurl: site.styleSheet === undefined ? '' : `${url}/theme/mobile.css`,
         advancedfeatures: [
             'usecomments',
             'usetags',
