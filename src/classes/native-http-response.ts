@@ -70,13 +70,14 @@ const STATUS_TEXTS: Record<number, string> = {
 
 /** An answer of the device's own HTTP client in the shape of the platform's. */
 export class CoreNativeHttpResponse<T = unknown> extends HttpResponse<T> {
+    // The platform's class puts words of its own in place of empty ones.
+    override readonly statusText: string;
+    override readonly url: string;
+
     constructor(readonly nativeResponse: DeviceNativeHttpAnswer) {
-        super({
-            body: (nativeResponse.data ?? null) as T | null,
-            headers: new HttpHeaders(nativeResponse.headers),
-            status: nativeResponse.status,
-            statusText: STATUS_TEXTS[nativeResponse.status] ?? '',
-            url: nativeResponse.url ?? '',
-        });
+        const { data, headers, status, url } = nativeResponse;
+        super({ body: (data ?? null) as T | null, headers: new HttpHeaders(headers), status });
+        this.statusText = STATUS_TEXTS[status] ?? '';
+        this.url = url ?? '';
     }
 }

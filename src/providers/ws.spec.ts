@@ -2,6 +2,7 @@ import { HttpTestingController, provideHttpClientTesting, TestRequest } from '@a
 import { TestBed } from '@angular/core/testing';
 
 import { CoreInterceptor } from '@classes/interceptor';
+import { DeviceNativeHttp } from '@device/native-http';
 import { provideTesting } from '@testing/providers';
 
 import { CoreAppProvider } from './app';
@@ -208,5 +209,55 @@ describe('CoreWSProvider', () => {
         const again = ws.getRemoteFileSize(url);
         http.expectOne(url).flush('', { headers: { 'Content-Length': '12' } });
         await expect(again).resolves.toBe(12);
+    });
+
+    describe('without returning before the answer is there', () => {
+        const posted = vi.fn();
+        let answer: { status: number; responseText: string };
+
+        beforeEach(() => {
+            vi.stubGlobal(
+                'XMLHttpRequest',
+                class {
+                    open = posted;
+                    setRequestHeader = posted;
+                    send = posted;
+                    status = answer.status;
+                    responseText = answer.responseText;
+                },
+            );
+        });
+
+        afterEach(() => vi.unstubAllGlobals());
+
+        it.each([
+            [200, '{"status":true}', { status: true }],
+            [200, '{"exception":"e","message":"No."}', { error: true, message: 'No.' }],
+            [200, '<p>Log in</p>', { error: true, message: 'core.serverconnection' }],
+            [200, '12', { error: true, message: 'core.errorinvalidresponse' }],
+            [500, 'Broken', { error: true, message: 'Broken' }],
+            [0, '', { error: true, message: '' }],
+        ])('returns what status %s with %s means', (status, responseText, expected) => {
+            answer = { status, responseText };
+
+            expect(ws.syncCall('core_test', { done: true }, { siteUrl, wsToken: 'secret' })).toEqual(expected);
+            expect(posted).toHaveBeenLastCalledWith('done=1&wsfunction=core_test&wstoken=secret');
+        });
+    });
+});
+
+describe('CoreWSProvider on a device with an HTTP client of its own', () => {
+    it('sends requests through it', async () => {
+        const native = {
+            setDefaultHeader: vi.fn(),
+            sendRequest: vi.fn(async () => ({ status: 299, data: 'text', headers: { 'Content-Type': 'text/plain' } })),
+        };
+        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: DeviceNativeHttp, useValue: native }] });
+        const response = await TestBed.inject(CoreWSProvider).performHead(siteUrl);
+
+        expect(native.setDefaultHeader).toHaveBeenCalledWith('User-Agent', navigator.userAgent);
+        expect(native.sendRequest).toHaveBeenCalledWith(siteUrl, { method: 'head', responseType: 'text', timeout: 30000 });
+        expect(response).toMatchObject({ status: 299, statusText: '', url: '', body: 'text' });
+        expect(response.headers.get('content-type')).toBe('text/plain');
     });
 });
