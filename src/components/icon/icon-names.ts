@@ -1,0 +1,33 @@
+/** Names that sites and their plugins still use for icons that the icon set has renamed since. */
+const renamed: Record<string, string> = {
+    'arrow-dropdown': 'caret-down',
+    'arrow-dropleft': 'caret-back',
+    'arrow-dropright': 'caret-forward',
+    'arrow-dropup': 'caret-up',
+    clock: 'time',
+    contact: 'person-circle',
+    contacts: 'people',
+    'done-all': 'checkmark-done',
+    hand: 'hand-left',
+    lock: 'lock-closed',
+    more: 'ellipsis-vertical',
+    outlet: 'extension-puzzle',
+    paper: 'newspaper',
+    photos: 'images',
+    'qr-scanner': 'qr-code',
+    redo: 'arrow-redo',
+    'return-left': 'return-down-back',
+    reverse: 'swap-horizontal',
+    stats: 'stats-chart',
+    swap: 'swap-horizontal',
+    text: 'chatbubble',
+    undo: 'arrow-undo',
+    unlock: 'lock-open',
+};
+
+/** The name under which the icon set knows an icon now. */
+export function currentIconName(name: string): string {
+    const plain = name.replace(/^(ios|md)-/, '');
+
+    return renamed[plain] ?? plain;
+}

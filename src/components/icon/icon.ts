@@ -1,0 +1,93 @@
+import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect, inject, input } from '@angular/core';
+import { DOCUMENT } from '@angular/common';
+import { IonIcon } from '@ionic/angular';
+
+import { currentIconName } from './icon-names';
+
+const FONT_STYLES = 'assets/font-awesome/css/font-awesome.min.css';
+
+/** An icon of the toolkit's set or, for a name beginning with "fa-", of the icon font that sites name icons from. */
+@Component({
+    selector: 'core-icon',
+    template: `
+        @if (isFont()) {
+            <span [class]="'fa ' + name()" aria-hidden="true"></span>
+        } @else if (iconName()) {
+            <ion-icon [name]="iconName()" aria-hidden="true" />
+        }
+    `,
+    styles: `
+        :host {
+            display: inline-block;
+            position: relative;
+            line-height: 1;
+            flex-shrink: 0;
+        }
+
+        ion-icon {
+            display: block;
+        }
+
+        .fa {
+            font-size: 1em;
+        }
+
+        :host(.fixed-width) {
+            width: 1.2857em;
+            text-align: center;
+        }
+
+        :host(.slashed)::after {
+            content: '';
+            position: absolute;
+            inset: 0;
+            background: linear-gradient(
+                to top right,
+                transparent calc(50% - 0.12em),
+                var(--ion-background-color) calc(50% - 0.12em) calc(50% - 0.04em),
+                currentcolor calc(50% - 0.04em) calc(50% + 0.05em),
+                transparent calc(50% + 0.05em)
+            );
+        }
+
+        :host-context([dir='rtl']):host(.flip) {
+            transform: scaleX(-1);
+        }
+    `,
+    host: {
+        '[attr.role]': 'label() ? "img" : null',
+        '[attr.aria-label]': 'label() || null',
+        '[attr.aria-hidden]': 'label() ? null : true',
+        '[class.slashed]': 'slash()',
+        '[class.flip]': 'flipRtl()',
+        '[class.fixed-width]': 'fixedWidth()',
+        '[style.color]': 'color() ? "var(--ion-color-" + color() + ")" : null',
+    },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [IonIcon],
+})
+export class CoreIconComponent {
+    readonly name = input<string | undefined>('');
+    readonly color = input<string>();
+    readonly label = input<string>();
+    readonly slash = input(false, { transform: booleanAttribute });
+    readonly flipRtl = input(false, { transform: booleanAttribute });
+    readonly fixedWidth = input(false, { alias: 'fixed-width', transform: booleanAttribute });
+
+    protected readonly isFont = computed(() => !!this.name()?.startsWith('fa-'));
+    protected readonly iconName = computed(() => currentIconName(this.name() ?? ''));
+
+    private readonly document = inject(DOCUMENT);
+
+    constructor() {
+        // Most sites never name an icon of the font, so nobody else pays for it.
+        effect(() => {
+            if (this.isFont() && !this.document.querySelector(`link[href="${FONT_STYLES}"]`)) {
+                const link = this.document.createElement('link');
+                link.rel = 'stylesheet';
+                link.href = FONT_STYLES;
+                this.document.head.append(link);
+            }
+        });
+    }
+}

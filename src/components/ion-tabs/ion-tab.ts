@@ -1,0 +1,85 @@
+import { booleanAttribute, ChangeDetectionStrategy, Component, inject, input, signal, viewChild } from '@angular/core';
+
+import { NavController, NavParams } from '@app/nav/nav-controller';
+import { CoreNavComponent } from '@components/nav/nav';
+
+import { CORE_ION_TAB, CoreIonTab, CoreIonTabsComponent } from './ion-tabs';
+
+/** One tab of the main menu: a stack of pages of its own, made when the tab is first selected and kept from then on. */
+@Component({
+    selector: 'core-ion-tab',
+    template: `
+        @if (opened()) {
+            <core-nav [root]="root()" [rootParams]="rootParams()" />
+        }
+    `,
+    styles: `
+        :host {
+            display: block;
+            position: absolute;
+            inset: 0;
+        }
+
+        :host(.core-ion-tab-hidden) {
+            display: none;
+        }
+    `,
+    host: {
+        role: 'tabpanel',
+        '[id]': 'id',
+        '[attr.aria-labelledby]': '"button-" + id',
+        '[class.core-ion-tab-hidden]': '!isSelected()',
+    },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreNavComponent],
+    providers: [{ provide: CORE_ION_TAB, useExisting: CoreIonTabComponent }],
+})
+export class CoreIonTabComponent implements CoreIonTab {
+    readonly root = input<string>();
+    readonly rootParams = input<NavParams | undefined, NavParams | undefined>({}, { transform: (params) => params ?? {} });
+    readonly tabTitle = input('');
+    readonly tabIcon = input('');
+    readonly tabBadge = input<string | number | undefined>('');
+    readonly enabled = input(true, { transform: booleanAttribute });
+    readonly show = input(true, { transform: booleanAttribute });
+
+    protected readonly opened = signal(false);
+
+    private readonly tabs = inject(CoreIonTabsComponent);
+    private readonly nav = viewChild(CoreNavComponent);
+
+    readonly id = this.tabs.newTabId();
+
+    get controller(): NavController | undefined {
+        return this.nav()?.controller;
+    }
+
+    isSelected(): boolean {
+        return this.tabs.selectedTab() === this;
+    }
+
+    /** Whether pages stand above the tab's first one. */
+    isBelowRoot(): boolean {
+        return (this.controller?.pages().length ?? 0) > 1;
+    }
+
+    open(): void {
+        this.opened.set(true);
+    }
+
+    /** Back to the first page. It is made anew when its name or parameters changed meanwhile. */
+    async goToRoot(animate: boolean): Promise<void> {
+        const controller = this.controller;
+        const root = this.root();
+        if (!controller || !root) {
+            return;
+        }
+
+        const first = controller.pages()[0];
+        if (first?.name === root && JSON.stringify(first.params) === JSON.stringify(this.rootParams())) {
+            await controller.popToRoot({ animate });
+        } else {
+            await controller.setRoot(root, this.rootParams());
+        }
+    }
+}

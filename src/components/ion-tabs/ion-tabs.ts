@@ -1,0 +1,205 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    contentChildren,
+    effect,
+    inject,
+    InjectionToken,
+    input,
+    linkedSignal,
+    OnDestroy,
+    signal,
+    Signal,
+    untracked,
+} from '@angular/core';
+import { IonBadge, IonSpinner } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreAppProvider } from '@providers/app';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+/** What the tab set needs of a tab. */
+export interface CoreIonTab {
+    readonly id: string;
+    readonly root: Signal<string | undefined>;
+    readonly tabTitle: Signal<string>;
+    readonly tabIcon: Signal<string>;
+    readonly tabBadge: Signal<string | number | undefined>;
+    readonly enabled: Signal<boolean>;
+    readonly show: Signal<boolean>;
+    open(): void;
+    isBelowRoot(): boolean;
+    goToRoot(animate: boolean): Promise<void>;
+}
+
+export const CORE_ION_TAB = new InjectionToken<CoreIonTab>('A tab of the main menu');
+
+let tabSets = 0;
+
+/** Below this priority the app has first gone back within the stack on screen. */
+const BACK_BUTTON_PRIORITY = 250;
+
+/** The main menu's tabs. Each keeps its stack of pages while another one is shown. */
+@Component({
+    selector: 'core-ion-tabs',
+    templateUrl: './ion-tabs.html',
+    styleUrl: './ion-tabs.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreIconComponent, IonBadge, IonSpinner, TranslatePipe],
+    host: { '[attr.tabsPlacement]': 'tabsPlacement()', '[hidden]': 'hidden()' },
+})
+export class CoreIonTabsComponent implements OnDestroy {
+    /** While false the tabs wait, and selections are remembered. */
+    readonly loaded = input(true);
+    readonly hidden = input(false);
+    readonly selectedIndex = input(0);
+    readonly tabsPlacement = input<'bottom' | 'side'>('bottom');
+    readonly tabsLayout = input<'title-hide' | 'title-show'>('title-show');
+
+    readonly tabs = contentChildren(CORE_ION_TAB);
+    readonly initialized = signal(false);
+    readonly selectedTab = signal<CoreIonTab | undefined>(undefined);
+
+    protected readonly buttons = computed(() => this.tabs().filter((tab) => tab.show()));
+
+    private readonly firstSelection = linkedSignal(() => this.selectedIndex());
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly id = `core-ion-tabs-${++tabSets}`;
+    private readonly ready = Promise.withResolvers<void>();
+    private readonly unregisterBackButton = inject(CoreAppProvider).registerBackButtonAction(() => this.goBack(), BACK_BUTTON_PRIORITY);
+    private tabIds = 0;
+    private history: CoreIonTab[] = [];
+    private firstSelected?: CoreIonTab;
+
+    constructor() {
+        effect(() => {
+            const tabs = this.tabs();
+            if (this.loaded() && tabs.length && !this.initialized()) {
+                untracked(() => this.initialize());
+            }
+        });
+    }
+
+    newTabId(): string {
+        return `${this.id}-${++this.tabIds}`;
+    }
+
+    /** Selects a tab. Before the tabs are ready the last one asked for is selected when they are. */
+    async select(tabOrIndex: CoreIonTab | number): Promise<void> {
+        if (!this.initialized()) {
+            this.firstSelection.set(typeof tabOrIndex === 'number' ? tabOrIndex : this.tabs().indexOf(tabOrIndex));
+
+            return this.ready.promise;
+        }
+        const tab = typeof tabOrIndex === 'number' ? this.tabs()[tabOrIndex] : tabOrIndex;
+        if (tab) {
+            this.show(tab);
+        }
+    }
+
+    /** Takes a tab back to its first page, after asking when that leaves pages behind, and selects it. */
+    async selectTabRootByIndex(index: number): Promise<void> {
+        if (!this.initialized()) {
+            return this.select(index);
+        }
+        const tab = this.tabs()[index];
+        if (!tab) {
+            throw null;
+        }
+        if (await this.confirmGoToRoot(tab)) {
+            const selected = tab === this.selectedTab();
+            await tab.goToRoot(selected);
+            if (!selected) {
+                this.show(tab);
+            }
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.unregisterBackButton();
+    }
+
+    protected async tapTab(tab: CoreIonTab): Promise<void> {
+        if (tab !== this.selectedTab()) {
+            this.show(tab);
+        } else if (await this.confirmGoToRoot(tab)) {
+            await tab.goToRoot(true);
+        }
+    }
+
+    /** Arrow keys move between the tabs, as in every tab list. */
+    protected moveFocus(event: KeyboardEvent, step: 1 | -1): void {
+        const buttons = [...(event.currentTarget as HTMLElement).querySelectorAll('button')];
+        const towards = document.dir === 'rtl' && event.key.match(/Left|Right/) ? -step : step;
+        const index = buttons.indexOf(event.target as HTMLButtonElement);
+        buttons.at((index + towards) % buttons.length)?.focus();
+        event.preventDefault();
+    }
+
+    private initialize(): void {
+        const tabs = this.tabs();
+        const asked = tabs[this.firstSelection()];
+        // The tab asked for may be one without a button, such as the one that shows a page opened from outside.
+        const tab = asked?.root() ? asked : tabs.find((candidate) => candidate.enabled() && candidate.show());
+        this.initialized.set(true);
+        if (tab) {
+            this.show(tab);
+        }
+        this.firstSelected = tab;
+        this.ready.resolve();
+    }
+
+    private show(tab: CoreIonTab): void {
+        tab.open();
+        this.selectedTab.set(tab);
+        if (this.history.at(-1) !== tab) {
+            this.history.push(tab);
+        }
+    }
+
+    private async confirmGoToRoot(tab: CoreIonTab): Promise<boolean> {
+        if (tab !== this.selectedTab() || !tab.isBelowRoot()) {
+            return true;
+        }
+        try {
+            const title = tab.tabTitle();
+            await this.domUtils.showConfirm(
+                title
+                    ? this.translate.instant('core.confirmgotabroot', { name: title })
+                    : this.translate.instant('core.confirmgotabrootdefault'),
+            );
+
+            return true;
+        } catch {
+            return false;
+        }
+    }
+
+    /** The device's back button walks through the tabs selected before, and in the end to the first one. */
+    private goBack(): boolean {
+        const selected = this.selectedTab();
+        const tabs = this.tabs();
+        const previous = this.history.findLast((tab) => tab !== selected && tabs.includes(tab) && tab.enabled());
+        if (previous) {
+            this.history = this.history.filter((tab) => tab !== selected && tab !== previous);
+            this.show(previous);
+
+            return true;
+        }
+
+        const first = this.firstSelected;
+        if (!selected || !first || first === selected) {
+            return false;
+        }
+        this.history = [];
+        if (!tabs.includes(first) || !first.enabled()) {
+            return false;
+        }
+        this.show(first);
+
+        return true;
+    }
+}
