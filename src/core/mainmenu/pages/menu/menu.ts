@@ -1,0 +1,198 @@
+import {
+    afterNextRender,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    effect,
+    inject,
+    Injector,
+    input,
+    OnInit,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { NavController, NavParams } from '@app/nav/nav-controller';
+import { CoreIonTabComponent } from '@components/ion-tabs/ion-tab';
+import { CoreIonTabsComponent } from '@components/ion-tabs/ion-tabs';
+import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { DeviceNetwork } from '@device/network';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventLoadPageMainMenuData, CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '../../providers/delegate';
+import { CoreMainMenuProvider } from '../../providers/mainmenu';
+
+/** A tab as this page keeps it: as long as its title and icon stay, the tab and its stack of pages do. */
+interface MenuTab {
+    readonly key: string;
+    readonly handler: CoreMainMenuHandlerToDisplay;
+    /** Kept alive although there is no place for its button, since the user is on it. */
+    readonly hide: boolean;
+    readonly params: NavParams | undefined;
+}
+
+const keyOf = (handler: CoreMainMenuHandlerToDisplay): string => `${handler.title}#${handler.icon}`;
+
+/** The first screen inside a site: one tab for each main part of the app, each with its own stack of pages. */
+@Component({
+    selector: 'page-core-mainmenu',
+    templateUrl: './menu.html',
+    styleUrl: './menu.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreIonTabComponent, CoreIonTabsComponent, TranslatePipe],
+})
+export class CoreMainMenuPage implements OnInit {
+    /** A page to open in the menu as soon as it stands. */
+    readonly redirectPage = input<string>();
+    readonly redirectParams = input<NavParams>();
+    /** An address of the site to open as soon as the menu stands. */
+    readonly urlToOpen = input<string>();
+
+    protected readonly showTabs = signal(false);
+    protected readonly tabs = signal<readonly MenuTab[]>([]);
+    protected readonly tabsPlacement = signal<'side' | 'bottom'>('bottom');
+    /** Shows a page that is no tab's first one. */
+    protected readonly redirect = signal<CoreEventLoadPageMainMenuData | undefined>(undefined);
+    protected readonly loaded = computed(() => this.menuDelegate.areHandlersLoaded());
+    protected readonly isOnline = signal(true);
+    protected readonly justCameOnline = signal(false);
+
+    private readonly appProvider = inject(CoreAppProvider);
+    private readonly eventsProvider = inject(CoreEventsProvider);
+    private readonly injector = inject(Injector);
+    private readonly linksDelegate = inject(CoreContentLinksDelegate);
+    private readonly linksHelper = inject(CoreContentLinksHelperProvider);
+    private readonly menuDelegate = inject(CoreMainMenuDelegate);
+    private readonly menuProvider = inject(CoreMainMenuProvider);
+    private readonly nav = inject(NavController);
+    private readonly network = inject(DeviceNetwork);
+    private readonly sitesProvider = inject(CoreSitesProvider);
+    private readonly destroyRef = inject(DestroyRef);
+    private readonly mainTabs = viewChild(CoreIonTabsComponent);
+    private readonly mainMenuId = this.appProvider.getMainMenuId();
+    private readonly windowSize = signal(0);
+    private pendingRedirect?: CoreEventLoadPageMainMenuData;
+
+    constructor() {
+        effect(() => {
+            const handlers = this.menuDelegate.getHandlers();
+            this.windowSize();
+            untracked(() => this.initHandlers(handlers));
+        });
+        effect(() => {
+            if (this.showTabs() && this.loaded()) {
+                untracked(() => this.openPendingRedirect());
+            }
+        });
+    }
+
+    ngOnInit(): void {
+        this.destroyRef.onDestroy(() => this.appProvider.setMainMenuOpen(this.mainMenuId, false));
+        if (!this.sitesProvider.isLoggedIn()) {
+            void this.nav.setRoot('CoreLoginInitPage');
+
+            return;
+        }
+
+        const redirectPage = this.redirectPage();
+        if (redirectPage) {
+            this.pendingRedirect = { redirectPage, redirectParams: this.redirectParams() };
+        }
+        this.showTabs.set(true);
+
+        const observer = this.eventsProvider.on<CoreEventLoadPageMainMenuData>(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, (data) => {
+            this.pendingRedirect = data;
+            if (this.loaded()) {
+                this.openPendingRedirect();
+            }
+        });
+        const resized = () => this.windowSize.update((count) => count + 1);
+        window.addEventListener('resize', resized);
+        this.destroyRef.onDestroy(() => {
+            observer.off();
+            window.removeEventListener('resize', resized);
+        });
+
+        this.followNetwork();
+        this.appProvider.setMainMenuOpen(this.mainMenuId, true);
+        void this.openUrl();
+    }
+
+    /** Works out which entries stand as tabs. The tab that the user is on stays alive even when its button no longer fits. */
+    private initHandlers(handlers: readonly CoreMainMenuHandlerToDisplay[]): void {
+        this.tabsPlacement.set(this.menuProvider.getTabPlacement());
+
+        const current = this.tabs();
+        const fitting = handlers.filter((handler) => !handler.onlyInMore).slice(0, this.menuProvider.getNumItems());
+        const tabs = fitting.map((handler): MenuTab => {
+            const key = keyOf(handler);
+            const existing = current.find((tab) => tab.key === key);
+
+            return existing ? { ...existing, handler, hide: false } : { key, handler, hide: false, params: handler.pageParams };
+        });
+
+        const selectedId = this.mainTabs()?.selectedTab()?.root();
+        const selected = current.find((tab) => tab.handler.page === selectedId);
+        if (selected && handlers.length && !tabs.some((tab) => tab.key === selected.key)) {
+            tabs.push({ ...selected, hide: true });
+        }
+
+        this.tabs.set(tabs.sort((a, b) => b.handler.priority - a.handler.priority));
+    }
+
+    private openPendingRedirect(): void {
+        const data = this.pendingRedirect;
+        this.pendingRedirect = undefined;
+        if (data) {
+            this.handleRedirect(data);
+        }
+    }
+
+    private handleRedirect(data: CoreEventLoadPageMainMenuData): void {
+        const index = this.tabs().findIndex((tab) => tab.handler.page === data.redirectPage);
+        if (index >= 0) {
+            const params = { ...data.redirectParams };
+            this.tabs.update((tabs) => tabs.map((tab, place) => (place === index ? { ...tab, params } : tab)));
+        } else {
+            this.redirect.set(data);
+        }
+
+        // The tab must have its new first page before it is taken back to it. Tab 0 is the one without a button.
+        afterNextRender(() => void this.mainTabs()?.selectTabRootByIndex(index + 1).catch(() => undefined), { injector: this.injector });
+    }
+
+    private async openUrl(): Promise<void> {
+        const url = this.urlToOpen();
+        if (!url) {
+            return;
+        }
+        try {
+            const actions = await this.linksDelegate.getActionsFor(url);
+            const action = this.linksHelper.getFirstValidAction(actions);
+            if (action?.sites?.length) {
+                await action.action(action.sites[0]);
+            }
+        } catch {
+            // Nothing opens such an address; the user is inside the site all the same.
+        }
+    }
+
+    private followNetwork(): void {
+        this.isOnline.set(this.appProvider.isOnline());
+        const subscription = this.network.onchange().subscribe(() => {
+            const online = this.appProvider.isOnline();
+            this.justCameOnline.set(online && !this.isOnline());
+            this.isOnline.set(online);
+            if (online) {
+                setTimeout(() => this.justCameOnline.set(false), 3000);
+            }
+        });
+        this.destroyRef.onDestroy(() => subscription.unsubscribe());
+    }
+}
