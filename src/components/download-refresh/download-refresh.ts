@@ -13,11 +13,21 @@ import { CoreConstants } from '@core/constants';
             <ion-spinner name="crescent" [attr.aria-label]="'core.downloading' | translate" />
         } @else if (enabled()) {
             @if (status() === downloadStatus) {
-                <ion-button fill="clear" color="dark" (click)="download($event, false)" [attr.aria-label]="'core.download' | translate">
+                <ion-button
+                    fill="clear"
+                    color="dark"
+                    (click)="download($event, false)"
+                    [attr.aria-label]="'core.download' | translate"
+                >
                     <core-icon slot="icon-only" name="cloud-download-outline" />
                 </ion-button>
             } @else if (canRefresh()) {
-                <ion-button fill="clear" color="dark" (click)="download($event, true)" [attr.aria-label]="'core.refresh' | translate">
+                <ion-button
+                    fill="clear"
+                    color="dark"
+                    (click)="download($event, true)"
+                    [attr.aria-label]="'core.refresh' | translate"
+                >
                     <core-icon slot="icon-only" name="refresh" />
                 </ion-button>
             } @else if (status() === downloadedStatus) {
@@ -69,7 +79,8 @@ export class CoreDownloadRefreshComponent {
     protected readonly downloadedStatus = CoreConstants.DOWNLOADED;
     protected readonly isBusy = computed(() => !!this.loading() || this.status() === CoreConstants.DOWNLOADING);
     protected readonly canRefresh = computed(
-        () => this.status() === CoreConstants.OUTDATED || (this.status() === CoreConstants.DOWNLOADED && !this.canTrustDownload()),
+        () =>
+            this.status() === CoreConstants.OUTDATED || (this.status() === CoreConstants.DOWNLOADED && !this.canTrustDownload()),
     );
 
     protected download(event: Event, refresh: boolean): void {

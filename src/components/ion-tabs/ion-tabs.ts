@@ -69,7 +69,10 @@ export class CoreIonTabsComponent implements OnDestroy {
     private readonly translate = inject(TranslateService);
     private readonly id = `core-ion-tabs-${++tabSets}`;
     private readonly ready = Promise.withResolvers<void>();
-    private readonly unregisterBackButton = inject(CoreAppProvider).registerBackButtonAction(() => this.goBack(), BACK_BUTTON_PRIORITY);
+    private readonly unregisterBackButton = inject(CoreAppProvider).registerBackButtonAction(
+        () => this.goBack(),
+        BACK_BUTTON_PRIORITY,
+    );
     private tabIds = 0;
     private history: CoreIonTab[] = [];
     private firstSelected?: CoreIonTab;

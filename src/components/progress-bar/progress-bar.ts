@@ -12,7 +12,13 @@ function toPercentage(progress: number | string | null | undefined): number {
     selector: 'core-progress-bar',
     template: `
         @if (percentage() >= 0) {
-            <progress max="100" [value]="percentage()" [attr.aria-valuenow]="percentage()" aria-valuemin="0" aria-valuemax="100"></progress>
+            <progress
+                max="100"
+                [value]="percentage()"
+                [attr.aria-valuenow]="percentage()"
+                aria-valuemin="0"
+                aria-valuemax="100"
+            ></progress>
             <span class="core-progress-text">{{ 'core.percentagenumber' | translate: { $a: shownText() } }}</span>
         }
     `,

@@ -59,7 +59,12 @@ export class CoreMainMenuProvider {
 
     /** The entries that stand as tabs now. */
     async getCurrentMainMenuHandlers(): Promise<CoreMainMenuHandlerToDisplay[]> {
-        return untracked(() => this.menuDelegate.getHandlers().filter((handler) => !handler.onlyInMore).slice(0, this.getNumItems()));
+        return untracked(() =>
+            this.menuDelegate
+                .getHandlers()
+                .filter((handler) => !handler.onlyInMore)
+                .slice(0, this.getNumItems()),
+        );
     }
 
     /** Whether a page is the first one of a tab. */
@@ -100,7 +105,8 @@ export class CoreMainMenuProvider {
         const preferred = [current, `${current}_only`, 'none', CoreConfigConstants.default_lang || 'en'];
 
         return [...items.values()].flatMap(({ url, type, languages }) => {
-            const language = preferred.find((name) => languages.has(name)) ?? [...languages.keys()].find((name) => !name.includes('_only'));
+            const language =
+                preferred.find((name) => languages.has(name)) ?? [...languages.keys()].find((name) => !name.includes('_only'));
 
             return language === undefined ? [] : [{ url, type, ...languages.get(language)! }];
         });

@@ -164,7 +164,13 @@ export class CoreMainMenuPage implements OnInit {
         }
 
         // The tab must have its new first page before it is taken back to it. Tab 0 is the one without a button.
-        afterNextRender(() => void this.mainTabs()?.selectTabRootByIndex(index + 1).catch(() => undefined), { injector: this.injector });
+        afterNextRender(
+            () =>
+                void this.mainTabs()
+                    ?.selectTabRootByIndex(index + 1)
+                    .catch(() => undefined),
+            { injector: this.injector },
+        );
     }
 
     private async openUrl(): Promise<void> {
