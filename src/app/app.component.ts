@@ -1,9 +1,26 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
-import { IonApp } from '@ionic/angular';
+import { afterNextRender, ChangeDetectionStrategy, Component, inject, NgZone, viewChild } from '@angular/core';
+import { IonApp, Platform } from '@ionic/angular';
 
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreStoreNoticeComponent } from '@core/emulator/components/store-notice/store-notice';
+import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { DeviceScreenOrientation } from '@device/screen-orientation';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventSessionExpiredData, CoreEventSiteData, CoreEventsProvider } from '@providers/events';
+import { CoreLangProvider } from '@providers/lang';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreModals } from './modals';
+
+/** The same launch may be delivered more than once. */
+const LAUNCH_REPEAT_TIME = 3000;
+const CLOSE_OVERLAY_PRIORITY = 2000;
+
+/** The root of the screen: one stack of pages, and what concerns the app as a whole rather than a page. */
 @Component({
     selector: 'core-app-root',
     template: '<ion-app><core-nav [root]="rootPage" /></ion-app><core-store-notice />',
@@ -12,4 +29,131 @@ import { CoreStoreNoticeComponent } from '@core/emulator/components/store-notice
 })
 export class BrelvoMobileApp {
     protected readonly rootPage = 'CoreLoginInitPage';
+
+    private readonly appProvider = inject(CoreAppProvider);
+    private readonly eventsProvider = inject(CoreEventsProvider);
+    private readonly langProvider = inject(CoreLangProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('AppComponent');
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly sitesProvider = inject(CoreSitesProvider);
+    private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
+    private readonly urlUtils = inject(CoreUrlUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly zone = inject(NgZone);
+    private readonly nav = viewChild.required(CoreNavComponent);
+    private readonly lastUrls = new Map<string, number>();
+    private lastInAppUrl?: string;
+
+    constructor() {
+        const modals = inject(CoreModals);
+        const platform = inject(Platform);
+        const orientation = inject(DeviceScreenOrientation);
+
+        window.handleOpenURL = (url) => this.zone.run(() => this.handleOpenURL(url));
+        afterNextRender(() => this.appProvider.setRootNavController(this.nav().controller));
+        void platform.ready().then(() => this.appProvider.setStatusBarColor());
+        this.appProvider.registerBackButtonAction(() => modals.closeTopOverlay(), CLOSE_OVERLAY_PRIORITY);
+        orientation.onChange().subscribe(() => this.eventsProvider.trigger(CoreEventsProvider.ORIENTATION_CHANGE));
+
+        this.followSite();
+        this.followSession(platform);
+        this.followInAppBrowser();
+    }
+
+    /** Takes an address that opened the app. */
+    private handleOpenURL(url: string): void {
+        const last = this.lastUrls.get(url);
+        if ((last !== undefined && Date.now() - last < LAUNCH_REPEAT_TIME) || !this.urlSchemes.isCustomURL(url)) {
+            return;
+        }
+        this.logger.debug(`App launched by URL ${url.replace(/(token=)[^&#]*/gi, '$1...')}`);
+        this.lastUrls.set(url, Date.now());
+        this.eventsProvider.trigger(CoreEventsProvider.APP_LAUNCHED_URL, url);
+        this.launch(url);
+    }
+
+    private launch(url: string): void {
+        this.urlSchemes.handleCustomURL(url).catch((error) => this.urlSchemes.treatHandleCustomURLError(error));
+    }
+
+    /** The texts and version classes of the site on screen, and the accounts list once there is none. */
+    private followSite(): void {
+        const update = (data: CoreEventSiteData): void => {
+            const site = this.sitesProvider.getCurrentSite();
+            if (!site || site.getId() !== data.siteId) {
+                return;
+            }
+            const strings = site.getStoredConfig('tool_mobile_customlangstrings');
+            this.langProvider.loadCustomStrings(typeof strings === 'string' ? strings : undefined);
+            this.removeVersionClass();
+            this.addVersionClass(this.sitesProvider.getReleaseNumber(site.getInfo()?.release));
+        };
+        this.eventsProvider.on(CoreEventsProvider.LOGIN, update);
+        this.eventsProvider.on(CoreEventsProvider.SITE_UPDATED, update);
+        this.eventsProvider.on(CoreEventsProvider.LOGOUT, () => {
+            this.removeVersionClass();
+            this.langProvider.clearCustomStrings();
+            void this.nav().controller.setRoot('CoreLoginSitesPage');
+        });
+    }
+
+    private followSession(platform: Platform): void {
+        const events = this.eventsProvider;
+        events.on<CoreEventSessionExpiredData>(
+            CoreEventsProvider.SESSION_EXPIRED,
+            (data) => void this.loginHelper.sessionExpired(data),
+        );
+        events.on<CoreEventSiteData>(CoreEventsProvider.PASSWORD_CHANGE_FORCED, (data) =>
+            this.loginHelper.passwordChangeForced(data.siteId),
+        );
+        events.on<CoreEventSiteData>(CoreEventsProvider.SITE_POLICY_NOT_AGREED, (data) =>
+            this.loginHelper.sitePolicyNotAgreed(data.siteId),
+        );
+        events.on<CoreEventSiteData>(
+            CoreEventsProvider.USER_NOT_FULLY_SETUP,
+            (data) => void this.loginHelper.openInAppForEdit(data.siteId, '/user/edit.php', 'core.usernotfullysetup'),
+        );
+
+        const returned = (): void => {
+            this.loginHelper.waitingForBrowser = false;
+            this.loginHelper.checkLogout();
+        };
+        events.on(CoreEventsProvider.IAB_EXIT, returned);
+        platform.resume.subscribe(returned);
+    }
+
+    /** A page inside the in-app browser may lead back into the app, or on a phone into another one. */
+    private followInAppBrowser(): void {
+        this.eventsProvider.on<{ url: string }>(CoreEventsProvider.IAB_LOAD_START, (event) => {
+            const url = event.url.replace(/^https?:\/\//, '');
+            if (this.urlSchemes.isCustomURL(url)) {
+                this.launch(url);
+                this.utils.closeInAppBrowser(false);
+            } else if (this.appProvider.isAndroid()) {
+                const protocol = this.urlUtils.getUrlProtocol(event.url);
+                if (!protocol || ['http', 'https', 'file', 'cdvfile'].includes(protocol)) {
+                    this.lastInAppUrl = event.url;
+
+                    return;
+                }
+                this.utils.openInBrowser(event.url);
+                if (this.lastInAppUrl) {
+                    this.utils.openInApp(this.lastInAppUrl);
+                } else {
+                    this.utils.closeInAppBrowser(false);
+                }
+            }
+        });
+    }
+
+    private addVersionClass(release: string): void {
+        const [major, minor = '0', patch = '0'] = release.split('.');
+        if (major) {
+            document.body.classList.add(`version-${major}`, `version-${major}-${minor}`, `version-${major}-${minor}-${patch}`);
+        }
+    }
+
+    private removeVersionClass(): void {
+        document.body.classList.remove(...[...document.body.classList].filter((name) => name.startsWith('version-')));
+    }
 }

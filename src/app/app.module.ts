@@ -1,13 +1,50 @@
 import { inject, Injector, NgModule } from '@angular/core';
+import { Platform } from '@ionic/angular';
 
-import { setSingletonsInjector } from '@singletons/core.singletons';
+import { CoreSiteInfoCronHandler } from '@classes/site-info-cron-handler';
+import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
 import { CoreEmulatorModule } from '@core/emulator/emulator.module';
 import { CoreLoginModule } from '@core/login/login.module';
+import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
+import { CoreCronDelegate } from '@providers/cron';
+import { CoreFileProvider } from '@providers/file';
+import { CoreInitDelegate } from '@providers/init';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUpdateManagerProvider } from '@providers/update-manager';
+import { setSingletonsInjector } from '@singletons/core.singletons';
 
-/** The features of the app. Each plugs itself in while it is built; `AppModule` is built last. */
-@NgModule({ imports: [CoreEmulatorModule, CoreLoginModule] })
+/** The features of the app. Each plugs itself in while it is built; `AppModule` is built last and starts the app. */
+@NgModule({ imports: [CoreContentLinksModule, CoreEmulatorModule, CoreLoginModule, CoreMainMenuModule] })
 export class AppModule {
     constructor() {
+        const initDelegate = inject(CoreInitDelegate);
+        const platform = inject(Platform);
+        const sitesProvider = inject(CoreSitesProvider);
+        const fileProvider = inject(CoreFileProvider);
+        const priority = CoreInitDelegate.MAX_RECOMMENDED_PRIORITY;
+
+        // The processes start after this step, so they may read facades.
         setSingletonsInjector(inject(Injector));
+
+        initDelegate.registerProcess({
+            name: 'CorePlatformReady',
+            priority: priority + 400,
+            blocking: true,
+            load: () => platform.ready(),
+        });
+        initDelegate.registerProcess(inject(CoreUpdateManagerProvider));
+        initDelegate.registerProcess({
+            name: 'CoreRestoreSession',
+            priority: priority + 200,
+            load: () => sitesProvider.restoreSession(),
+        });
+        initDelegate.registerProcess({
+            name: 'CoreClearTmpFolder',
+            priority: priority + 150,
+            load: () => fileProvider.clearTmpFolder(),
+        });
+        initDelegate.executeInitProcesses();
+
+        inject(CoreCronDelegate).register(inject(CoreSiteInfoCronHandler));
     }
 }

@@ -16,6 +16,8 @@ export class CoreModalRef {
     }
 }
 
+const OVERLAYS = 'ion-loading, ion-alert, ion-action-sheet, ion-popover, ion-modal';
+
 /** The stack inside each open modal. */
 const stacks = new WeakMap<HTMLElement, NavController>();
 
@@ -70,14 +72,23 @@ export class CoreModals {
         return data;
     }
 
-    /** Handles a press of the device's back button: back inside the modal, or out of it. */
-    async goBack(modal: HTMLIonModalElement): Promise<void> {
-        const stack = stacks.get(modal);
+    /**
+     * Handles a press of the device's back button, which never goes past what lies on top of the pages: back inside a modal, or
+     * out of it; an alert or menu closes. Gives false when nothing lies there.
+     */
+    closeTopOverlay(): boolean {
+        const top = [...document.querySelectorAll<HTMLIonModalElement>(OVERLAYS)]
+            .filter((overlay) => !overlay.classList.contains('overlay-hidden'))
+            .sort((a, b) => Number(getComputedStyle(a).zIndex) - Number(getComputedStyle(b).zIndex))
+            .at(-1);
+        const stack = top && stacks.get(top);
         if (stack?.canGoBack()) {
-            await stack.pop();
-        } else {
-            await modal.dismiss();
+            void stack.pop();
+        } else if (top?.tagName !== 'ION-LOADING') {
+            void top?.dismiss(undefined, 'backdrop');
         }
+
+        return !!top;
     }
 
     private async canLeave(modal: HTMLElement): Promise<boolean> {

@@ -1,13 +1,142 @@
-import { Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 
+import type { NavController } from '@app/nav/nav-controller';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { makeSingleton } from '@singletons/core.singletons';
+
+/** Opens one kind of address of a site inside the app. */
+export interface CoreContentLinksHandler {
+    name: string;
+    /** Actions of a higher priority come first. */
+    priority?: number;
+    /** Whether two accounts of one site can differ in what `isEnabled` answers. */
+    checkAllUsers?: boolean;
+    /** The feature with which a site switches the handler off. */
+    featureName?: string;
+    pattern?: RegExp;
+    /** @param siteIds The accounts that can open the address; never empty. */
+    getActions(
+        siteIds: string[],
+        url: string,
+        params: Record<string, string>,
+        courseId?: number,
+        data?: unknown,
+    ): CoreContentLinksAction[] | Promise<CoreContentLinksAction[]>;
+    handles(url: string): boolean;
+    /** The part of the address that names the site. */
+    getSiteUrl(url: string): string | undefined;
+    isEnabled?(siteId: string, url: string, params: Record<string, string>, courseId?: number): boolean | Promise<boolean>;
+}
+
+export interface CoreContentLinksAction {
+    /** Key of the action's text. */
+    message?: string;
+    icon?: string;
+    /** The accounts in which it can run. */
+    sites?: string[];
+    /** Without an account it runs in the current one; without a stack it opens its page through the main menu. */
+    action(siteId?: string, navCtrl?: NavController): void | Promise<void>;
+}
+
+/** An action as the delegate gives it, with nothing left open. */
+export type CoreContentLinksFullAction = Required<CoreContentLinksAction>;
 
 /** Asks the features which of them can open a link. */
 @Service()
 export class CoreContentLinksDelegate {
+    private readonly handlers = new Map<string, CoreContentLinksHandler>();
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreContentLinksDelegate');
+    private readonly sitesProvider = inject(CoreSitesProvider);
+    private readonly urlUtils = inject(CoreUrlUtilsProvider);
+
+    /** Gives false when a handler of that name is there already. */
+    registerHandler(handler: CoreContentLinksHandler): boolean {
+        if (this.handlers.has(handler.name)) {
+            this.logger.log(`Addon '${handler.name}' already registered`);
+
+            return false;
+        }
+        this.logger.log(`Registered addon '${handler.name}'`);
+        this.handlers.set(handler.name, handler);
+
+        return true;
+    }
+
+    /** What can be done with a link, best first. Never fails: a handler that does is left out. */
+    async getActionsFor(
+        url?: string,
+        courseId?: number,
+        username?: string,
+        data?: unknown,
+    ): Promise<CoreContentLinksFullAction[]> {
+        if (!url) {
+            return [];
+        }
+        const siteIds = await this.sitesProvider.getSiteIdsFromUrl(url, true, username).catch(() => []);
+        const params = this.urlUtils.extractUrlParams(url);
+        const groups: { priority: number; actions: CoreContentLinksFullAction[] }[] = [];
+
+        await Promise.allSettled(
+            [...this.handlers.values()].map(async (handler) => {
+                const sites = handler.handles(url) ? await this.getEnabledSites(handler, siteIds, url, params, courseId) : [];
+                const actions = sites.length ? await handler.getActions(sites, url, params, courseId, data) : [];
+                if (actions?.length) {
+                    groups.push({
+                        priority: handler.priority ?? 0,
+                        actions: actions.map((action) => ({
+                            message: action.message || 'core.view',
+                            icon: action.icon || 'eye',
+                            sites: action.sites?.length ? action.sites : sites,
+                            action: (siteId, navCtrl) => action.action(siteId, navCtrl),
+                        })),
+                    });
+                }
+            }),
+        );
+
+        return groups.sort((a, b) => b.priority - a.priority).flatMap((group) => group.actions);
+    }
+
     /** The address of the site that a link leads into, when some feature knows the link. */
-    getSiteUrl(_url?: string): string | undefined {
-        throw new Error('Not built yet.');
+    getSiteUrl(url?: string): string | undefined {
+        if (url) {
+            for (const handler of this.handlers.values()) {
+                const siteUrl = handler.getSiteUrl(url);
+                if (siteUrl) {
+                    return siteUrl;
+                }
+            }
+        }
+
+        return undefined;
+    }
+
+    private async getEnabledSites(
+        handler: CoreContentLinksHandler,
+        siteIds: string[],
+        url: string,
+        params: Record<string, string>,
+        courseId?: number,
+    ): Promise<string[]> {
+        const isEnabled = async (siteId: string): Promise<boolean> => {
+            try {
+                return (
+                    !(handler.featureName && (await this.sitesProvider.isFeatureDisabled(handler.featureName, siteId))) &&
+                    ((await handler.isEnabled?.(siteId, url, params, courseId)) ?? true)
+                );
+            } catch {
+                return false;
+            }
+        };
+
+        if (!handler.checkAllUsers) {
+            return siteIds.length && (await isEnabled(siteIds[0])) ? siteIds : [];
+        }
+        const enabled = await Promise.all(siteIds.map(isEnabled));
+
+        return siteIds.filter((_, index) => enabled[index]);
     }
 }
 

@@ -1,6 +1,7 @@
 import { Service } from '@angular/core';
 
 import type { NavController } from '@app/nav/nav-controller';
+import type { CoreSite } from '@classes/site';
 import { CoreEventSessionExpiredData } from '@providers/events';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -65,6 +66,21 @@ export class CoreLoginHelperProvider {
     }
 
     goToNoSitePage(_navCtrl: NavController | undefined, _page: string, _params?: Record<string, unknown>): Promise<void> {
+        throw new Error('Not built yet.');
+    }
+
+    /** Key of the text that stands for leaving the site. */
+    getLogoutLabel(_site?: CoreSite): string {
+        return 'core.mainmenu.logout';
+    }
+
+    /** Opens a page in an account, changing accounts or logging in first where that is needed. No page opens its main menu. */
+    redirect(_page: string, _params: Record<string, unknown>, _siteId: string): Promise<void> {
+        throw new Error('Not built yet.');
+    }
+
+    /** Opens a page inside the main menu of the current site. */
+    loadPageInMainMenu(_page: string, _params?: Record<string, unknown>): Promise<void> {
         throw new Error('Not built yet.');
     }
 

@@ -1,0 +1,13 @@
+import { inject, NgModule } from '@angular/core';
+
+import { CorePages } from '@app/pages';
+
+@NgModule()
+export class CoreContentLinksModule {
+    constructor() {
+        inject(CorePages).register({
+            CoreContentLinksChooseSitePage: () =>
+                import('./pages/choose-site/choose-site').then((m) => m.CoreContentLinksChooseSitePage),
+        });
+    }
+}

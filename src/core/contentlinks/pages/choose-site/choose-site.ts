@@ -1,0 +1,108 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import {
+    IonAvatar,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonTitle,
+    IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreStoredSiteSummary } from '@providers/sites/records';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreContentLinksDelegate, CoreContentLinksFullAction } from '../../providers/delegate';
+import { CoreContentLinksHelperProvider } from '../../providers/helper';
+
+/** Lets the user choose the account in which a link opens. */
+@Component({
+    selector: 'page-core-content-links-choose-site',
+    templateUrl: './choose-site.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        IonAvatar,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreContentLinksChooseSitePage implements OnInit {
+    readonly url = input('');
+
+    protected readonly sites = signal<CoreStoredSiteSummary[]>([]);
+    protected readonly loaded = signal(false);
+
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly linksDelegate = inject(CoreContentLinksDelegate);
+    private readonly linksHelper = inject(CoreContentLinksHelperProvider);
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly nav = inject(NavController);
+    private readonly sitesProvider = inject(CoreSitesProvider);
+    private readonly translate = inject(TranslateService);
+    private action?: CoreContentLinksFullAction;
+
+    async ngOnInit(): Promise<void> {
+        if (!this.url()) {
+            return this.leaveView();
+        }
+        try {
+            this.sites.set(await this.sitesProvider.getSites(await this.findSiteIds()));
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.contentlinks.errornosites', true);
+            await this.leaveView();
+        } finally {
+            this.loaded.set(true);
+        }
+    }
+
+    protected async siteClicked(siteId: string): Promise<void> {
+        try {
+            await (this.action ? this.action.action(siteId, this.nav) : this.loginHelper.redirect('', {}, siteId));
+        } catch (error) {
+            void this.domUtils.showErrorModal(error);
+        }
+    }
+
+    protected cancel(): void {
+        void this.leaveView();
+    }
+
+    private async findSiteIds(): Promise<string[]> {
+        const url = this.url();
+        const { siteIds, site } = await this.sitesProvider.isStoredRootURL(url);
+        if (site) {
+            return siteIds;
+        }
+        if (!siteIds.length) {
+            throw new Error(this.translate.instant('core.contentlinks.errornosites'));
+        }
+        this.action = this.linksHelper.getFirstValidAction(await this.linksDelegate.getActionsFor(url));
+        if (!this.action) {
+            throw new Error(this.translate.instant('core.contentlinks.errornoactions'));
+        }
+
+        return this.action.sites;
+    }
+
+    private async leaveView(): Promise<void> {
+        await this.sitesProvider.logout().catch(() => undefined);
+        await this.nav.setRoot('CoreLoginSitesPage');
+    }
+}

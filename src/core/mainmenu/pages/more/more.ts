@@ -1,0 +1,177 @@
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, signal } from '@angular/core';
+import { IonBadge, IonContent, IonHeader, IonItem, IonLabel, IonList, IonTitle, IonToolbar } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '../../providers/delegate';
+import { CoreMainMenuCustomMenuItem, CoreMainMenuProvider } from '../../providers/mainmenu';
+
+/** What of the site the page shows. */
+interface SiteView {
+    userName: string;
+    userPicture: string;
+    userId: number;
+    name: string;
+    url: string;
+    logoutLabel: string;
+    showWeb: boolean;
+    showHelp: boolean;
+}
+
+/** Everything that has no tab of its own, and the way out. */
+@Component({
+    selector: 'page-core-mainmenu-more',
+    templateUrl: './more.html',
+    styleUrl: './more.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreIconComponent,
+        IonBadge,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreMainMenuMorePage {
+    protected readonly site = signal<SiteView | undefined>(undefined);
+    protected readonly docsUrl = signal('');
+    protected readonly customItems = signal<CoreMainMenuCustomMenuItem[]>([]);
+    protected readonly handlersLoaded = computed(() => this.menuDelegate.areHandlersLoaded());
+    protected readonly handlers = computed(() => {
+        const handlers = this.menuDelegate.getHandlers();
+        this.windowSize();
+        const tabs = handlers.filter((handler) => !handler.onlyInMore).slice(0, this.menuProvider.getNumItems());
+
+        return handlers.filter((handler) => !tabs.includes(handler));
+    });
+
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly linksHelper = inject(CoreContentLinksHelperProvider);
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly menuDelegate = inject(CoreMainMenuDelegate);
+    private readonly menuProvider = inject(CoreMainMenuProvider);
+    private readonly nav = inject(NavController);
+    private readonly sitesProvider = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly windowSize = signal(0);
+
+    protected readonly showScanQR =
+        this.utils.canScanQR() && !this.sitesProvider.getCurrentSite()?.isFeatureDisabled('CoreMainMenuDelegate_QrReader');
+
+    constructor() {
+        const events = inject(CoreEventsProvider);
+        const observers = [
+            events.on(CoreEventsProvider.LANGUAGE_CHANGED, () => void this.loadSiteInfo()),
+            events.on(CoreEventsProvider.SITE_UPDATED, () => void this.loadSiteInfo(), this.sitesProvider.getCurrentSiteId()),
+        ];
+        const resized = (): void => this.windowSize.update((count) => count + 1);
+        window.addEventListener('resize', resized);
+        inject(DestroyRef).onDestroy(() => {
+            observers.forEach((observer) => observer.off());
+            window.removeEventListener('resize', resized);
+        });
+        void this.loadSiteInfo();
+    }
+
+    protected openHandler(handler: CoreMainMenuHandlerToDisplay): void {
+        void this.nav.push(handler.page, handler.pageParams);
+    }
+
+    protected openUser(site: SiteView): void {
+        void this.nav.push('CoreUserProfilePage', { userId: site.userId });
+    }
+
+    protected async openItem(item: CoreMainMenuCustomMenuItem): Promise<void> {
+        if (item.type === 'browser') {
+            this.utils.openInBrowser(item.url);
+        } else if (item.type === 'inappbrowser') {
+            this.utils.openInApp(item.url);
+        } else if (item.type === 'embedded') {
+            await this.nav.push('CoreViewerIframePage', { title: item.label, url: item.url });
+        } else {
+            await this.openLink(item.url);
+        }
+    }
+
+    protected openSite(url: string): void {
+        void this.sitesProvider.getCurrentSite()?.openInBrowserWithAutoLogin(url);
+    }
+
+    protected openHelp(): void {
+        this.utils.openInBrowser(this.docsUrl());
+    }
+
+    protected async scanQR(): Promise<void> {
+        const text = await this.utils.scanQR();
+        if (!text) {
+            return;
+        }
+        if (this.urlSchemes.isCustomURL(text)) {
+            await this.urlSchemes.handleCustomURL(text).catch((error) => this.urlSchemes.treatHandleCustomURLError(error));
+        } else if (/^[^:]{2,}:\/\/[^ ]+$/i.test(text)) {
+            await this.openLink(text);
+        } else {
+            // The viewer shows HTML, and anybody can put a tag into a QR code.
+            this.textUtils.viewText(this.translate.instant('core.qrscanner'), this.textUtils.escapeHTML(text), {
+                displayCopyButton: true,
+            });
+        }
+    }
+
+    protected async logout(): Promise<void> {
+        await this.sitesProvider.logout();
+    }
+
+    private async openLink(url: string): Promise<void> {
+        if (!(await this.linksHelper.handleLink(url, undefined, this.nav, true, true))) {
+            await this.sitesProvider.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(url);
+        }
+    }
+
+    private async loadSiteInfo(): Promise<void> {
+        const site = this.sitesProvider.getCurrentSite();
+        const info = site?.getInfo();
+        if (!site || !info) {
+            return;
+        }
+        this.site.set({
+            userName: info.fullname ?? '',
+            userPicture: info.userpictureurl ?? '',
+            userId: site.getUserId(),
+            name: site.getSiteName(),
+            url: site.getURL(),
+            logoutLabel: this.loginHelper.getLogoutLabel(site),
+            showWeb: !site.isFeatureDisabled('CoreMainMenuDelegate_website'),
+            showHelp: !site.isFeatureDisabled('CoreMainMenuDelegate_help'),
+        });
+
+        const [docsUrl, customItems] = await Promise.allSettled([
+            site.getDocsUrl(),
+            this.menuProvider.getCustomMenuItems(site.getId()),
+        ]);
+        if (docsUrl.status === 'fulfilled') {
+            this.docsUrl.set(docsUrl.value);
+        }
+        if (customItems.status === 'fulfilled') {
+            this.customItems.set(customItems.value);
+        }
+    }
+}
