@@ -74,9 +74,13 @@ export class CoreSiteResponseCache {
         }
     }
 
-    /** Makes answers old. What is old already is left alone: writing a long answer again takes time. */
+    /**
+     * Makes answers old. What is old already is left alone, since writing a long answer again takes time; and the rows are
+     * looked up first, which the index on the keys can do without touching any answer.
+     */
     async invalidate(where = '1 = 1', params: SQLiteDBValue[] = []): Promise<void> {
-        await this.db.execute(`UPDATE ${TABLE} SET expirationTime = 0 WHERE ${where} AND expirationTime <> 0`, params);
+        const rows = `SELECT rowid FROM ${TABLE} WHERE ${where} AND expirationTime <> 0`;
+        await this.db.execute(`UPDATE ${TABLE} SET expirationTime = 0 WHERE rowid IN (${rows})`, params);
     }
 
     async getSize(component?: string, componentId?: number): Promise<number> {

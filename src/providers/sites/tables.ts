@@ -24,8 +24,20 @@ export const siteSchema: CoreSiteSchema = {
             columns: [{ name: 'name', type: 'TEXT', unique: true, notNull: true }, { name: 'value' }],
         },
     ],
-    migrate: moveOldAnswers,
+    migrate: async (db, oldVersion) => {
+        await moveOldAnswers(db, oldVersion);
+        await addIndexes(db);
+    },
 };
+
+/** Without them, finding the answers of a key or a component reads all of them, which may be a hundred megabytes. */
+async function addIndexes(db: SQLiteDB): Promise<void> {
+    const table = CoreSite.WS_CACHE_TABLE;
+    await db.executeBatch([
+        `CREATE INDEX IF NOT EXISTS ${table}_key ON ${table} (key, expirationTime)`,
+        `CREATE INDEX IF NOT EXISTS ${table}_component ON ${table} (component, componentId)`,
+    ]);
+}
 
 async function moveOldAnswers(db: SQLiteDB, oldVersion: number): Promise<void> {
     if (oldVersion !== 1 || !(await db.countRecords('sqlite_master', { type: 'table', name: 'wscache' }))) {
