@@ -9,8 +9,8 @@ import { CORE_ION_TAB, CoreIonTab, CoreIonTabsComponent } from './ion-tabs';
 @Component({
     selector: 'core-ion-tab',
     template: `
-        @if (opened()) {
-            <core-nav [root]="root()" [rootParams]="rootParams()" />
+        @if (first(); as page) {
+            <core-nav [root]="page.name" [rootParams]="page.params" />
         }
     `,
     styles: `
@@ -36,14 +36,15 @@ import { CORE_ION_TAB, CoreIonTab, CoreIonTabsComponent } from './ion-tabs';
 })
 export class CoreIonTabComponent implements CoreIonTab {
     readonly root = input<string>();
-    readonly rootParams = input<NavParams | undefined, NavParams | undefined>({}, { transform: (params) => params ?? {} });
+    readonly rootParams = input<NavParams, NavParams | undefined>({}, { transform: (params) => params ?? {} });
     readonly tabTitle = input('');
     readonly tabIcon = input('');
     readonly tabBadge = input<string | number | undefined>('');
     readonly enabled = input(true, { transform: booleanAttribute });
     readonly show = input(true, { transform: booleanAttribute });
 
-    protected readonly opened = signal(false);
+    /** The first page as it was when the tab opened. A later one takes its place in `goToRoot`, once the user agreed. */
+    protected readonly first = signal<{ name: string; params: NavParams } | undefined>(undefined);
 
     private readonly tabs = inject(CoreIonTabsComponent);
     private readonly nav = viewChild(CoreNavComponent);
@@ -64,7 +65,10 @@ export class CoreIonTabComponent implements CoreIonTab {
     }
 
     open(): void {
-        this.opened.set(true);
+        const name = this.root();
+        if (name && !this.first()) {
+            this.first.set({ name, params: this.rootParams() });
+        }
     }
 
     /** Back to the first page. It is made anew when its name or parameters changed meanwhile. */

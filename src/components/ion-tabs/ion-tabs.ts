@@ -134,9 +134,9 @@ export class CoreIonTabsComponent implements OnDestroy {
     }
 
     /** Arrow keys move between the tabs, as in every tab list. */
-    protected moveFocus(event: KeyboardEvent, step: 1 | -1): void {
+    protected moveFocus(event: Event, step: 1 | -1): void {
         const buttons = [...(event.currentTarget as HTMLElement).querySelectorAll('button')];
-        const towards = document.dir === 'rtl' && event.key.match(/Left|Right/) ? -step : step;
+        const towards = document.dir === 'rtl' && event instanceof KeyboardEvent && /Left|Right/.test(event.key) ? -step : step;
         const index = buttons.indexOf(event.target as HTMLButtonElement);
         buttons.at((index + towards) % buttons.length)?.focus();
         event.preventDefault();
