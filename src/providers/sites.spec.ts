@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreSite } from '@classes/site';
-import { DeviceDatabases } from '@device/databases';
+import { DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
 import { MemoryDatabases } from '@testing/databases';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
@@ -12,6 +12,45 @@ import { CoreFileProvider } from './file';
 import { CoreSitesProvider } from './sites';
 import { CoreDomUtilsProvider } from './utils/dom';
 
+/** The databases as an app sees them that is killed after some more transactions. */
+class DyingDatabases extends DeviceDatabases {
+    private readonly death = Promise.withResolvers<void>();
+    readonly died = this.death.promise;
+
+    constructor(
+        private readonly databases: MemoryDatabases,
+        private transactionsLeft: number,
+    ) {
+        super();
+    }
+
+    open(name: string): Promise<void> {
+        return this.live(() => this.databases.open(name));
+    }
+
+    run(name: string, statements: readonly DatabaseStatement[]): Promise<DatabaseResult[]> {
+        return this.live(() => this.databases.run(name, statements), 1);
+    }
+
+    close(): Promise<void> {
+        return this.live(() => this.databases.close());
+    }
+
+    delete(name: string): Promise<void> {
+        return this.live(() => this.databases.delete(name), 1);
+    }
+
+    private async live<T>(work: () => Promise<T>, cost = 0): Promise<T> {
+        this.transactionsLeft -= cost;
+        if (this.transactionsLeft < 0) {
+            this.death.resolve();
+            await new Promise(() => undefined);
+        }
+
+        return work();
+    }
+}
+
 describe('CoreSitesProvider', () => {
     let school: RunningDemoSite;
     let college: RunningDemoSite;
@@ -21,12 +60,12 @@ describe('CoreSitesProvider', () => {
     let events: string[];
 
     /** Starts the app: again, with what it stored, when it ran before. */
-    function startApp(): void {
+    function startApp(view: DeviceDatabases = databases): void {
         TestBed.resetTestingModule();
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
-                { provide: DeviceDatabases, useValue: databases },
+                { provide: DeviceDatabases, useValue: view },
                 { provide: CoreFileProvider, useValue: { isAvailable: () => false } },
             ],
         });
@@ -148,6 +187,38 @@ describe('CoreSitesProvider', () => {
         await sites.restoreSession();
         await vi.waitFor(() => expect(databases.getNames().join()).not.toContain(id));
     });
+
+    it('has every account whole or not at all, whenever it is killed', async () => {
+        const student = await logIn(school.url);
+        const exists = async (siteId: string) => (await sites.getSitesIds()).includes(siteId);
+        const teacher = sites.createSiteID(college.url, 'teacher');
+        let kills = 0;
+
+        for (let wasKilled = true; wasKilled; kills++) {
+            const view = new DyingDatabases(databases, kills);
+            startApp(view);
+            const life = logIn(college.url, 'teacher').then((id) => sites.deleteSite(id));
+            wasKilled = await Promise.race([view.died.then(() => true), life.then(() => false)]);
+
+            startApp();
+            await sites.restoreSession();
+            await expect(exists(student)).resolves.toBe(true);
+            for (const { id } of await sites.getSites()) {
+                const site = await sites.getSite(id);
+                expect(site.getInfo()?.username).toBe(id === student ? 'student' : 'teacher');
+                expect(site.getToken()).toBeTruthy();
+                await site.getDb().countRecords('wscache_2');
+            }
+
+            if (await exists(teacher)) {
+                await sites.deleteSite(teacher);
+            }
+            await vi.waitFor(() => expect(databases.getNames()).toHaveLength(2));
+            await sites.loadSite(student);
+        }
+
+        expect(kills).toBeGreaterThan(10);
+    }, 60_000);
 
     it('keeps an account that cannot be taken off the list', async () => {
         const id = await logIn(school.url);

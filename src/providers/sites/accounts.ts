@@ -146,6 +146,10 @@ export class CoreSiteAccounts {
         return (await this.appDB.getAllRecords<{ id: string }>(DELETED_SITES_TABLE)).map(({ id }) => id);
     }
 
+    async markRemoved(id: string): Promise<void> {
+        await this.appDB.insertRecord(DELETED_SITES_TABLE, { id });
+    }
+
     async forgetRemoved(id: string): Promise<void> {
         await this.appDB.deleteRecords(DELETED_SITES_TABLE, { id });
     }

@@ -54,6 +54,8 @@ export class CoreSiteRegistry {
             if ((await this.accounts.getRemovedIds()).includes(id)) {
                 await this.removeLeftovers(id).catch(() => undefined);
             }
+            // Should this not come to its end, the database that it makes goes at the next start.
+            await this.accounts.markRemoved(id);
             const site = await this.make(account);
             await this.accounts.save(account);
 
@@ -75,7 +77,10 @@ export class CoreSiteRegistry {
     /** Finishes deletions that did not come to their end when the app ran before. */
     async finishRemovals(): Promise<void> {
         for (const siteId of await this.accounts.getRemovedIds()) {
-            await this.removeLeftovers(siteId).catch(() => undefined);
+            // The user may have added the account again meanwhile.
+            if (!this.sites.has(siteId) && !this.lookUps.has(siteId)) {
+                await this.removeLeftovers(siteId).catch(() => undefined);
+            }
         }
     }
 
