@@ -13,6 +13,7 @@ import { DeviceGlobalization } from '@device/globalization';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { DeviceInformation } from '@device/information';
 import { DeviceKeyboard } from '@device/keyboard';
+import { DeviceLocalNotifications } from '@device/local-notifications';
 import { DeviceLocalStorage } from '@device/local-storage';
 import { DeviceNetwork } from '@device/network';
 import { DevicePush } from '@device/push';
@@ -39,6 +40,7 @@ import { BrowserDiagnostic, GeolocationMock } from './classes/geolocation';
 import { GlobalizationMock } from './classes/globalization';
 import { BrowserInAppBrowser } from './classes/in-app-browser';
 import { BrowserLaunches } from './classes/launches';
+import { LocalNotificationsMock } from './classes/local-notifications';
 import { NetworkMock } from './classes/network';
 import { BadgeMock, PushMock } from './classes/push';
 import { BrowserQRScanner } from './classes/qr-scanner';
@@ -61,6 +63,7 @@ export const browserDeviceServices: Provider[] = [
     { provide: DeviceInAppBrowser, useClass: BrowserInAppBrowser },
     { provide: DeviceInformation, useClass: BrowserInformation },
     { provide: DeviceKeyboard, useClass: BrowserKeyboard },
+    { provide: DeviceLocalNotifications, useExisting: LocalNotificationsMock },
     { provide: DeviceLocalStorage, useClass: BrowserLocalStorage },
     { provide: DeviceNetwork, useClass: NetworkMock },
     { provide: DevicePush, useClass: PushMock },

@@ -5,6 +5,7 @@ import { DeviceAppWindow } from '@device/app-window';
 import { CoreAppProvider } from '@providers/app';
 import { CoreInitDelegate } from '@providers/init';
 
+import { LocalNotificationsMock } from './classes/local-notifications';
 import { CoreEmulatorHelperProvider } from './providers/helper';
 
 declare global {
@@ -37,6 +38,8 @@ export class CoreEmulatorModule {
         appWindow.focused.subscribe(() => platform.resume.next());
         appWindow.left.subscribe(() => platform.pause.next());
 
-        inject(CoreInitDelegate).registerProcess(inject(CoreEmulatorHelperProvider));
+        const helper = inject(CoreEmulatorHelperProvider);
+        helper.registerLoad(() => injector.get(LocalNotificationsMock).load());
+        inject(CoreInitDelegate).registerProcess(helper);
     }
 }
