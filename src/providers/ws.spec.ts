@@ -211,6 +211,16 @@ describe('CoreWSProvider', () => {
         await expect(again).resolves.toBe(12);
     });
 
+    it('keeps tokens out of the words of a failure', async () => {
+        const text = ws.getText(`${siteUrl}/webservice/pluginfile.php/1/a.css?token=secret&offline=1`);
+        sent()[0].flush('', { status: 403, statusText: 'Forbidden' });
+        const error = await text.catch((failure) => failure);
+
+        expect(error).toMatchObject({ status: 403, url: `${siteUrl}/webservice/pluginfile.php/1/a.css?token=***&offline=1` });
+        expect(error.message).toContain('403');
+        expect(JSON.stringify(error) + error.message).not.toContain('secret');
+    });
+
     describe('without returning before the answer is there', () => {
         const posted = vi.fn();
         let answer: { status: number; responseText: string };

@@ -1,4 +1,4 @@
-import { HttpClient, HttpHeaders, HttpResponse } from '@angular/common/http';
+import { HttpClient, HttpErrorResponse, HttpHeaders, HttpResponse } from '@angular/common/http';
 import { inject } from '@angular/core';
 import { firstValueFrom, Observable, timeout } from 'rxjs';
 
@@ -9,6 +9,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFile, CoreFileProvider } from '@providers/file';
 
 import { CoreWSHttpRequestOptions } from './records';
+import { withoutSecrets } from './secrets';
 
 /** Plain HTTP requests, whichever client the device has for them. */
 export class CoreWSHttp {
@@ -120,7 +121,12 @@ export class CoreWSHttp {
             observe: 'response',
         }) as Observable<HttpResponse<T>>;
 
-        return firstValueFrom(options.timeout ? answer.pipe(timeout(options.timeout)) : answer);
+        return firstValueFrom(options.timeout ? answer.pipe(timeout(options.timeout)) : answer).catch((error) => {
+            // The message of such an error holds the address, and somebody may show it.
+            throw error instanceof HttpErrorResponse
+                ? new HttpErrorResponse({ ...error, url: withoutSecrets(error.url ?? '') })
+                : error;
+        });
     }
 
     private async readLocalFile<T>(url: string, responseType: 'json' | 'text'): Promise<HttpResponse<T>> {
