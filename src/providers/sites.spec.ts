@@ -294,7 +294,7 @@ describe('CoreSitesProvider', () => {
         try {
             const session = sites.restoreSession();
             await vi.waitFor(() => expect(sites.getCurrentSiteId()).toBe(id));
-            await vi.advanceTimersByTimeAsync(3000);
+            await vi.advanceTimersByTimeAsync(1000);
             await expect(session).resolves.toBe(true);
         } finally {
             vi.useRealTimers();

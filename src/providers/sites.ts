@@ -1,10 +1,10 @@
 import { inject, Service } from '@angular/core';
+
 import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreError } from '@classes/error';
 import { CoreSiteSchema, SQLiteDBTableSchema } from '@classes/schemas';
 import { CoreSite, CoreSiteConfig, CoreSiteInfo, CoreSitePublicConfig, CoreSiteWSPreSets } from '@classes/site';
 import { SQLiteDB } from '@classes/sqlitedb';
-import { CoreConfigConstants } from '@configconstants';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreDemoSite } from '../config/types';
@@ -14,28 +14,31 @@ import { CoreSitesFactoryProvider } from './sites-factory';
 import { CoreSiteAccounts } from './sites/accounts';
 import { CoreSiteCheck } from './sites/check';
 import { CoreSiteFinder } from './sites/finder';
-import { createSiteID, withOwnAddress } from './sites/identity';
+import { createSiteID } from './sites/identity';
+import { CoreSiteInformation } from './sites/information';
+import { getReadingStrategyPreSets } from './sites/reading-strategies';
 import {
     CoreSiteCheckResult,
     CoreSiteDirectoryEntry,
+    CoreSiteLoginError,
     CoreSitesReadingStrategy,
     CoreSiteUserTokenResult,
     CoreStoredSiteSummary,
 } from './sites/records';
 import { CoreSiteRegistry } from './sites/registry';
 import { CoreSiteSchemas } from './sites/schemas';
+import { compareSummaries, summarise } from './sites/summaries';
 import { siteSchema } from './sites/tables';
 import { CoreSiteUpdateNotice } from './sites/update-notice';
 import { CoreSiteVersionOutcome, CoreSiteVersions, getReleaseNumber } from './sites/versions';
 import { CoreTextUtilsProvider } from './utils/text';
 import { CoreUrlUtilsProvider } from './utils/url';
 import { CoreUtilsProvider } from './utils/utils';
-import { CoreWSError } from './ws';
 
 export * from './sites/records';
 
 /** How long the first screen waits for what a site says, in milliseconds. Answers that come later are still acted on. */
-const LOAD_PATIENCE = 3000;
+const LOAD_PATIENCE = 1000;
 
 /** Owns the stored accounts (one user on one site each), and knows which of them is current. */
 @Service()
@@ -54,6 +57,7 @@ export class CoreSitesProvider {
     private readonly accounts = inject(CoreSiteAccounts);
     private readonly registry = inject(CoreSiteRegistry);
     private readonly schemas = inject(CoreSiteSchemas);
+    private readonly information = inject(CoreSiteInformation);
     private readonly siteCheck = inject(CoreSiteCheck);
     private readonly finder = inject(CoreSiteFinder);
     private readonly updateNotice = inject(CoreSiteUpdateNotice);
@@ -128,24 +132,12 @@ export class CoreSitesProvider {
     async getSites(ids?: string[]): Promise<CoreStoredSiteSummary[]> {
         const accounts = await this.accounts.getAll();
 
-        return accounts
-            .filter(({ id }) => !ids || ids.includes(id))
-            .map(({ id, siteUrl, info }) => ({
-                id,
-                siteUrl,
-                fullName: info?.fullname,
-                siteName: CoreConfigConstants.sitename || info?.sitename,
-                avatar: info?.userpictureurl,
-                siteHomeId: info?.siteid || 1,
-            }));
+        return accounts.filter(({ id }) => !ids || ids.includes(id)).map(summarise);
     }
 
     /** Sorted by address, then by the user's name. */
     async getSortedSites(ids?: string[]): Promise<CoreStoredSiteSummary[]> {
-        const address = (site: CoreStoredSiteSummary) => site.siteUrl.replace(/^https?:\/\//i, '').toLowerCase();
-        const user = (site: CoreStoredSiteSummary) => (site.fullName ?? '').trim().toLowerCase();
-
-        return (await this.getSites(ids)).sort((a, b) => address(a).localeCompare(address(b)) || user(a).localeCompare(user(b)));
+        return (await this.getSites(ids)).sort(compareSummaries);
     }
 
     getSitesIds(): Promise<string[]> {
@@ -330,13 +322,8 @@ export class CoreSitesProvider {
     }
 
     /** Logging out erases the token. */
-    async setSiteLoggedOut(siteId: string, loggedOut: boolean): Promise<void> {
-        const site = await this.getSite(siteId);
-        site.setLoggedOut(loggedOut);
-        if (loggedOut) {
-            site.setToken('');
-        }
-        await this.accounts.update(siteId, loggedOut ? { loggedOut, token: '' } : { loggedOut });
+    setSiteLoggedOut(siteId: string, loggedOut: boolean): Promise<void> {
+        return this.registry.setLoggedOut(siteId, loggedOut);
     }
 
     /** Stores what a new login of a known user gave, and logs in. */
@@ -346,39 +333,24 @@ export class CoreSitesProvider {
         await this.login(siteId);
     }
 
-    async updateSiteTokenBySiteId(siteId: string, token: string, privateToken = ''): Promise<void> {
-        const site = await this.getSite(siteId);
-        site.setToken(token);
-        site.setPrivateToken(privateToken);
-        site.setLoggedOut(false);
-        await this.accounts.update(siteId, { token, privateToken, loggedOut: false });
+    updateSiteTokenBySiteId(siteId: string, token: string, privateToken = ''): Promise<void> {
+        return this.registry.setToken(siteId, token, privateToken);
     }
 
     /** Asks the site again what it is and can do. Only a site that this app cannot use any more makes it fail. */
     async updateSiteInfo(siteId: string): Promise<void> {
         const site = await this.getSite(siteId);
-        const answer = await site.fetchSiteInfo().catch(() => undefined);
-        if (!answer) {
-            return;
-        }
-
-        const info = withOwnAddress(answer, site.getURL());
-        site.setInfo(info);
         try {
-            this.checkVersion(info);
-        } catch (refusal) {
-            await this.setSiteLoggedOut(siteId, true);
-            throw refusal;
+            const info = await this.information.refresh(site);
+            if (info) {
+                this.events.trigger(CoreEventsProvider.SITE_UPDATED, { ...info }, siteId);
+            }
+        } catch (error) {
+            if (error instanceof CoreSiteLoginError) {
+                await this.setSiteLoggedOut(siteId, true);
+            }
+            throw error;
         }
-
-        const config = await this.getSiteConfig(site).catch(() => undefined);
-        if (config) {
-            site.setConfig(config);
-        }
-        await this.accounts
-            .update(siteId, { info, config, loggedOut: site.isLoggedOut() })
-            .catch((error) => this.logger.error('The site information could not be stored', error));
-        this.events.trigger(CoreEventsProvider.SITE_UPDATED, { ...info }, siteId);
     }
 
     async updateSiteInfoByUrl(siteUrl: string, username: string): Promise<void> {
@@ -408,36 +380,16 @@ export class CoreSitesProvider {
      * @return Its id.
      */
     async newSite(siteUrl: string, token: string, privateToken = '', login = true, oauthId?: number): Promise<string> {
-        const candidate = this.factory.makeSite(undefined, siteUrl, token, undefined, privateToken);
-        let info: CoreSiteInfo;
-        try {
-            info = withOwnAddress(await candidate.fetchSiteInfo(), siteUrl);
-        } catch (error) {
-            throw (error as CoreWSError).errorcode === 'invaliddevice'
-                ? this.versions.getError(CoreSitesProvider.VANTOR_APP)
-                : error;
-        }
-        this.checkVersion(info);
-        candidate.setInfo(info);
-
-        const id = this.createSiteID(info.siteurl, info.username);
-        const existing = await this.getSite(id).catch(() => undefined);
-        const config = await this.getSiteConfig(candidate).catch((error) => {
-            if (!existing) {
-                throw error;
-            }
-
-            return existing.getStoredConfig();
-        });
-        const site = await this.registry.store({ id, siteUrl, token, privateToken, info, config, oauthId, loggedOut: false });
+        const account = await this.information.readAccount(siteUrl, token, privateToken, oauthId);
+        const site = await this.registry.store(account);
 
         if (login) {
             this.currentSite = site;
-            await this.login(id);
+            await this.login(account.id);
         }
-        this.events.trigger(CoreEventsProvider.SITE_ADDED, { ...info }, id);
+        this.events.trigger(CoreEventsProvider.SITE_ADDED, { ...account.info }, account.id);
 
-        return id;
+        return account.id;
     }
 
     /**
@@ -513,31 +465,13 @@ export class CoreSitesProvider {
 
     /** The presets to lay over those of a read. */
     getReadingStrategyPreSets(strategy?: CoreSitesReadingStrategy): CoreSiteWSPreSets {
-        switch (strategy) {
-            case CoreSitesReadingStrategy.OnlyCache:
-                return { omitExpires: true, forceOffline: true };
-            case CoreSitesReadingStrategy.PreferCache:
-                return { omitExpires: true };
-            case CoreSitesReadingStrategy.OnlyNetwork:
-                return { getFromCache: false, emergencyCache: false };
-            case CoreSitesReadingStrategy.PreferNetwork:
-                return { getFromCache: false };
-            default:
-                return {};
-        }
+        return getReadingStrategyPreSets(strategy);
     }
 
     private askToLogIn(siteId: string, pageName?: string, params?: Record<string, unknown>): false {
         this.events.trigger(CoreEventsProvider.SESSION_EXPIRED, { pageName, params }, siteId);
 
         return false;
-    }
-
-    private checkVersion(info: CoreSiteInfo): void {
-        const outcome = this.versions.check(info);
-        if (outcome !== CoreSitesProvider.VALID_VERSION) {
-            throw this.versions.getError(outcome);
-        }
     }
 
     /** The account that callers mean by what its site information says. */

@@ -63,6 +63,24 @@ export class CoreSiteRegistry {
         });
     }
 
+    /** Logging out erases the token. */
+    async setLoggedOut(siteId: string, loggedOut: boolean): Promise<void> {
+        const site = await this.get(siteId);
+        site.setLoggedOut(loggedOut);
+        if (loggedOut) {
+            site.setToken('');
+        }
+        await this.accounts.update(siteId, loggedOut ? { loggedOut, token: '' } : { loggedOut });
+    }
+
+    async setToken(siteId: string, token: string, privateToken: string): Promise<void> {
+        const site = await this.get(siteId);
+        site.setToken(token);
+        site.setPrivateToken(privateToken);
+        site.setLoggedOut(false);
+        await this.accounts.update(siteId, { token, privateToken, loggedOut: false });
+    }
+
     /**
      * Deletes an account with its database and files. The account is gone once it is off the lists; what cannot be deleted now
      * is deleted at the next start.

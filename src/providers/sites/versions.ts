@@ -38,6 +38,14 @@ export class CoreSiteVersions {
         return isVantorSite ? CoreSiteVersionOutcome.vantorApp : CoreSiteVersionOutcome.brelvoApp;
     }
 
+    /** Fails with what to tell the user unless the site passes the check. */
+    require(info: CoreSiteInfo): void {
+        const outcome = this.check(info);
+        if (outcome !== CoreSiteVersionOutcome.valid) {
+            throw this.getError(outcome);
+        }
+    }
+
     /** What to tell the user of a site that did not pass the check. */
     getError(outcome: number): CoreSiteLoginError {
         const errorcode =

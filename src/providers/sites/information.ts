@@ -1,0 +1,77 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreSite, CoreSiteInfo } from '@classes/site';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesFactoryProvider } from '@providers/sites-factory';
+import { CoreWSError } from '@providers/ws';
+
+import { CoreSiteAccounts } from './accounts';
+import { createSiteID, withOwnAddress } from './identity';
+import { CoreStoredSite } from './records';
+import { CoreSiteRegistry } from './registry';
+import { CoreSiteVersionOutcome, CoreSiteVersions } from './versions';
+
+/** Asks sites what they are and can do, and keeps that with their accounts. */
+@Service()
+export class CoreSiteInformation {
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitesProvider');
+    private readonly accounts = inject(CoreSiteAccounts);
+    private readonly registry = inject(CoreSiteRegistry);
+    private readonly factory = inject(CoreSitesFactoryProvider);
+    private readonly versions = inject(CoreSiteVersions);
+
+    /** All that makes up the account of a token. Stores nothing. */
+    async readAccount(siteUrl: string, token: string, privateToken: string, oauthId?: number): Promise<CoreStoredSite> {
+        const candidate = this.factory.makeSite(undefined, siteUrl, token, undefined, privateToken);
+        const info = withOwnAddress(await this.fetchFirstInfo(candidate), siteUrl);
+        this.versions.require(info);
+        candidate.setInfo(info);
+
+        const id = createSiteID(info.siteurl, info.username);
+        const config = await candidate.getConfig(undefined, true).catch(async (error) => {
+            const known = await this.registry.get(id).catch(() => undefined);
+            if (!known) {
+                throw error;
+            }
+
+            return known.getStoredConfig();
+        });
+
+        return { id, siteUrl, token, privateToken, info, config, oauthId, loggedOut: false };
+    }
+
+    /**
+     * Brings what is known of an account's site up to date. Gives nothing when the site does not answer; fails when this app
+     * cannot use the site any more.
+     */
+    async refresh(site: CoreSite): Promise<CoreSiteInfo | undefined> {
+        const answer = await site.fetchSiteInfo().catch(() => undefined);
+        if (!answer) {
+            return undefined;
+        }
+
+        const info = withOwnAddress(answer, site.getURL());
+        site.setInfo(info);
+        this.versions.require(info);
+
+        const config = await site.getConfig(undefined, true).catch(() => undefined);
+        if (config) {
+            site.setConfig(config);
+        }
+        await this.accounts
+            .update(site.getId(), { info, config, loggedOut: site.isLoggedOut() })
+            .catch((error) => this.logger.error('The site information could not be stored', error));
+
+        return info;
+    }
+
+    private async fetchFirstInfo(candidate: CoreSite): Promise<CoreSiteInfo> {
+        try {
+            return await candidate.fetchSiteInfo();
+        } catch (error) {
+            throw (error as CoreWSError).errorcode === 'invaliddevice'
+                ? this.versions.getError(CoreSiteVersionOutcome.vantorApp)
+                : error;
+        }
+    }
+}

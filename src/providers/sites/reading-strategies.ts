@@ -1,0 +1,15 @@
+import { CoreSiteWSPreSets } from '@classes/site';
+
+import { CoreSitesReadingStrategy } from './records';
+
+const preSets: Record<CoreSitesReadingStrategy, CoreSiteWSPreSets> = {
+    [CoreSitesReadingStrategy.OnlyCache]: { omitExpires: true, forceOffline: true },
+    [CoreSitesReadingStrategy.PreferCache]: { omitExpires: true },
+    [CoreSitesReadingStrategy.OnlyNetwork]: { getFromCache: false, emergencyCache: false },
+    [CoreSitesReadingStrategy.PreferNetwork]: { getFromCache: false },
+};
+
+/** A copy each time: callers lay it over presets of their own. */
+export function getReadingStrategyPreSets(strategy?: CoreSitesReadingStrategy): CoreSiteWSPreSets {
+    return strategy === undefined ? {} : { ...preSets[strategy] };
+}
