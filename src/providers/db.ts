@@ -30,6 +30,11 @@ export class CoreDbProvider {
         const db = this.dbInstances.get(name);
         await db?.close();
         this.dbInstances.delete(name);
+        if (db) {
+            // Whoever still holds the object must not bring the database back by writing to it.
+            db.promise = Promise.reject(new Error(`The database '${name}' was deleted.`));
+            db.promise.catch(() => undefined);
+        }
 
         await this.databases.delete(name);
     }

@@ -162,6 +162,7 @@ describe('CoreSitesProvider', () => {
         const kept = await logIn(college.url);
         const id = await logIn(school.url);
         const names = databases.getNames();
+        const db = await sites.getSiteDb(id);
         events.length = 0;
 
         await sites.deleteSite(id);
@@ -172,6 +173,8 @@ describe('CoreSitesProvider', () => {
         await expect(sites.getSitesIds()).resolves.toEqual([kept]);
         expect(databases.getNames()).toHaveLength(names.length - 1);
         expect(databases.getNames().join()).not.toContain(id);
+        // What was under way for the account must not bring its database back.
+        await expect(db.countRecords('wscache_2')).rejects.toThrow('deleted');
         await expect(appDb().countRecords('deleted_sites')).resolves.toBe(0);
     });
 
