@@ -1,0 +1,138 @@
+import { ChangeDetectionStrategy, Component, DestroyRef, effect, inject, input, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreRefusedWork, CoreRefusedWorkEventData, CoreSyncProvider } from '@providers/sync';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+/** Work as the user reads it. */
+interface ShownWork {
+    work: CoreRefusedWork;
+    warning: string;
+    text: string;
+}
+
+/**
+ * What the site refused of the work done offline, with the text that the user wrote, until they dismiss it. It stands at the top of
+ * the page of an item (`itemId`) or of an activity (`activityId`).
+ */
+@Component({
+    selector: 'core-refused-work',
+    template: `
+        @for (shown of list(); track shown.work.id) {
+            <section class="core-refused-work" role="status">
+                <p class="core-refused-work-warning">
+                    <core-icon name="warning-outline" color="warning" />
+                    <span>{{ shown.warning }}</span>
+                </p>
+                @if (shown.text) {
+                    <blockquote>{{ shown.text }}</blockquote>
+                }
+                <div class="core-refused-work-buttons">
+                    @if (shown.text) {
+                        <ion-button fill="clear" (click)="copy(shown)">{{ 'core.copytext' | translate }}</ion-button>
+                    }
+                    <ion-button fill="clear" (click)="dismiss(shown)">{{ 'core.dismiss' | translate }}</ion-button>
+                </div>
+            </section>
+        }
+    `,
+    styles: `
+        .core-refused-work {
+            margin: var(--core-space-4);
+            padding: var(--core-space-4) var(--core-space-4) var(--core-space-2);
+            max-width: var(--core-text-width);
+            border: 1px solid var(--core-line);
+            border-radius: var(--core-radius);
+            background: var(--core-surface);
+        }
+
+        .core-refused-work-warning {
+            display: flex;
+            gap: var(--core-space-2);
+            margin: 0;
+        }
+
+        .core-refused-work-warning core-icon {
+            flex: none;
+            font-size: 20px;
+        }
+
+        blockquote {
+            margin: var(--core-space-3) 0 0;
+            padding: 0 0 0 var(--core-space-3);
+            max-height: 12em;
+            overflow: auto;
+            border-inline-start: 2px solid var(--core-line);
+            white-space: pre-line;
+            user-select: text;
+        }
+
+        .core-refused-work-buttons {
+            display: flex;
+            justify-content: flex-end;
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreIconComponent, IonButton, TranslatePipe],
+})
+export class CoreRefusedWorkComponent {
+    /** Component of the feature. */
+    readonly component = input.required<string>();
+    readonly itemId = input<string | number>();
+    readonly activityId = input<string | number>();
+    /** The account; the current one if absent. */
+    readonly siteId = input<string>();
+
+    private readonly sync = inject(CoreSyncProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+
+    protected readonly list = signal<ShownWork[]>([]);
+
+    constructor() {
+        effect(() => void this.load(this.component(), this.itemId(), this.activityId(), this.siteId()));
+
+        const observer = inject(CoreEventsProvider).on<CoreRefusedWorkEventData>(
+            CoreSyncProvider.REFUSED_WORK,
+            ({ component, siteId }) => {
+                if (component === this.component() && siteId === (this.siteId() ?? this.sites.getCurrentSiteId())) {
+                    void this.load(component, this.itemId(), this.activityId(), siteId);
+                }
+            },
+        );
+        inject(DestroyRef).onDestroy(() => observer.off());
+    }
+
+    protected async copy({ text }: ShownWork): Promise<void> {
+        await this.utils.copyToClipboard(text);
+    }
+
+    protected async dismiss({ work }: ShownWork): Promise<void> {
+        await this.sync.removeRefusedWork(work, this.siteId());
+    }
+
+    private async load(
+        component: string,
+        itemId?: string | number,
+        activityId?: string | number,
+        siteId?: string,
+    ): Promise<void> {
+        const place = itemId !== undefined ? { itemId } : activityId !== undefined ? { activityId } : undefined;
+        const works = place ? await this.sync.getRefusedWork(component, place, siteId).catch(() => []) : [];
+
+        this.list.set(works.map((work) => ({ work, warning: this.toText(work.warning), text: this.toText(work.text) })));
+    }
+
+    /** What HTML says, with its lines and paragraphs. */
+    private toText(html: string): string {
+        const withLines = html.replace(/<br\s*\/?>|<\/(?:p|div|li|h\d|tr)>/gi, '$&\n');
+
+        return (this.textUtils.convertToElement(withLines).textContent ?? '').trim();
+    }
+}
