@@ -1,0 +1,463 @@
+import { Service } from '@angular/core';
+
+import type { CorePackageStatus } from '@core/constants';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import {
+    CoreFilepoolComponentId,
+    CoreFilepoolDownloadOptions,
+    CoreFilepoolFileEntry,
+    CoreFilepoolFileEventData,
+    CoreFilepoolFileSummary,
+    CoreFilepoolListedFile,
+    CoreFilepoolPackageEntry,
+    CoreFilepoolPackageProgressListener,
+    CoreFilepoolProgressListener,
+} from './filepool/records';
+import { CoreWSExternalFile } from './ws';
+
+export * from './filepool/records';
+
+type SiteId = string | undefined;
+
+function notBuilt(..._args: unknown[]): never {
+    throw new Error('Not built yet.');
+}
+
+/**
+ * The files that the app keeps of each account's site, for use without a network. An operation without a site id works on the
+ * account that is current when it is called.
+ */
+@Service()
+export class CoreFilepoolProvider {
+    // ---- A file to show or open now.
+
+    /**
+     * The address to use now: the stored copy, or else the one online while the file is queued for download.
+     *
+     * @param checkSize Whether only files that may be fetched without asking are queued.
+     * @param downloadUnknown Whether files of unknown size are queued too, on Wi-Fi.
+     */
+    getUrlByUrl(
+        siteId: SiteId,
+        fileUrl: string,
+        component?: string,
+        componentId?: CoreFilepoolComponentId,
+        timemodified = 0,
+        checkSize = true,
+        downloadUnknown?: boolean,
+        options: CoreFilepoolDownloadOptions = {},
+        revision?: number,
+    ): Promise<string> {
+        return notBuilt(siteId, fileUrl, component, componentId, timemodified, checkSize, downloadUnknown, options, revision);
+    }
+
+    /** As `getUrlByUrl`, for the source of an element of a page. */
+    getSrcByUrl(
+        siteId: SiteId,
+        fileUrl: string,
+        component?: string,
+        componentId?: CoreFilepoolComponentId,
+        timemodified = 0,
+        checkSize = true,
+        downloadUnknown?: boolean,
+        options: CoreFilepoolDownloadOptions = {},
+        revision?: number,
+    ): Promise<string> {
+        return notBuilt(siteId, fileUrl, component, componentId, timemodified, checkSize, downloadUnknown, options, revision);
+    }
+
+    /**
+     * The local address of a file, which is downloaded first when the pool has no current copy.
+     *
+     * @param ignoreStale Whether an outdated copy will do.
+     * @param filePath Where the file is wanted; anywhere in the pool by default.
+     */
+    downloadUrl(
+        siteId: SiteId,
+        fileUrl: string,
+        ignoreStale?: boolean,
+        component?: string,
+        componentId?: CoreFilepoolComponentId,
+        timemodified = 0,
+        onProgress?: CoreFilepoolProgressListener,
+        filePath?: string,
+        options: CoreFilepoolDownloadOptions = {},
+        revision?: number,
+    ): Promise<string> {
+        return notBuilt(
+            siteId,
+            fileUrl,
+            ignoreStale,
+            component,
+            componentId,
+            timemodified,
+            onProgress,
+            filePath,
+            options,
+            revision,
+        );
+    }
+
+    /** The local address of the stored copy. Fails when there is none. */
+    getInternalUrlByUrl(siteId: SiteId, fileUrl: string): Promise<string> {
+        return notBuilt(siteId, fileUrl);
+    }
+
+    /** The path that the file has, or would get, in the pool. */
+    getFilePathByUrl(siteId: SiteId, fileUrl: string): Promise<string> {
+        return notBuilt(siteId, fileUrl);
+    }
+
+    /** The local address of the pool's folder that has the id of this file, such as one that it was unpacked into. */
+    getDirectoryUrlByUrl(siteId: SiteId, fileUrl: string): Promise<string> {
+        return notBuilt(siteId, fileUrl);
+    }
+
+    // ---- What is known of a file.
+
+    /** Never fails: what can't be had is `NOT_DOWNLOADABLE`. */
+    getFileStateByUrl(
+        siteId: SiteId,
+        fileUrl: string,
+        timemodified = 0,
+        filePath?: string,
+        revision?: number,
+    ): Promise<CorePackageStatus> {
+        return notBuilt(siteId, fileUrl, timemodified, filePath, revision);
+    }
+
+    isFileDownloadable(
+        siteId: SiteId,
+        fileUrl: string,
+        timemodified = 0,
+        filePath?: string,
+        revision?: number,
+    ): Promise<boolean> {
+        return notBuilt(siteId, fileUrl, timemodified, filePath, revision);
+    }
+
+    /** Completes when the file waits in the queue, and fails when it does not. */
+    isFileDownloadingByUrl(siteId: SiteId, fileUrl: string): Promise<void> {
+        return notBuilt(siteId, fileUrl);
+    }
+
+    /** The event that is fired about this file, with `CoreFilepoolFileEventData`. Fails when it is not downloadable. */
+    getFileEventNameByUrl(siteId: SiteId, fileUrl: string): Promise<string> {
+        return notBuilt(siteId, fileUrl);
+    }
+
+    /** Whether the event of a file says that what is stored has changed. */
+    isFileEventDownloadedOrDeleted(data: CoreFilepoolFileEventData): boolean {
+        return notBuilt(data);
+    }
+
+    /** Whether a file of so many bytes may be downloaded without asking. */
+    shouldDownload(size: number): boolean {
+        return notBuilt(size);
+    }
+
+    /** Completes when the file must be downloaded before it is opened, and fails when it can be opened online meanwhile. */
+    shouldDownloadBeforeOpen(url: string, size: number): Promise<void> {
+        return notBuilt(url, size);
+    }
+
+    /** The same for every address, revision and key of a file. */
+    getFileIdByUrl(fileUrl: string): string {
+        return notBuilt(fileUrl);
+    }
+
+    /** 0 when the address tells none. */
+    getRevisionFromUrl(url: string): number {
+        return notBuilt(url);
+    }
+
+    removeRevisionFromUrl(url: string): string {
+        return notBuilt(url);
+    }
+
+    /** The highest revision in a list of files. */
+    getRevisionFromFileList(files: CoreFilepoolListedFile[]): number {
+        return notBuilt(files);
+    }
+
+    /** The record of the file that is really downloaded, with the address for it in `fileurl`. */
+    fixPluginfileURL(siteId: SiteId, fileUrl: string, timemodified = 0): Promise<CoreWSExternalFile & { fileurl: string }> {
+        return notBuilt(siteId, fileUrl, timemodified);
+    }
+
+    /** Fails when the pool does not hold the file. */
+    hasFileInPool(siteId: SiteId, fileId: string): Promise<CoreFilepoolFileEntry> {
+        return notBuilt(siteId, fileId);
+    }
+
+    // ---- The queue.
+
+    /** Queues a file, and completes when it was downloaded. Somebody who wants the same file meanwhile joins. */
+    addToQueueByUrl(
+        siteId: SiteId,
+        fileUrl: string,
+        component?: string,
+        componentId?: CoreFilepoolComponentId,
+        timemodified = 0,
+        filePath?: string,
+        onProgress?: CoreFilepoolProgressListener,
+        priority = 0,
+        options: CoreFilepoolDownloadOptions = {},
+        revision?: number,
+        alreadyFixed?: boolean,
+    ): Promise<void> {
+        return notBuilt(
+            siteId,
+            fileUrl,
+            component,
+            componentId,
+            timemodified,
+            filePath,
+            onProgress,
+            priority,
+            options,
+            revision,
+            alreadyFixed,
+        );
+    }
+
+    /** Queues files, and completes when all were downloaded. Fails, once all have ended, when one of them did. */
+    addFilesToQueue(
+        siteId: SiteId,
+        files: CoreFilepoolListedFile[],
+        component?: string,
+        componentId?: CoreFilepoolComponentId,
+    ): Promise<void> {
+        return notBuilt(siteId, files, component, componentId);
+    }
+
+    // ---- Lists of files, and packages of them.
+
+    /**
+     * Downloads files, and completes when all were downloaded. Fails, once all have ended, when one of them did.
+     *
+     * @param prefetch Whether they go through the queue.
+     * @param ignoreStale Whether outdated copies will do.
+     * @param dirPath A folder that gets the files under their own paths and names.
+     */
+    downloadOrPrefetchFiles(
+        siteId: SiteId,
+        files: CoreFilepoolListedFile[],
+        prefetch: boolean,
+        ignoreStale?: boolean,
+        component?: string,
+        componentId?: CoreFilepoolComponentId,
+        dirPath?: string,
+    ): Promise<void> {
+        return notBuilt(siteId, files, prefetch, ignoreStale, component, componentId, dirPath);
+    }
+
+    /** Downloads the files of a package at once, and keeps its status. A second request joins the one that runs. */
+    downloadPackage(
+        siteId: SiteId,
+        fileList: CoreFilepoolListedFile[],
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        extra?: string,
+        dirPath?: string,
+        onProgress?: CoreFilepoolPackageProgressListener,
+    ): Promise<void> {
+        return notBuilt(siteId, fileList, component, componentId, extra, dirPath, onProgress);
+    }
+
+    /** As `downloadPackage`, through the queue. */
+    prefetchPackage(
+        siteId: SiteId,
+        fileList: CoreFilepoolListedFile[],
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        extra?: string,
+        dirPath?: string,
+        onProgress?: CoreFilepoolPackageProgressListener,
+    ): Promise<void> {
+        return notBuilt(siteId, fileList, component, componentId, extra, dirPath, onProgress);
+    }
+
+    /** The download of a package that is running, if any. */
+    getPackageDownloadPromise(
+        siteId: SiteId,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): Promise<void> | undefined {
+        return notBuilt(siteId, component, componentId);
+    }
+
+    /** Tells packages apart. */
+    getPackageId(component: string, componentId?: CoreFilepoolComponentId): string {
+        return notBuilt(component, componentId);
+    }
+
+    /** Fails when nothing is known of the package. */
+    getPackageData(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<CoreFilepoolPackageEntry> {
+        return notBuilt(siteId, component, componentId);
+    }
+
+    /** Never fails. */
+    getPackageStatus(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<CorePackageStatus> {
+        return notBuilt(siteId, component, componentId);
+    }
+
+    /** The status before the last change. Never fails. */
+    getPackagePreviousStatus(
+        siteId: SiteId,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): Promise<CorePackageStatus> {
+        return notBuilt(siteId, component, componentId);
+    }
+
+    /** What the owner stored with the last download. Fails when nothing is known of the package. */
+    getPackageExtra(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<string | undefined> {
+        return notBuilt(siteId, component, componentId);
+    }
+
+    /** Stores the status of a package and tells everyone, also when it is the same as before. */
+    storePackageStatus(
+        siteId: SiteId,
+        status: CorePackageStatus,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        extra?: string,
+    ): Promise<void> {
+        return notBuilt(siteId, status, component, componentId, extra);
+    }
+
+    /** Gives a package the status that it had before the last change, and completes with it. */
+    setPackagePreviousStatus(
+        siteId: SiteId,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): Promise<CorePackageStatus> {
+        return notBuilt(siteId, component, componentId);
+    }
+
+    /** Counts what the owner itself just changed on the site as downloaded. */
+    updatePackageDownloadTime(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
+        return notBuilt(siteId, component, componentId);
+    }
+
+    triggerPackageStatusChanged(
+        siteId: SiteId,
+        status: CorePackageStatus,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): void {
+        notBuilt(siteId, status, component, componentId);
+    }
+
+    /** The status of a list of packages, package by package: the one that needs the most to be done wins. */
+    determinePackagesStatus(current: CorePackageStatus | '' | undefined, packageStatus: CorePackageStatus): CorePackageStatus {
+        return notBuilt(current, packageStatus);
+    }
+
+    /** Name of the folder that keeps together what belongs to an address, such as that of an activity's page. */
+    getPackageDirNameByUrl(url: string): string {
+        return notBuilt(url);
+    }
+
+    /** The path of that folder, which need not exist. */
+    getPackageDirPathByUrl(siteId: SiteId, url: string): Promise<string> {
+        return notBuilt(siteId, url);
+    }
+
+    /** The local address of that folder. Fails when it does not exist. */
+    getPackageDirUrlByUrl(siteId: SiteId, url: string): Promise<string> {
+        return notBuilt(siteId, url);
+    }
+
+    // ---- What the pool holds, and getting rid of it.
+
+    getFilesByComponent(
+        siteId: SiteId,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): Promise<CoreFilepoolFileSummary[]> {
+        return notBuilt(siteId, component, componentId);
+    }
+
+    /** In bytes on the disk. */
+    getFilesSizeByComponent(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<number> {
+        return notBuilt(siteId, component, componentId);
+    }
+
+    /** Completes when there is a file of the component, and fails when there is none. */
+    componentHasFiles(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
+        return notBuilt(siteId, component, componentId);
+    }
+
+    /**
+     * Has files fetched again when they are needed next.
+     *
+     * @param onlyUnknown Whether to leave out those that would show that they changed.
+     */
+    invalidateAllFiles(siteId: SiteId, onlyUnknown = true): Promise<void> {
+        return notBuilt(siteId, onlyUnknown);
+    }
+
+    invalidateFilesByComponent(
+        siteId: SiteId,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        onlyUnknown = true,
+    ): Promise<void> {
+        return notBuilt(siteId, component, componentId, onlyUnknown);
+    }
+
+    invalidateFileByUrl(siteId: SiteId, fileUrl: string): Promise<void> {
+        return notBuilt(siteId, fileUrl);
+    }
+
+    removeFileById(siteId: SiteId, fileId: string): Promise<void> {
+        return notBuilt(siteId, fileId);
+    }
+
+    removeFileByUrl(siteId: SiteId, fileUrl: string): Promise<void> {
+        return notBuilt(siteId, fileUrl);
+    }
+
+    removeFilesByComponent(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
+        return notBuilt(siteId, component, componentId);
+    }
+
+    /** Forgets all files of an account whose folder was deleted. */
+    clearFilepool(siteId: SiteId): Promise<void> {
+        return notBuilt(siteId);
+    }
+
+    /** Forgets all packages of an account whose folder was deleted, and tells everyone. */
+    clearAllPackagesStatus(siteId: SiteId): Promise<void> {
+        return notBuilt(siteId);
+    }
+
+    // ---- Files that texts and style sheets refer to.
+
+    /** A style sheet that works without a network: what it refers to is downloaded, and its own stored file rewritten. */
+    treatCSSCode(
+        siteId: SiteId,
+        fileUrl: string,
+        cssCode: string,
+        component?: string,
+        componentId?: CoreFilepoolComponentId,
+        revision?: number,
+    ): Promise<string> {
+        return notBuilt(siteId, fileUrl, cssCode, component, componentId, revision);
+    }
+
+    /** The addresses of the files that an HTML text shows or links to. */
+    extractDownloadableFilesFromHtml(html: string): string[] {
+        return notBuilt(html);
+    }
+
+    /** The same as file records. */
+    extractDownloadableFilesFromHtmlAsFakeFileObjects(html: string): { fileurl: string }[] {
+        return notBuilt(html);
+    }
+}
+
+export class CoreFilepool extends makeSingleton(CoreFilepoolProvider) {}
