@@ -125,8 +125,16 @@ describe('The demo site', () => {
         student.token = token;
         expect(await student.call('core_webservice_get_site_info')).toMatchObject({ username: 'student' });
 
-        const web = `${site.url}/local/mobile/launch.php?service=local_mobile&passport=1&urlscheme=javascript`;
-        expect((await fetch(web, { headers: { 'X-Demo-Login': 'student' }, redirect: 'manual' })).status).toBe(400);
+        const returnTo = async (scheme: string) => {
+            const web = `${site.url}/local/mobile/launch.php?service=local_mobile&passport=1&urlscheme=${encodeURIComponent(scheme)}`;
+
+            return fetch(web, { headers: { 'X-Demo-Login': 'student' }, redirect: 'manual' });
+        };
+        expect((await returnTo('http://localhost:1/app/return.html#')).headers.get('location')).toMatch(
+            /^http:\/\/localhost:1\/app\/return\.html#:\/\/token=\w/,
+        );
+        expect((await returnTo('javascript')).status).toBe(400);
+        expect((await returnTo('https://elsewhere.example/#')).status).toBe(400);
     });
 
     it.each([

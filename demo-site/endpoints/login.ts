@@ -72,6 +72,21 @@ export async function extendedServiceCheck(site: DemoSite, exchange: Exchange): 
 const ownSchemes = /^(https?|javascript|data|file|blob|vbscript|about)$/i;
 
 /**
+ * Whether the answer may go there. An app that runs in a browser cannot be opened by a scheme of its own, and names one of its
+ * pages; it must be served from this very machine, or anybody could have the token sent to them.
+ */
+function isOfApp(urlscheme: unknown, site: string): urlscheme is string {
+    if (typeof urlscheme !== 'string') {
+        return false;
+    }
+    const page = /^https?:\/\//i.test(urlscheme) ? URL.parse(urlscheme) : null;
+
+    return page
+        ? page.hostname === new URL(site).hostname && urlscheme.endsWith('#')
+        : /^[a-z][a-z0-9+.-]*$/i.test(urlscheme) && !ownSchemes.test(urlscheme);
+}
+
+/**
  * `/local/mobile/launch.php` and `/admin/tool/mobile/launch.php`: logs in on the site's own page, then hands the app a token
  * through its URL scheme. A request with the header `X-Demo-Login: student` skips the page and is redirected at once.
  */
@@ -84,7 +99,7 @@ export async function launch(site: DemoSite, exchange: Exchange): Promise<void> 
         exchange.html(layout('Log in', '<p>This address lacks what the app should have given.</p>'), 400);
         return;
     }
-    if (typeof urlscheme !== 'string' || !/^[a-z][a-z0-9+.-]*$/i.test(urlscheme) || ownSchemes.test(urlscheme)) {
+    if (!isOfApp(urlscheme, exchange.siteUrl)) {
         exchange.html(layout('Log in', '<p>Only apps can be opened from here.</p>'), 400);
         return;
     }

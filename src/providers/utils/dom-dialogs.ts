@@ -4,8 +4,10 @@ import { type AlertButton, AlertController, LoadingController, ToastController }
 import { TranslateService } from '@ngx-translate/core';
 import { ReplaySubject } from 'rxjs';
 
+import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
+import { treatAnchors } from './dom-html';
 import {
     CoreAlertClosed,
     CoreAlertHandle,
@@ -28,6 +30,7 @@ export class CoreDialogs {
     private readonly alerts = inject(AlertController);
     private readonly toasts = inject(ToastController);
     private readonly overlays = inject(LoadingController);
+    private readonly browser = inject(DeviceInAppBrowser);
     private readonly sanitizer = inject(DomSanitizer);
     private readonly translate = inject(TranslateService);
     private readonly injector = inject(Injector);
@@ -151,7 +154,7 @@ export class CoreDialogs {
             header: title ?? (options.title ? this.translate.instant('core.error') : undefined),
             message: options.message ?? '',
             buttons: options.buttons ?? [],
-            inputs: options.inputs?.map((input) => ({
+            inputs: (options.inputs ?? []).map((input) => ({
                 ...input,
                 attributes: { 'aria-label': input.label ?? input.placeholder, ...input.attributes },
             })),
@@ -174,8 +177,9 @@ export class CoreDialogs {
             fill(element.querySelector('.alert-title'), this.titleToHtml(options.title));
         }
         if (isHtml) {
-            const box = element.querySelector<HTMLElement>('.alert-message');
-            box?.replaceChildren(CoreHtmlCleaner.cleanToFragment(options.message!, { rich: false }));
+            const content = CoreHtmlCleaner.cleanToFragment(options.message!, { rich: false });
+            treatAnchors(content, (url) => this.browser.openInSystem(url));
+            element.querySelector('.alert-message')?.replaceChildren(content);
         }
         void element.present().then(() => focusInput(element));
 

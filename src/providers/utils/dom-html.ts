@@ -140,7 +140,7 @@ export function handleBootstrapTooltips(container: Element, showTooltip: CoreToo
 }
 
 /** Hands the addresses of the links inside to the function in place of following them. */
-export function treatAnchors(container: Element, open: (url: string) => void): void {
+export function treatAnchors(container: ParentNode, open: (url: string) => void): void {
     for (const anchor of container.querySelectorAll('a')) {
         anchor.addEventListener('click', (event) => {
             const href = anchor.getAttribute('href');

@@ -25,7 +25,6 @@ export class CoreOpener {
     iabInstance?: InAppBrowserWindow;
 
     private readonly browser = inject(DeviceInAppBrowser);
-    private readonly fileOpener = inject(DeviceFileOpener);
     private readonly app = inject(CoreAppProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
@@ -49,7 +48,7 @@ export class CoreOpener {
 
         const decodedPath = decodeUriPart(devicePath);
         try {
-            await this.fileOpener.open(decodedPath, mimetype || undefined);
+            await this.injector.get(DeviceFileOpener).open(decodedPath, mimetype || undefined);
         } catch (error) {
             this.logger.error(`Error opening file ${decodedPath} with mimetype ${mimetype}`);
             this.logger.error('Error: ', JSON.stringify(error));
@@ -104,7 +103,7 @@ export class CoreOpener {
             throw this.translate.instant('core.erroropenfilenoextension');
         }
         try {
-            await this.fileOpener.open(url, mimetype);
+            await this.injector.get(DeviceFileOpener).open(url, mimetype);
         } catch (error) {
             this.logger.error(`Error opening online file ${maskSecrets(url)} with mimetype ${mimetype}`);
             this.logger.error('Error: ', maskSecrets(JSON.stringify(error)));
