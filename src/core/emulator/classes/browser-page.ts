@@ -17,24 +17,33 @@ const AHEAD = 'quenlark-ahead';
  */
 export class BrowserBackButton extends DeviceBackButton {
     readonly pressed = new Subject<void>();
+    private isLeaving = false;
 
     constructor() {
         super();
 
         this.stepAhead();
         window.addEventListener('popstate', () => {
-            if (history.state !== AHEAD) {
+            if (this.isLeaving) {
+                // Where no page came before the app, it stays on screen, and the next press is the browser's own.
+                history.back();
+            } else if (history.state !== AHEAD) {
                 this.stepAhead();
                 this.pressed.next();
             }
         });
+        for (const eventName of ['pointerdown', 'keydown']) {
+            window.addEventListener(eventName, () => this.stepAhead(), { capture: true, passive: true });
+        }
     }
 
     leaveApp(): void {
-        history.go(-2);
+        this.isLeaving = true;
+        history.back();
     }
 
     private stepAhead(): void {
+        this.isLeaving = false;
         if (history.state !== AHEAD) {
             history.pushState(AHEAD, '');
         }

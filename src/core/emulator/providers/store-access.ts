@@ -61,15 +61,14 @@ export class CoreStoreAccess {
         this.channel.onmessage = ({ data }: MessageEvent<Message>) => this.receive(data);
         document.addEventListener('visibilitychange', () => {
             if (!document.hidden && this.currentState() === 'elsewhere') {
-                // The other tab may be gone by now.
-                this.requestData({ ifAvailable: true });
+                // The other tab may be gone by now, or going.
+                this.requestForAWhile();
             }
         });
 
         this.watchAccounts();
-        this.requestData({});
+        this.requestForAWhile();
         this.send({ type: 'ask' });
-        setTimeout(() => this.giveWay('starting'), CLOSING_TIME);
     }
 
     isHere(): boolean {
@@ -86,7 +85,7 @@ export class CoreStoreAccess {
     /** Asks the tab that has the data to let go of them. */
     takeOver(): void {
         this.currentState.set('taking');
-        this.requestData({});
+        this.requestData();
         this.send({ type: 'claim' });
     }
 
@@ -98,13 +97,13 @@ export class CoreStoreAccess {
                 }
                 break;
             case 'present':
-                this.giveWay('starting');
+                this.giveWay();
                 break;
             case 'claim':
                 if (this.letGo) {
                     void this.release();
                 } else {
-                    this.giveWay('taking');
+                    this.stopWaiting();
                 }
                 break;
             case 'account':
@@ -113,21 +112,33 @@ export class CoreStoreAccess {
         }
     }
 
-    /** Stops waiting for the data, if this tab is still in the given state. */
-    private giveWay(state: CoreStoreState): void {
-        if (this.currentState() === state && !this.letGo) {
+    private requestForAWhile(): void {
+        this.requestData();
+        setTimeout(() => this.giveWay(), CLOSING_TIME);
+    }
+
+    /** Leaves the data to the tab that has them, unless the user wants them here. */
+    private giveWay(): void {
+        if (this.currentState() !== 'taking') {
+            this.stopWaiting();
+        }
+    }
+
+    private stopWaiting(): void {
+        if (!this.letGo && this.currentState() !== 'failed') {
             this.request?.abort();
             this.currentState.set('elsewhere');
         }
     }
 
-    private requestData(options: { ifAvailable?: boolean }): void {
+    private requestData(): void {
         this.request?.abort();
         const request = (this.request = new AbortController());
 
         navigator.locks
-            .request(NAME, options.ifAvailable ? options : { signal: request.signal }, async (lock) => {
-                if (!lock || request.signal.aborted) {
+            .request(NAME, { signal: request.signal }, async () => {
+                // A request that was given up may be granted all the same.
+                if (request.signal.aborted) {
                     return;
                 }
                 const held = Promise.withResolvers<void>();
