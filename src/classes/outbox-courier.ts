@@ -162,15 +162,14 @@ export class OutboxCourier<Row extends object, Answer> {
     ): Promise<void> {
         // A name that cannot be found must not keep the user from being told.
         const description = await Promise.resolve(describe(row, this.siteId)).catch((): CoreOutboxDescription => ({ name: '' }));
+        const reason = CoreTextUtils.instance.getErrorMessageFromError(error);
         const notice = description && {
             component: this.owner.itemComponent,
             itemid: String(this.options.getItemId(row)),
             activityid: String(description.activityId ?? this.options.getItemId(row)),
-            warning: this.owner.getOfflineDataDeletedWarning(
-                this.options.getLabel(),
-                description.name,
-                CoreTextUtils.instance.getErrorMessageFromError(error),
-            ),
+            warning:
+                description.getWarning?.(reason) ??
+                this.owner.getOfflineDataDeletedWarning(this.options.getLabel(), description.name, reason),
             text: description.text ?? '',
             time: Date.now(),
         };

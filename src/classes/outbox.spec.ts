@@ -374,6 +374,16 @@ describe('CoreOutbox', () => {
         expect(await sync.outbox.submit(row('offline'))).toEqual({ sent: false });
         expect(await getWaiting()).toEqual(['offline']);
 
+        // A synchronisation may be faster than the one who stored the row.
+        isOnline = true;
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockImplementationOnce(() => {
+            void sync.outbox.sendRows([row('raced')], 'a');
+
+            return true;
+        });
+        expect(await sync.outbox.submit(row('raced'))).toMatchObject({ sent: true });
+        expect(world.posts['a']).toEqual(['online', 'raced']);
+
         start({
             send: async () => {
                 expect(await getWaiting()).toEqual(['refused']);

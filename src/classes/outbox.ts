@@ -18,6 +18,8 @@ export interface CoreOutboxDescription {
     text?: string;
     /** The activity whose page tells about it too, if the item is only a part of it. */
     activityId?: string | number;
+    /** Writes the whole warning, where the usual one does not fit. */
+    getWarning?(error: string): string;
 }
 
 /** What a feature is given to send a row with. */
@@ -136,12 +138,15 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
         // An older version of the row may be on its way, and must arrive first.
         const id = this.getDeliveryId(row, siteId);
-        while (this.deliveries.has(id)) {
-            await this.deliveries.get(id)?.promise;
+        let earlier: OutboxDelivery<Row, Answer> | undefined;
+        for (let underWay = this.deliveries.get(id); underWay; underWay = this.deliveries.get(id)) {
+            earlier = await underWay.promise;
         }
 
-        // The user gets the refusal right now, so there is nothing to keep for later.
-        const { taken, refused, answer } = await this.deliver([row], siteId, () => undefined);
+        // The user gets a refusal right now, so there is nothing to keep for later.
+        const own = await this.deliver([row], siteId, () => undefined);
+        const wasSentBefore = earlier && ![own.taken, own.refused, own.failures].some(({ length }) => length);
+        const { taken, refused, answer } = wasSentBefore ? earlier! : own;
         if (refused.length) {
             throw refused[0].error;
         }
