@@ -55,9 +55,17 @@ export class OutboxCourier<Row extends object, Answer> {
         return delivery;
     }
 
-    /** Removes what belongs to rows that went when the app was stopped too early. */
-    async cleanUpLeftovers(): Promise<void> {
+    /**
+     * Removes what belongs to rows that went when the app was stopped too early.
+     *
+     * @param isBeingEdited Whether a new row may be in the making, whose files are there before the row is.
+     */
+    async cleanUpLeftovers(isBeingEdited: (row: Row) => boolean): Promise<void> {
         for (const row of await this.rows.getLeftovers()) {
+            if (isBeingEdited(row)) {
+                continue;
+            }
+
             if (await this.rows.getCurrent(row)) {
                 // A new row has the same key, and may have taken over what belonged to the old one.
                 await this.rows.forget(row);

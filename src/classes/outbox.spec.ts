@@ -309,6 +309,35 @@ describe('CoreOutbox', () => {
         expect(await getWaiting()).toEqual([]);
     });
 
+    it('deletes the files of a row later if that fails, but never those of a new row', async () => {
+        let isBroken = true;
+        start({
+            cleanUp: async ({ name }) => {
+                if (isBroken) {
+                    throw new Error('Busy');
+                }
+                world.files.delete(name);
+            },
+        });
+        world.files.add('edited').add('again').add('gone');
+        for (const name of ['edited', 'again', 'gone']) {
+            await write(name === 'edited' ? 1 : 2, name);
+        }
+        await sync.outbox.syncAll('a');
+        expect([await getWaiting(), world.files.size]).toEqual([[], 3]);
+
+        isBroken = false;
+        const editing = sync.startEditing(1);
+        isOnline = false;
+        await write(2, 'again');
+        await sync.outbox.syncSite('a').catch(() => undefined);
+        expect([...world.files]).toEqual(['edited', 'again']);
+
+        editing.end();
+        await sync.outbox.syncSite('a').catch(() => undefined);
+        expect([...world.files]).toEqual(['again']);
+    });
+
     it('sends a row once when several ask for it', async () => {
         await write(1, 'row');
         const [first, second] = await Promise.all([

@@ -160,7 +160,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     }
 
     /** The same, if the last time was long enough ago. */
-    async syncIfNeeded(itemId: string | number, siteId?: string): Promise<CoreSyncResult | undefined> {
+    async syncIfNeeded(itemId: string | number, siteId = this.sites.getCurrentSiteId()): Promise<CoreSyncResult | undefined> {
         return (await this.owner.isSyncNeeded(itemId, siteId)) ? this.sync(itemId, siteId) : undefined;
     }
 
@@ -172,7 +172,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     /** Sends what waits in an account, and tells open screens about each item. */
     async syncSite(siteId: string, force = false): Promise<void> {
         const table = await this.openRows(siteId);
-        await this.getCourier(table, siteId).cleanUpLeftovers();
+        await this.getCourier(table, siteId).cleanUpLeftovers((row) => this.isBeingEdited(row, siteId));
 
         const rows = await table.getAll();
         const items = Map.groupBy(rows, (row) => String(this.options.getItemId(row)));
