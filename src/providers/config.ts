@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreAppSchema } from '@classes/schemas';
 import { SQLiteDBValue } from '@classes/sqlitedb';
+import { CoreConstants } from '@core/constants';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreAppProvider } from './app';
@@ -51,6 +52,14 @@ export class CoreConfigProvider {
         await this.dbReady;
 
         return (await this.appDB.countRecords(CoreConfigProvider.TABLE_NAME, { name })) > 0;
+    }
+
+    /**
+     * Whether synchronisation waits for Wi-Fi; not unless the user said so. The switch in the settings and the scheduler both ask
+     * here, so that the one shows what the other does.
+     */
+    async isSyncOnlyOnWifi(): Promise<boolean> {
+        return !!(await this.get<number>(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, 0));
     }
 
     async set(name: string, value: number | string): Promise<void> {

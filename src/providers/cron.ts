@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreAppSchema } from '@classes/schemas';
-import { CoreConstants } from '@core/constants';
 import { DeviceNetwork } from '@device/network';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -288,9 +287,7 @@ export class CoreCronDelegate {
     }
 
     private async isSyncAllowed(): Promise<boolean> {
-        const isOnlyOnWifi = await this.config.get<number>(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, 0);
-
-        return !isOnlyOnWifi || this.app.isWifi();
+        return !(await this.config.isSyncOnlyOnWifi()) || this.app.isWifi();
     }
 
     private clearTimer(handler: CoreCronHandler): void {

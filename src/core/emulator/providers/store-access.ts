@@ -200,7 +200,11 @@ export class CoreStoreAccess {
             this.siteId = siteId;
             this.send({ type: 'account', siteId });
         };
-        this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => setAccount(siteId));
+        this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => {
+            setAccount(siteId);
+            // Now there is something to lose: ask the browser not to delete it when the device runs out of space.
+            void navigator.storage.persist?.().catch(() => undefined);
+        });
         this.events.on(CoreEventsProvider.LOGOUT, () => setAccount(undefined));
     }
 }
