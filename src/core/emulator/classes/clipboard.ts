@@ -1,6 +1,9 @@
 import { DeviceClipboard } from '@device/clipboard';
 
-/** Copies and pastes through a text area out of sight, which holds a text only while that is done. */
+/**
+ * The browser's clipboard and, where that is refused, a text area out of sight that holds a text only while it is copied. The area
+ * alone would not do: a modal keeps the focus, and with it the selection, to itself.
+ */
 export class ClipboardMock extends DeviceClipboard {
     private readonly copyArea = document.createElement('textarea');
 
@@ -10,32 +13,39 @@ export class ClipboardMock extends DeviceClipboard {
         this.copyArea.className = 'core-browser-copy-area';
         this.copyArea.setAttribute('aria-hidden', 'true');
         this.copyArea.tabIndex = -1;
+        this.copyArea.style.cssText = 'position: fixed; top: 0; width: 1px; height: 1px; opacity: 0; pointer-events: none';
         document.body.append(this.copyArea);
     }
 
     async copy(text: string): Promise<void> {
-        this.copyArea.value = text;
-        this.runCommand('copy');
+        try {
+            await navigator.clipboard.writeText(text);
+        } catch {
+            this.runCommand('copy', text);
+        }
     }
 
     async paste(): Promise<string> {
-        this.copyArea.value = '';
-
-        return this.runCommand('paste');
+        try {
+            return await navigator.clipboard.readText();
+        } catch {
+            return this.runCommand('paste', '');
+        }
     }
 
     /** Gives the text in the area after the command. */
-    private runCommand(command: 'copy' | 'paste'): string {
+    private runCommand(command: 'copy' | 'paste', text: string): string {
         const focused = document.activeElement;
         let isDone = false;
         try {
+            this.copyArea.value = text;
             this.copyArea.select();
             isDone = document.execCommand(command);
         } catch {
             // Told below, like a refusal.
         }
 
-        const text = this.copyArea.value;
+        const result = this.copyArea.value;
         this.copyArea.value = '';
         if (focused instanceof HTMLElement) {
             focused.focus({ preventScroll: true });
@@ -44,6 +54,6 @@ export class ClipboardMock extends DeviceClipboard {
             throw undefined;
         }
 
-        return text;
+        return result;
     }
 }
