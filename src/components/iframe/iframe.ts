@@ -1,0 +1,144 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    effect,
+    ElementRef,
+    inject,
+    input,
+    OnDestroy,
+    output,
+    signal,
+    untracked,
+    viewChild,
+    ViewEncapsulation,
+} from '@angular/core';
+import { IonSpinner } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { injectOpeningNav } from '@components/split-view/split-view-ref';
+import { CoreFileProvider } from '@providers/file';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { maskSecrets } from '@providers/utils/dom-errors';
+import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+
+/** Shows a page of the web, or a stored one, inside a screen. */
+@Component({
+    selector: 'core-iframe',
+    templateUrl: './iframe.html',
+    styleUrl: './iframe.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    // The frame is made by hand, as some of its attributes must be there before its address.
+    encapsulation: ViewEncapsulation.None,
+    imports: [IonSpinner, TranslatePipe],
+})
+export class CoreIframeComponent implements OnDestroy {
+    /** After this time a page that has told nothing is shown as it is, in milliseconds. */
+    static readonly IFRAME_TIMEOUT = 15000;
+
+    readonly src = input<string>();
+    readonly iframeWidth = input<string | number>();
+    readonly iframeHeight = input<string | number>();
+    readonly allowFullscreen = input<unknown>();
+    /** The frame, at each of its loads. */
+    readonly loaded = output<HTMLIFrameElement>();
+
+    protected readonly url = signal('');
+    protected readonly loading = signal(false);
+    protected readonly width = computed(() => this.dom.formatPixelsSize(this.iframeWidth()) || '100%');
+    protected readonly height = computed(() => this.dom.formatPixelsSize(this.iframeHeight()) || '100%');
+
+    private readonly translate = inject(TranslateService);
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly frames = inject(CoreIframeUtilsProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreIframe');
+    private readonly getNav = injectOpeningNav();
+    private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
+
+    private frame?: HTMLIFrameElement;
+    private timer?: ReturnType<typeof setTimeout>;
+
+    constructor() {
+        effect(() => {
+            const src = this.src();
+            void untracked(() => this.prepare(src));
+        });
+        // Without an address a frame would load the app into itself.
+        effect(() => {
+            const url = this.url();
+            const box = this.box().nativeElement;
+            untracked(() => this.show(url, box));
+        });
+    }
+
+    ngOnDestroy(): void {
+        clearTimeout(this.timer);
+    }
+
+    private async prepare(src: string | undefined): Promise<void> {
+        const address = this.urls.getYoutubeEmbedUrl(src) || src || '';
+        await this.frames.fixIframeCookies(address);
+        if (src !== this.src()) {
+            return;
+        }
+
+        const url = address && this.files.convertFileSrc(address);
+        if (url && !CoreHtmlCleaner.isSafeFrameUrl(url)) {
+            this.logger.warn('Not shown in a frame:', maskSecrets(url));
+            this.url.set('');
+
+            return;
+        }
+        this.url.set(url);
+    }
+
+    private show(url: string, box: HTMLElement): void {
+        if (!url) {
+            this.frame?.remove();
+            this.frame = undefined;
+
+            return;
+        }
+        if (this.frame) {
+            this.frame.src = url;
+
+            return;
+        }
+
+        const frame = document.createElement('iframe');
+        frame.className = 'core-iframe';
+        frame.title = this.translate.instant('core.embeddedcontent');
+        if (this.utils.isTrueOrOne(this.allowFullscreen())) {
+            frame.setAttribute('allowfullscreen', 'allowfullscreen');
+        }
+        frame.src = url;
+        this.frame = frame;
+        this.listen(frame);
+        box.prepend(frame);
+        this.frames.treatFrame(frame, false, this.getNav());
+    }
+
+    private listen(frame: HTMLIFrameElement): void {
+        this.loading.set(!this.urls.isLocalFileUrl(frame.src));
+
+        frame.addEventListener('load', () => {
+            this.loading.set(false);
+            this.loaded.emit(frame);
+        });
+        frame.addEventListener('error', () => {
+            this.loading.set(false);
+            void this.dom.showErrorModal('core.errorloadingcontent', true);
+        });
+
+        if (this.loading()) {
+            this.timer = setTimeout(() => this.loading.set(false), CoreIframeComponent.IFRAME_TIMEOUT);
+        }
+    }
+}

@@ -1,0 +1,63 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    inject,
+    input,
+    OnChanges,
+    OnDestroy,
+    OnInit,
+    signal,
+    SimpleChanges,
+} from '@angular/core';
+import { IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEventsProvider } from '@providers/events';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+/** Shows that work is under way until its content is there, and tells the content inside when it has become visible. */
+@Component({
+    selector: 'core-loading',
+    templateUrl: './loading.html',
+    styleUrl: './loading.scss',
+    host: { '[class.core-loading-loaded]': 'isLoaded()' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [IonSpinner, TranslatePipe],
+})
+export class CoreLoadingComponent implements OnChanges, OnInit, OnDestroy {
+    /** The content is shown while this is truthy. */
+    readonly hideUntil = input<unknown>();
+    readonly message = input<string>();
+
+    readonly uniqueId = `core-loading-content-${inject(CoreUtilsProvider).getUniqueId('CoreLoadingComponent')}`;
+
+    protected readonly isLoaded = computed(() => !!this.hideUntil());
+    /** Whether the screen gave no message of its own to begin with. */
+    protected readonly needsDefault = signal(false);
+
+    private readonly events = inject(CoreEventsProvider);
+    private readonly timers = new Set<ReturnType<typeof setTimeout>>();
+
+    ngOnChanges({ hideUntil }: SimpleChanges): void {
+        if (!hideUntil) {
+            return;
+        }
+
+        // By then the content is in the page.
+        const timer = setTimeout(() => {
+            this.timers.delete(timer);
+            const data = { loaded: this.isLoaded(), uniqueId: this.uniqueId };
+            this.events.trigger(CoreEventsProvider.CORE_LOADING_CHANGED, data);
+        });
+        this.timers.add(timer);
+    }
+
+    ngOnInit(): void {
+        this.needsDefault.set(!this.message());
+    }
+
+    ngOnDestroy(): void {
+        this.timers.forEach((timer) => clearTimeout(timer));
+    }
+}

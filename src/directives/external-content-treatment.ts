@@ -1,0 +1,226 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { maskSecrets } from '@providers/utils/dom-errors';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+
+/** Where the files of an element belong, and what it wants to show. */
+export interface CoreExternalContent {
+    siteId?: string;
+    component?: string;
+    componentId?: string | number;
+    src?: string | null;
+    href?: string | null;
+    /** An address that must not stand in `src` before it has been looked up. */
+    targetSrc?: string | null;
+    poster?: string | null;
+}
+
+type TargetAttribute = 'src' | 'href' | 'poster';
+
+/** Tells an address that is shown from the same one being downloaded, which the web view of iOS mixes up. */
+const EMBEDDED_MARK = '#brelvomobile-embedded';
+
+const INLINE_ADDRESSES = /https?:\/\/[^"') ;]*/gi;
+
+/** Makes elements that point at files of a site use the copies on the device, and have the files downloaded. */
+@Service()
+export class CoreExternalContentTreatment {
+    private readonly app = inject(CoreAppProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreExternalContentDirective');
+
+    /** The latest treatment of each element: what an earlier one finds out later counts no more. */
+    private readonly latest = new WeakMap<Element, CoreExternalContent>();
+
+    /**
+     * Treats an element. Never fails.
+     *
+     * @returns Whether an address of the element was replaced, so that it loads anew.
+     */
+    async treat(element: Element, content: CoreExternalContent): Promise<boolean> {
+        this.latest.set(element, content);
+        const siteId = content.siteId || this.sites.getCurrentSiteId();
+        this.handleInlineStyles(element, content, siteId).catch((error) =>
+            this.logger.error('Error treating inline styles.', error),
+        );
+
+        const tag = element.tagName.toUpperCase();
+        let attribute: TargetAttribute = 'src';
+        let url = content.src;
+        if (tag === 'A' || tag === 'IMAGE') {
+            attribute = 'href';
+            url = content.href;
+        } else if (['AUDIO', 'VIDEO', 'SOURCE', 'TRACK'].includes(tag)) {
+            url = content.targetSrc || content.src;
+            if (tag === 'VIDEO' && content.poster) {
+                this.handle(element, 'poster', content.poster, content, siteId).catch(() => undefined);
+            }
+        } else if (tag !== 'IMG') {
+            return false;
+        }
+
+        if (url?.startsWith('data:')) {
+            return false;
+        }
+
+        return this.handle(element, attribute, url, content, siteId).then(
+            () => true,
+            () => false,
+        );
+    }
+
+    /** Fails when the address is left as it is. */
+    private async handle(
+        element: Element,
+        attribute: TargetAttribute,
+        url: string | null | undefined,
+        content: CoreExternalContent,
+        siteId: string,
+    ): Promise<void> {
+        const tag = element.tagName.toUpperCase();
+        if (tag === 'VIDEO' && attribute === 'src') {
+            this.placeSubtitles(element as HTMLVideoElement);
+        }
+
+        if (!url || !this.isTreatable(url, tag)) {
+            this.logger.debug(`Ignoring non-downloadable URL: ${maskSecrets(url ?? '')}`);
+            if (url && tag === 'SOURCE') {
+                this.addSource(element as HTMLSourceElement, url);
+            }
+
+            throw new Error('Non-downloadable URL');
+        }
+
+        const site = await this.sites.getSite(siteId);
+        if (!site.canDownloadFiles() && this.urls.isPluginFileUrl(url)) {
+            // The site hands its files to browsers only.
+            element.remove();
+
+            throw new Error("Site doesn't allow downloading files.");
+        }
+
+        const finalUrl = await this.findUrl(element, attribute, url, content, site.getId());
+        if (this.latest.get(element) !== content) {
+            return;
+        }
+
+        this.logger.debug(`Using URL ${maskSecrets(finalUrl)} for ${maskSecrets(url)}`);
+        if (tag === 'SOURCE') {
+            this.addSource(element as HTMLSourceElement, finalUrl);
+        } else {
+            element.setAttribute(`data-original-${attribute}`, url);
+            element.setAttribute(attribute, finalUrl);
+        }
+
+        if (!this.urls.isLocalFileUrl(finalUrl) && attribute !== 'poster' && ['VIDEO', 'AUDIO', 'A', 'SOURCE'].includes(tag)) {
+            this.downloadWhenUsed(element, url, content, site.getId());
+        }
+    }
+
+    private isTreatable(url: string, tag: string): boolean {
+        return this.urls.isHttpURL(url) && !this.urls.isLocalFileUrl(url) && (tag !== 'A' || this.urls.isDownloadableUrl(url));
+    }
+
+    /** The address of the copy on the device or, while there is none, that of the site. */
+    private async findUrl(
+        element: Element,
+        attribute: TargetAttribute,
+        url: string,
+        { component, componentId }: CoreExternalContent,
+        siteId: string,
+    ): Promise<string> {
+        const isImage = element.tagName.toUpperCase() === 'IMG';
+        const downloadUnknown = isImage || element.tagName.toUpperCase() === 'TRACK' || attribute === 'poster';
+        const finalUrl = isImage
+            ? await this.filepool.getSrcByUrl(siteId, url, component, componentId, 0, true, downloadUnknown)
+            : this.files.convertFileSrc(
+                  await this.filepool.getUrlByUrl(siteId, url, component, componentId, 0, true, downloadUnknown),
+              );
+
+        return this.urls.isLocalFileUrl(finalUrl) ? finalUrl : finalUrl + EMBEDDED_MARK;
+    }
+
+    /** Big files are not fetched on sight, but when somebody wants them. */
+    private downloadWhenUsed(
+        element: Element,
+        url: string,
+        { component, componentId }: CoreExternalContent,
+        siteId: string,
+    ): void {
+        const isLink = element.tagName.toUpperCase() === 'A';
+        const used = element.tagName.toUpperCase() === 'SOURCE' ? element.closest('video, audio') : element;
+        used?.addEventListener(isLink ? 'click' : 'play', () => {
+            if (this.app.isWifi()) {
+                this.filepool.getUrlByUrl(siteId, url, component, componentId, 0, false).catch(() => undefined);
+            }
+        });
+    }
+
+    /** Players take no notice of a source that changes, but of a new one. */
+    private addSource(element: HTMLSourceElement, url: string): void {
+        const source = element.ownerDocument.createElement('source');
+        const type = element.getAttribute('type');
+        source.setAttribute('src', url);
+        if (type) {
+            source.setAttribute('type', this.app.isAndroid() && type === 'video/quicktime' ? 'video/mp4' : type);
+        }
+        element.before(source);
+
+        const player = element.closest<HTMLMediaElement>('video, audio');
+        if (player?.isConnected && player.readyState === 0) {
+            // It may have given up already.
+            player.load();
+        }
+    }
+
+    /** Keeps subtitles above the player's controls. */
+    private placeSubtitles(video: HTMLVideoElement): void {
+        const line = this.app.isAndroid() || this.app.isWide() ? 90 : 80;
+        video.textTracks?.addEventListener('addtrack', ({ track }) => {
+            track?.addEventListener(
+                'cuechange',
+                () => {
+                    for (const cue of (track.cues ?? []) as Iterable<VTTCue>) {
+                        cue.snapToLines = false;
+                        cue.line = line;
+                        cue.size = 100;
+                    }
+                },
+                { once: true },
+            );
+        });
+    }
+
+    private async handleInlineStyles(element: Element, content: CoreExternalContent, siteId: string): Promise<void> {
+        const style = element.getAttribute('style');
+        const addresses = new Set(style?.match(INLINE_ADDRESSES));
+        if (!style || !addresses.size) {
+            return;
+        }
+
+        const { component, componentId } = content;
+        const finalUrls = new Map<string, string>();
+        await Promise.all(
+            [...addresses].map(async (address) => {
+                const url = await this.filepool.getUrlByUrl(siteId, address, component, componentId, 0, true, true);
+                this.logger.debug(`Using URL ${maskSecrets(url)} for ${maskSecrets(address)} in inline styles`);
+                finalUrls.set(address, this.files.convertFileSrc(url));
+            }),
+        );
+
+        if (this.latest.get(element) === content) {
+            element.setAttribute(
+                'style',
+                style.replace(INLINE_ADDRESSES, (address) => finalUrls.get(address) ?? address),
+            );
+        }
+    }
+}

@@ -1,0 +1,192 @@
+import { inject, Service } from '@angular/core';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreSite } from '@classes/site';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreFrameElement, CoreIframeUtilsProvider } from '@providers/utils/iframe';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+
+import { CoreExternalContentTreatment } from './external-content-treatment';
+
+/** Whom a text belongs to. */
+export interface CoreTextOwner {
+    site?: CoreSite;
+    component?: string;
+    componentId?: string | number;
+    navCtrl?: NavController;
+}
+
+/** How the site's editor aligns images. */
+const ALIGNMENTS = [
+    'vorn_image_button_right',
+    'vorn_image_button_left',
+    'vorn_image_button_text-top',
+    'vorn_image_button_middle',
+    'vorn_image_button_text-bottom',
+];
+
+const ADAPT_WIDTH = 'core-media-adapt-width';
+
+/** Since this release sites have a player of their own for films of Vimeo, which works without an allowed address. */
+const VIMEO_PLAYER_RELEASE = '3.4';
+
+/** Makes images, players and frames of a site's text fit the screen and use the files on the device. */
+@Service()
+export class CoreFormatTextMedia {
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly externalContent = inject(CoreExternalContentTreatment);
+    private readonly frames = inject(CoreIframeUtilsProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+
+    /**
+     * Prepares what is not yet in the page: addresses that are to be replaced are taken out, so that nothing loads twice.
+     *
+     * @returns What is to be done once it is in the page.
+     */
+    prepare(content: HTMLElement, owner: CoreTextOwner, adaptImages: boolean): () => void {
+        const tasks: (() => void)[] = [];
+        const addExternalContent = (element: Element) => tasks.push(this.addExternalContent(element, owner));
+
+        for (const image of content.querySelectorAll('img')) {
+            image.loading = 'lazy';
+            addExternalContent(image);
+            if (adaptImages) {
+                this.adaptImage(image);
+            }
+        }
+        content.querySelectorAll('a, image, [style*="http" i]:not(img, audio, video)').forEach(addExternalContent);
+        for (const media of content.querySelectorAll<HTMLMediaElement>('audio, video')) {
+            this.treatMedia(media, addExternalContent);
+        }
+        for (const frame of content.querySelectorAll<CoreFrameElement>('iframe, object, embed')) {
+            const address = frame.getAttribute('src');
+            if (address && frame.tagName === 'IFRAME') {
+                frame.removeAttribute('src');
+            }
+            tasks.push(() => void this.treatFrame(frame, address, owner));
+        }
+        for (const table of content.querySelectorAll('table')) {
+            if (!table.parentElement?.closest('table')) {
+                const box = table.ownerDocument.createElement('div');
+                box.className = 'core-table-box';
+                this.dom.wrapElement(table, box);
+            }
+        }
+
+        return () => tasks.forEach((task) => task());
+    }
+
+    /** Puts an image into a box that keeps to the width of the text. */
+    adaptImage(image: HTMLImageElement): void {
+        const width = image.getAttribute('width') ?? '';
+        if (!Number.isNaN(parseInt(width, 10))) {
+            image.style.width = parseInt(width, 10) + (width.includes('%') ? '%' : 'px');
+        }
+
+        const box = image.ownerDocument.createElement('span');
+        box.className = 'core-adapted-img-container';
+        box.style.cssFloat = image.style.cssFloat;
+        box.classList.add(...ALIGNMENTS.filter((name) => image.classList.contains(name)).slice(0, 1));
+        this.dom.wrapElement(image, box);
+    }
+
+    private treatMedia(media: HTMLMediaElement, addExternalContent: (element: Element) => void): void {
+        media.classList.add(ADAPT_WIDTH);
+        if (!media.hasAttribute('preload')) {
+            media.preload = 'metadata';
+        }
+        addExternalContent(media);
+
+        for (const source of media.querySelectorAll('source')) {
+            source.setAttribute('target-src', source.getAttribute('src') ?? '');
+            source.removeAttribute('src');
+            addExternalContent(source);
+        }
+        media.querySelectorAll('track').forEach(addExternalContent);
+
+        // Using the player is no tap on the text.
+        media.addEventListener('click', (event) => event.stopPropagation());
+    }
+
+    /** Takes out the address of an element that is to be looked up, and gives the step that looks it up. */
+    private addExternalContent(element: Element, { site, component, componentId }: CoreTextOwner): () => void {
+        const src = element.getAttribute('src');
+        const isLoaded = ['IMG', 'AUDIO', 'VIDEO', 'TRACK'].includes(element.tagName.toUpperCase());
+        const isReplaced = isLoaded && !!src && this.urls.isHttpURL(src) && !this.urls.isLocalFileUrl(src);
+        const poster = element.getAttribute('poster');
+        if (isReplaced) {
+            element.removeAttribute('src');
+        }
+
+        return async () => {
+            const isTreated = await this.externalContent.treat(element, {
+                siteId: site?.getId(),
+                component,
+                componentId,
+                src,
+                href: element.getAttribute('href') ?? element.getAttribute('xlink:href'),
+                targetSrc: element.getAttribute('target-src'),
+                poster,
+            });
+            if (isReplaced && !isTreated) {
+                element.setAttribute('src', src);
+            }
+        };
+    }
+
+    private async treatFrame(frame: CoreFrameElement, address: string | null, { site, navCtrl }: CoreTextOwner): Promise<void> {
+        frame.classList.add(ADAPT_WIDTH);
+        if (frame.tagName === 'IFRAME') {
+            const iframe = frame as HTMLIFrameElement;
+            const url = address ? await this.findFrameUrl(iframe, address, site).catch(() => address) : '';
+            if (url) {
+                await this.frames.fixIframeCookies(url);
+                iframe.src = url;
+            }
+        }
+        this.frames.treatFrame(frame, false, navCtrl);
+    }
+
+    /** Pages of the current site open logged in, and films of Vimeo in the site's own player. */
+    private async findFrameUrl(frame: HTMLIFrameElement, address: string, site?: CoreSite): Promise<string> {
+        const currentSite = this.sites.getCurrentSite();
+        if (currentSite?.containsUrl(address)) {
+            return currentSite.getAutoLoginUrl(address, false);
+        }
+
+        const video = address.match(/^https?:\/\/player\.vimeo\.com\/video\/(\d+)/)?.[1];
+        if (!video || !site?.isVersionGreaterEqualThan(VIMEO_PLAYER_RELEASE)) {
+            return address;
+        }
+
+        const width = frame.getAttribute('width') || frame.offsetWidth || window.innerWidth;
+        const height = frame.getAttribute('height') || frame.offsetHeight || width;
+        const player = this.textUtils.concatenatePaths(site.getURL(), '/media/player/vimeo/wsplayer.php?video=');
+        const size = site.isVersionGreaterEqualThan('3.7') ? '' : `&width=${width}&height=${height}`;
+        frame.width ||= String(width);
+        frame.height ||= String(height);
+        this.fillResponsiveBox(frame);
+
+        return `${player}${video}&token=${site.getToken()}${size}`;
+    }
+
+    /** In a box that follows the width of the screen, the player's own frame must follow too. */
+    private fillResponsiveBox(frame: HTMLIFrameElement): void {
+        if (!frame.parentElement?.classList.contains('embed-responsive')) {
+            return;
+        }
+
+        frame.addEventListener('load', () => {
+            const { document: page } = this.frames.getContentWindowAndDocument(frame);
+            const style = page?.createElement('style');
+            if (page && style) {
+                style.textContent = 'iframe { width: 100%; height: 100%; }';
+                page.head.append(style);
+            }
+        });
+    }
+}

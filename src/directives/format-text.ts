@@ -1,0 +1,369 @@
+import { Directive, effect, ElementRef, inject, input, OnDestroy, output, untracked, ViewContainerRef } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { injectOpeningNav } from '@components/split-view/split-view-ref';
+import { CoreSite } from '@classes/site';
+import { CoreFilterDelegate } from '@core/filter/providers/delegate';
+import { CoreFilterProvider, CoreFilterRecord, CoreFilterTextOptions } from '@core/filter/providers/filter';
+import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+
+import { CoreFormatTextMedia } from './format-text-media';
+import { CoreLinkOpener } from './link-opener';
+
+/** A text that is ready to be put into the page. */
+export interface CoreFormattedContents {
+    div: HTMLElement;
+    filters: CoreFilterRecord[];
+    options: CoreFilterTextOptions;
+    site?: CoreSite;
+}
+
+/** Windows narrower or lower than this are a phone's. */
+const SMALL_WINDOW = 576;
+
+/** What somebody taps for its own sake, and not to read on. */
+const CONTROLS = 'button, input, select, textarea, label, summary';
+
+/** Shows a text of a site: filtered, cleaned, with its images, films, frames and links at home in the app. */
+@Directive({
+    selector: 'core-format-text',
+    host: { '(click)': 'elementClicked($event)', '(keydown.enter)': 'enterPressed($event)' },
+})
+export class CoreFormatTextDirective implements OnDestroy {
+    readonly text = input<string | null>();
+    readonly siteId = input<string>();
+    readonly component = input<string>();
+    readonly componentId = input<string | number>();
+    /** Whether only the plain text is shown. */
+    readonly clean = input<unknown>();
+    /** Whether line breaks of a plain text become spaces. */
+    readonly singleLine = input<unknown>();
+    /** The height in pixels above which the text is shortened. */
+    readonly maxHeight = input<number | string>();
+    /** Whether a tap opens the whole text in a page of its own. */
+    readonly fullOnClick = input<unknown>();
+    readonly fullTitle = input<string>();
+    /** Whether images are kept to the width of the screen. Default true. */
+    readonly adaptImg = input<unknown>(true);
+    /** Whether the filters of the context are applied. By default they are if there is a context. */
+    readonly filter = input<unknown>();
+    readonly contextLevel = input<string>();
+    readonly contextInstanceId = input<number>();
+    readonly courseId = input<number>();
+    /** Emitted whenever the text stands in the page. */
+    readonly afterRender = output<void>();
+
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly viewContainerRef = inject(ViewContainerRef);
+    private readonly getNav = injectOpeningNav();
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly filterDelegate = inject(CoreFilterDelegate);
+    private readonly filterHelper = inject(CoreFilterHelperProvider);
+    private readonly filterProvider = inject(CoreFilterProvider);
+    private readonly links = inject(CoreLinkOpener);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFormatTextDirective');
+    private readonly media = inject(CoreFormatTextMedia);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    private showMoreDisplayed = false;
+    private loadingChangedListener?: CoreEventObserver;
+    /** Counts renders: what an earlier one finds out late is dropped. */
+    private lastRender = 0;
+
+    constructor() {
+        this.element.classList.add('opacity-hide');
+        effect(() => {
+            for (const readInput of [this.text, this.siteId, this.clean, this.singleLine, this.maxHeight, this.filter]) {
+                readInput();
+            }
+            for (const readInput of [this.contextLevel, this.contextInstanceId, this.adaptImg, this.fullOnClick]) {
+                readInput();
+            }
+            untracked(() => void this.formatAndRenderContents());
+        });
+    }
+
+    ngOnDestroy(): void {
+        this.lastRender++;
+        this.loadingChangedListener?.off();
+    }
+
+    async formatAndRenderContents(): Promise<void> {
+        const render = ++this.lastRender;
+        this.element.classList.toggle('core-plain-text', this.isSet(this.clean()));
+        if (!this.text()) {
+            this.element.replaceChildren();
+            this.finishRender();
+
+            return;
+        }
+
+        const maxHeight = Number(this.maxHeight()) || 0;
+        if (maxHeight && !this.element.hasAttribute('maxHeight')) {
+            this.element.setAttribute('maxHeight', String(maxHeight));
+        }
+        if (!this.element.hasAttribute('singleLine')) {
+            this.element.setAttribute('singleLine', String(this.isSet(this.singleLine())));
+        }
+
+        const { div, filters, options, site } = await this.formatContents();
+        if (render !== this.lastRender) {
+            return;
+        }
+
+        const owner = { site, component: this.component(), componentId: this.componentId(), navCtrl: this.getNav() };
+        const treatMedia = this.media.prepare(div, owner, this.isSet(this.adaptImg()));
+        this.hideShowMore();
+        // Media that follow the width would falsify the height.
+        this.element.classList.add('core-disable-media-adapt');
+        this.element.replaceChildren(...div.childNodes);
+
+        const isSmallWindow = window.innerWidth < SMALL_WINDOW || window.innerHeight < SMALL_WINDOW;
+        if (maxHeight && this.element.hasChildNodes() && (this.fullOnClick() || isSmallWindow)) {
+            this.calculateHeight();
+            this.listenToLoading();
+        }
+        treatMedia();
+        this.dom.handleBootstrapTooltips(this.element);
+        this.addMagnifyingGlasses();
+
+        if (options.filter) {
+            // Typesetting and the like take their time; the text can be read meanwhile.
+            this.filterDelegate
+                .handleHtml(
+                    this.element,
+                    filters,
+                    this.viewContainerRef,
+                    options,
+                    [],
+                    owner.component,
+                    owner.componentId,
+                    site?.getId(),
+                )
+                .catch((error) => this.logger.error('Error handling HTML', error));
+        }
+
+        this.element.classList.remove('core-disable-media-adapt');
+        this.finishRender();
+    }
+
+    /** Filters and cleans the text. When a filter fails, the text is shown without. */
+    async formatContents(): Promise<CoreFormattedContents> {
+        const text = this.text()?.trim() ?? '';
+        const options: CoreFilterTextOptions = { courseId: this.courseId(), filter: false };
+        const site = await this.utils.ignoreErrors(this.sites.getSite(this.siteId()));
+        const [contextLevel, instanceId] = [this.contextLevel(), this.contextInstanceId()];
+        const wantsFilter = this.filter() === undefined || this.isSet(this.filter());
+
+        let filters: CoreFilterRecord[] = [];
+        let html = text;
+        if (site && wantsFilter && contextLevel && instanceId !== undefined) {
+            try {
+                filters = await this.filterHelper.getFilters(contextLevel, instanceId, options, site.getId());
+                html = await this.filterProvider.formatText(text, options, filters, site.getId());
+            } catch (error) {
+                this.logger.error('Error formatting a text', error);
+            }
+        }
+
+        const div = document.implementation.createHTMLDocument('').createElement('div');
+        if (this.isSet(this.clean())) {
+            this.fillWithPlainText(div, html);
+        } else {
+            div.append(CoreHtmlCleaner.cleanToFragment(html));
+        }
+
+        return { div, filters, options, site };
+    }
+
+    /** Shortens the text if it is too high, or if nobody can tell yet. */
+    calculateHeight(): void {
+        const maxHeight = Number(this.maxHeight());
+        const { style } = this.element;
+        const initial = style.maxHeight;
+        style.maxHeight = '';
+        const height = this.dom.getElementHeight(this.element);
+        style.maxHeight = initial;
+
+        if (!height || height > maxHeight) {
+            this.displayShowMore();
+        } else {
+            this.hideShowMore();
+        }
+    }
+
+    displayShowMore(): void {
+        if (this.showMoreDisplayed) {
+            return;
+        }
+
+        const strip = document.createElement('div');
+        strip.className = 'core-show-more';
+        strip.setAttribute('role', 'button');
+        strip.tabIndex = 0;
+        strip.textContent = this.translate.instant('core.showmore');
+        this.element.append(strip);
+        this.element.classList.toggle('core-expand-in-fullview', this.isSet(this.fullOnClick()));
+        this.element.classList.add('core-text-formatted', 'core-shortened');
+        this.element.style.maxHeight = `${Number(this.maxHeight())}px`;
+        this.showMoreDisplayed = true;
+    }
+
+    hideShowMore(): void {
+        if (!this.showMoreDisplayed) {
+            return;
+        }
+
+        this.element.querySelector(':scope > .core-show-more')?.remove();
+        this.element.classList.remove('core-expand-in-fullview', 'core-text-formatted', 'core-shortened');
+        this.element.style.maxHeight = '';
+        this.showMoreDisplayed = false;
+    }
+
+    /** Gives images that are larger than the text a button that opens them whole. */
+    addMagnifyingGlasses(): void {
+        const images = this.element.querySelectorAll<HTMLImageElement>('.core-adapted-img-container > img');
+        if (!images.length) {
+            return;
+        }
+
+        const available = this.getElementWidth(this.element) || window.innerWidth;
+        for (const image of images) {
+            const width = parseInt(image.getAttribute('width') ?? '', 10) || image.naturalWidth;
+            if (image.closest('a') || image.parentElement!.querySelector('.core-image-viewer-icon')) {
+                continue;
+            }
+            if (!width && !image.complete) {
+                // Images come as they scroll into view.
+                image.addEventListener('load', () => this.addMagnifyingGlasses(), { once: true });
+            } else if (width > available) {
+                image.after(this.createMagnifyingGlass(image));
+            }
+        }
+    }
+
+    protected elementClicked(event: Event): void {
+        const target = event.target as Element;
+        const link = target.closest('a, [data-open-window]');
+        if (event.defaultPrevented) {
+            return;
+        }
+        if (link && this.element.contains(link)) {
+            void this.links.click(event, link, { capture: true, navCtrl: this.getNav() });
+
+            return;
+        }
+
+        const fullOnClick = this.isSet(this.fullOnClick());
+        if ((!fullOnClick && !this.showMoreDisplayed) || target.closest(CONTROLS)) {
+            return;
+        }
+
+        event.preventDefault();
+        event.stopPropagation();
+        if (fullOnClick) {
+            this.openFullText();
+        } else {
+            this.element.classList.toggle('core-shortened');
+            const isShortened = this.element.classList.contains('core-shortened');
+            this.element.style.maxHeight = isShortened ? `${Number(this.maxHeight())}px` : '';
+        }
+    }
+
+    protected enterPressed(event: Event): void {
+        if ((event.target as Element).classList.contains('core-show-more')) {
+            this.elementClicked(event);
+        }
+    }
+
+    private openFullText(): void {
+        const title = this.fullTitle() || this.translate.instant('core.description');
+        void this.textUtils.viewText(title, this.text()?.trim() ?? '', {
+            component: this.component(),
+            componentId: this.componentId(),
+            filter: this.filter() === undefined ? undefined : this.isSet(this.filter()),
+            contextLevel: this.contextLevel(),
+            instanceId: this.contextInstanceId(),
+            courseId: this.courseId(),
+        });
+    }
+
+    private createMagnifyingGlass(image: HTMLImageElement): HTMLElement {
+        const button = document.createElement('a');
+        button.className = 'core-image-viewer-icon';
+        button.href = '#';
+        button.setAttribute('role', 'button');
+        button.setAttribute('aria-label', this.translate.instant('core.openfullimage'));
+        button.innerHTML =
+            '<svg viewBox="0 0 24 24" width="20" height="20" fill="none" stroke="currentColor" stroke-width="2" ' +
+            'stroke-linecap="round" aria-hidden="true"><circle cx="10.5" cy="10.5" r="6.5"/><path d="m15.5 15.5 5 5"/></svg>';
+        button.addEventListener('click', (event) => {
+            event.preventDefault();
+            event.stopPropagation();
+            const address = image.getAttribute('data-original-src') ?? image.getAttribute('src') ?? '';
+            this.dom.viewImage(address, image.alt, this.component(), this.componentId(), true);
+        });
+
+        return button;
+    }
+
+    /** The width of a text, also when all that it holds floats or stands in a line. */
+    private getElementWidth(element: HTMLElement): number {
+        const width = this.dom.getElementWidth(element);
+        if (width || !element.parentElement) {
+            return width;
+        }
+
+        const parentWidth = this.dom.getElementWidth(element.parentElement, true, false, false, true);
+        const display = element.style.display;
+        element.style.display = 'inline-block';
+        const newWidth = this.dom.getElementWidth(element);
+        element.style.display = display;
+
+        return parentWidth > 0 && (!newWidth || newWidth > parentWidth) ? parentWidth : newWidth;
+    }
+
+    /** A text inside a loading area can be measured only when that has become visible. */
+    private listenToLoading(): void {
+        this.loadingChangedListener ??= this.events.on(
+            CoreEventsProvider.CORE_LOADING_CHANGED,
+            ({ loaded, uniqueId }: { loaded: boolean; uniqueId: string }) => {
+                if (loaded && this.element.closest(`#${uniqueId}`)) {
+                    this.calculateHeight();
+                }
+            },
+        );
+    }
+
+    private fillWithPlainText(div: HTMLElement, html: string): void {
+        const plain = this.textUtils.decodeHTMLEntities(html.replace(/<[^>]+>/g, ''));
+        if (this.isSet(this.singleLine())) {
+            div.textContent = this.textUtils.replaceNewLines(plain, ' ');
+
+            return;
+        }
+        plain
+            .split(/\r\n|\r|\n/)
+            .forEach((line, index) => div.append(...(index ? [div.ownerDocument.createElement('br')] : []), line));
+    }
+
+    private finishRender(): void {
+        this.element.classList.remove('opacity-hide');
+        this.afterRender.emit();
+    }
+
+    private isSet(value: unknown): boolean {
+        return this.utils.isTrueOrOne(value);
+    }
+}

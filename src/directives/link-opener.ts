@@ -1,0 +1,122 @@
+import { inject, Service } from '@angular/core';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreWindow } from '@singletons/window';
+
+/** "check" logs in when the address belongs to the current site, "yes" always, "no" never. */
+export type CoreLinkAutoLogin = 'check' | 'yes' | 'no';
+
+export interface CoreLinkOptions {
+    /** Whether the app's own screens come first. */
+    capture?: boolean;
+    /** Whether the address opens over the app and not in the browser; the link itself can say so in `data-open-in`. */
+    inApp?: boolean;
+    autoLogin?: CoreLinkAutoLogin;
+    navCtrl?: NavController;
+}
+
+/** Opens links where they belong: in a screen, in the page, as a file, or outside the app. */
+@Service()
+export class CoreLinkOpener {
+    private readonly contentLinks = inject(CoreContentLinksHelperProvider);
+    private readonly customUrls = inject(CoreCustomURLSchemesProvider);
+    private readonly fileHelper = inject(CoreFileHelperProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    /** Takes over a click on a link. Does nothing for a link without an address, or whose click was dealt with. */
+    async click(event: Event, link: Element, options: CoreLinkOptions): Promise<void> {
+        const href = link.getAttribute('href') ?? link.getAttribute('xlink:href') ?? link.getAttribute('data-open-window');
+        const opens = link.getAttribute('data-open-window');
+        const address = opens && (!href || href.startsWith('#')) ? opens : href;
+        if (event.defaultPrevented || !address || !CoreHtmlCleaner.isSafeLink(address)) {
+            return;
+        }
+
+        event.preventDefault();
+        event.stopPropagation();
+
+        try {
+            await this.open(address, link, options);
+        } catch (error) {
+            await this.dom.showErrorModal(error);
+        }
+    }
+
+    private async open(href: string, link: Element, options: CoreLinkOptions): Promise<void> {
+        // What was put in its place may hold a key of the account.
+        const original = link.getAttribute('data-original-href') ?? href;
+        if (options.capture && !href.startsWith('#') && !this.urls.isLocalFileUrl(href)) {
+            const address = this.textUtils.decodeURI(original);
+            const handled = await this.utils.ignoreErrors(
+                Promise.resolve().then(() => this.contentLinks.handleLink(address, undefined, options.navCtrl, true, true)),
+                false,
+            );
+            if (handled) {
+                return;
+            }
+        }
+
+        if (href.startsWith('#')) {
+            this.scrollTo(link, href.slice(1));
+        } else if (this.customUrls.isCustomURL(href)) {
+            await this.customUrls.handleCustomURL(href).catch((error) => this.customUrls.treatHandleCustomURLError(error));
+        } else if (this.urls.isLocalFileUrl(href)) {
+            await CoreWindow.open(href);
+        } else if (this.isSiteFile(original)) {
+            await this.openFile(original);
+        } else {
+            await this.openOutside(original, link.getAttribute('data-open-in'), options);
+        }
+    }
+
+    /** Files of the site open without a login in the browser, and from the device when they are there. */
+    private isSiteFile(url: string): boolean {
+        return this.urls.isPluginFileUrl(url) && !!this.sites.getCurrentSite()?.containsUrl(url);
+    }
+
+    private async openFile(fileurl: string): Promise<void> {
+        const loading = this.dom.showModalLoading();
+        try {
+            const filename = this.textUtils.decodeURIComponent(this.urls.getLastFileWithoutParams(fileurl));
+            await this.fileHelper.downloadAndOpenFile({ fileurl, filename });
+        } finally {
+            await loading.dismiss();
+        }
+    }
+
+    private async openOutside(url: string, openIn: string | null, options: CoreLinkOptions): Promise<void> {
+        const site = this.sites.getCurrentSite();
+        const inApp = openIn ? openIn === 'app' : !!options.inApp;
+        const { autoLogin = 'check' } = options;
+        const logsIn = this.urls.isHttpURL(url) && (autoLogin === 'yes' || (autoLogin === 'check' && site?.containsUrl(url)));
+
+        if (site && logsIn) {
+            await (inApp ? site.openInAppWithAutoLogin(url) : site.openInBrowserWithAutoLogin(url));
+        } else if (inApp && this.urls.isHttpURL(url)) {
+            this.utils.openInApp(url);
+        } else {
+            this.utils.openInBrowser(url);
+        }
+    }
+
+    private scrollTo(link: Element, fragment: string): void {
+        const name = CSS.escape(this.textUtils.decodeURIComponent(fragment));
+        const page = link.closest('ion-content') ?? link.ownerDocument;
+        if (name) {
+            page.querySelector(`[id="${name}"], a[name="${name}"]`)?.scrollIntoView({ behavior: 'smooth' });
+        }
+    }
+}
