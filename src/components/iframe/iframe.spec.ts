@@ -1,0 +1,63 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreFileProvider } from '@providers/file';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import { CoreIframeComponent } from './iframe';
+
+const LOCAL = new URL('/stored/a/index.html', document.baseURI).href;
+
+describe('CoreIframeComponent', () => {
+    const create = async (inputs: Record<string, unknown>) => {
+        TestBed.configureTestingModule({
+            providers: [provideTesting(), { provide: CoreFileProvider, useValue: { convertFileSrc: (url: string) => url } }],
+        });
+        useTexts();
+        const fixture = TestBed.createComponent(CoreIframeComponent);
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.detectChanges();
+        await new Promise((resolve) => setTimeout(resolve));
+        fixture.detectChanges();
+
+        return { fixture, frame: (fixture.nativeElement as HTMLElement).querySelector('iframe') };
+    };
+
+    it.each([
+        ['a film', 'https://www.youtube.com/watch?v=abcdefghijk&t=1m30s', /youtube.*\/embed\/abcdefghijk.*start=90/],
+        ['a stored page', LOCAL, LOCAL],
+        ['a script', 'javascript:attack()', undefined],
+        ['a page made of its address', 'data:text/html,x', undefined],
+        ['nothing', '', undefined],
+    ])('shows %s as far as it is safe', async (_name, src, shown) => {
+        const { frame } = await create({ src });
+
+        if (shown) {
+            expect(frame?.src).toMatch(shown);
+        } else {
+            expect(frame).toBeNull();
+        }
+    });
+
+    it('covers a page of the web until it has loaded, or long enough', async () => {
+        vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+        const { fixture, frame } = await create({ src: 'https://other.example/', iframeHeight: 200, allowFullscreen: 'true' });
+        const loaded = vi.fn();
+        fixture.componentInstance.loaded.subscribe(loaded);
+        const isCovered = () => {
+            fixture.detectChanges();
+
+            return !!(fixture.nativeElement as HTMLElement).querySelector('.core-loading-spinner');
+        };
+        expect(frame?.parentElement?.style.height).toBe('200px');
+        expect(frame?.parentElement?.style.width).toBe('100%');
+        expect(frame?.getAttribute('allowfullscreen')).toBe('allowfullscreen');
+        expect(isCovered()).toBe(true);
+
+        await vi.advanceTimersByTimeAsync(CoreIframeComponent.IFRAME_TIMEOUT);
+        expect(isCovered()).toBe(false);
+        frame?.dispatchEvent(new Event('load'));
+        expect(loaded).toHaveBeenCalledExactlyOnceWith(frame);
+        vi.useRealTimers();
+    });
+});

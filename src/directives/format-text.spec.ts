@@ -1,0 +1,304 @@
+import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreSite } from '@classes/site';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { CoreFilterDefaultHandler } from '@core/filter/providers/default-filter';
+import { CoreFilterDelegate } from '@core/filter/providers/delegate';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { provideTesting } from '@testing/providers';
+
+import { CoreFormatTextDirective } from './format-text';
+
+const SITE = 'https://site.example';
+const STORED = new URL('/stored/a.png', document.baseURI).href;
+const FILE = `${SITE}/webservice/pluginfile.php/1/a.png`;
+
+@Component({
+    selector: 'core-test-host',
+    template: `
+        <core-format-text
+            [text]="text()"
+            [clean]="clean()"
+            [singleLine]="singleLine()"
+            [maxHeight]="maxHeight()"
+            [fullOnClick]="fullOnClick()"
+            [contextLevel]="contextLevel()"
+            [contextInstanceId]="5"
+            (afterRender)="renders.set(renders() + 1)"
+        />
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreFormatTextDirective],
+})
+class HostComponent {
+    readonly text = signal('');
+    readonly clean = signal(false);
+    readonly singleLine = signal(false);
+    readonly maxHeight = signal(0);
+    readonly fullOnClick = signal(false);
+    readonly contextLevel = signal<string | undefined>(undefined);
+    readonly renders = signal(0);
+}
+
+describe('CoreFormatTextDirective', () => {
+    let fixture: ComponentFixture<HostComponent>;
+    let element: HTMLElement;
+    let height: number;
+    const site = {
+        canDownloadFiles: vi.fn(() => true),
+        containsUrl: (url?: string) => !!url?.startsWith(SITE),
+        getAutoLoginUrl: vi.fn(async (url: string) => `${url}?key=1`),
+        getId: () => 'site1',
+        getSiteHomeId: () => 1,
+        getToken: () => 'thetoken',
+        getURL: () => SITE,
+        isFeatureDisabled: () => false,
+        isVersionGreaterEqualThan: vi.fn((_version: string) => true),
+        openInBrowserWithAutoLogin: vi.fn(async () => undefined),
+        wsAvailable: () => false,
+    };
+    const filepool = { getSrcByUrl: vi.fn(), getUrlByUrl: vi.fn() };
+    const links = { handleLink: vi.fn(async () => false) };
+    const files = { downloadAndOpenFile: vi.fn(async () => undefined) };
+
+    const render = async (text: string, inputs: Partial<Record<keyof HostComponent, unknown>> = {}) => {
+        const renders = fixture.componentInstance.renders();
+        for (const [name, value] of Object.entries({ text, ...inputs })) {
+            fixture.componentInstance[name as 'text'].set(value as string);
+        }
+        fixture.detectChanges();
+        await vi.waitUntil(() => fixture.componentInstance.renders() > renders, { interval: 1 });
+        await new Promise((resolve) => setTimeout(resolve));
+
+        return element.innerHTML;
+    };
+
+    beforeEach(() => {
+        vi.clearAllMocks();
+        filepool.getSrcByUrl.mockImplementation(async (_site: string, url: string) => `/stored/${url.split('/').at(-1)}`);
+        filepool.getUrlByUrl.mockImplementation(async (_site: string, url: string) => `${url}?token=thetoken`);
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: CoreFilepoolProvider, useValue: filepool },
+                { provide: CoreFileProvider, useValue: { convertFileSrc: (url: string) => url } },
+                { provide: CoreContentLinksHelperProvider, useValue: links },
+                { provide: CoreFileHelperProvider, useValue: files },
+            ],
+        });
+        TestBed.inject(TranslateService).setTranslation('en', { core: { showmore: 'Show more', description: 'Description' } });
+        const sites = TestBed.inject(CoreSitesProvider);
+        vi.spyOn(sites, 'getSite').mockResolvedValue(site as unknown as CoreSite);
+        vi.spyOn(sites, 'getCurrentSite').mockReturnValue(site as unknown as CoreSite);
+        vi.spyOn(sites, 'getCurrentSiteId').mockReturnValue('site1');
+        height = 100;
+        vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'getElementHeight').mockImplementation(() => height);
+
+        fixture = TestBed.createComponent(HostComponent);
+        element = fixture.nativeElement.querySelector('core-format-text');
+        document.body.append(fixture.nativeElement);
+    });
+
+    it('shows what is safe of a text, and hides nothing for good', async () => {
+        expect(element.classList).toContain('opacity-hide');
+
+        expect(await render(' <p onclick="attack()">Text</p><script>attack()</script> ')).toBe('<p>Text</p>');
+        expect(element.classList).not.toContain('opacity-hide');
+        expect(await render('')).toBe('');
+    });
+
+    it('shows plain text as such, whatever its entities hide', async () => {
+        const text = '<b>a</b>\n&lt;img src=x onerror=attack()&gt; x &lt; 5';
+
+        expect(await render(text, { clean: true })).toBe('a<br>&lt;img src=x onerror=attack()&gt; x &lt; 5');
+        expect(await render(text, { singleLine: true })).toBe('a &lt;img src=x onerror=attack()&gt; x &lt; 5');
+    });
+
+    describe('with filters', () => {
+        const filter = vi.fn<(text: string) => Promise<string>>();
+
+        beforeEach(async () => {
+            class Handler extends CoreFilterDefaultHandler {
+                override filterName = 'test';
+                override filter = filter;
+            }
+            const delegate = TestBed.inject(CoreFilterDelegate);
+            delegate.registerHandler(new Handler());
+            await delegate.updateHandlers();
+        });
+
+        it('drops what an earlier text becomes after a later one', async () => {
+            const slow = Promise.withResolvers<string>();
+            filter.mockReturnValueOnce(slow.promise).mockResolvedValueOnce('new');
+            fixture.componentInstance.text.set('old');
+            fixture.componentInstance.contextLevel.set('module');
+            fixture.detectChanges();
+            await vi.waitUntil(() => filter.mock.calls.length);
+
+            expect(await render('newer')).toBe('new');
+            slow.resolve('old');
+            await new Promise((resolve) => setTimeout(resolve));
+            expect(element.innerHTML).toBe('new');
+        });
+
+        it('cleans what filters make, and shows the text when they fail', async () => {
+            filter.mockResolvedValueOnce('<b onclick="x()">b</b><nolink>c</nolink>');
+            expect(await render('a', { contextLevel: 'course' })).toBe('<b>b</b>c');
+
+            vi.spyOn(TestBed.inject(CoreFilterDelegate), 'filterText').mockRejectedValueOnce(new Error());
+            expect(await render('text')).toBe('text');
+        });
+    });
+
+    it('shows images from the device, and keeps those that are not found', async () => {
+        filepool.getSrcByUrl.mockImplementation(async (_site: string, url: string) => {
+            if (url.includes('missing')) {
+                throw new Error('Not found.');
+            }
+
+            return STORED;
+        });
+        await render(`<img src="${FILE}" width="50%"><img src="${SITE}/missing.png"><img src="data:image/png;base64,AA">`);
+        const [stored, missing, inline] = element.querySelectorAll('img');
+
+        expect(stored.getAttribute('src')).toBe(STORED);
+        expect(stored.getAttribute('data-original-src')).toBe(FILE);
+        expect(stored.style.width).toBe('50%');
+        expect(missing.getAttribute('src')).toBe(`${SITE}/missing.png`);
+        expect(inline.getAttribute('src')).toBe('data:image/png;base64,AA');
+    });
+
+    it('removes files of a site that forbids downloads', async () => {
+        site.canDownloadFiles.mockReturnValue(false);
+        await render(`<img src="${FILE}">`);
+        site.canDownloadFiles.mockReturnValue(true);
+
+        expect(element.querySelector('img')).toBeNull();
+    });
+
+    it('replaces whole addresses in styles only', async () => {
+        filepool.getUrlByUrl.mockImplementation(async (_site: string, url: string) =>
+            url.endsWith('a.png') ? '/stored/1' : '/stored/2',
+        );
+        await render(`<p style="background: url('${SITE}/a.png'), url('${SITE}/a.png?x')">x</p>`);
+
+        expect(element.querySelector('p')?.getAttribute('style')).toMatch(
+            /url\(['"]?\/stored\/1['"]?\), url\(['"]?\/stored\/2['"]?\)/,
+        );
+    });
+
+    it('gives players new sources, and downloads what is played', async () => {
+        vi.spyOn(HTMLMediaElement.prototype, 'load').mockReturnValue();
+        await render(`<video><source src="${FILE}.mov" type="video/quicktime"></video>`);
+        const [source] = element.querySelectorAll('source');
+
+        expect(source.getAttribute('src')).toBe(`${FILE}.mov?token=thetoken#brelvomobile-embedded`);
+        expect(source.type).toBe('video/quicktime');
+    });
+
+    it.each([
+        ['of the site', `${SITE}/mod/page/view.php`, true, `${SITE}/mod/page/view.php?key=1`],
+        ['of elsewhere', 'https://other.example/', true, 'https://other.example/'],
+        [
+            'of Vimeo',
+            'https://player.vimeo.com/video/123',
+            true,
+            `${SITE}/media/player/vimeo/wsplayer.php?video=123&token=thetoken`,
+        ],
+        [
+            'of Vimeo on an old site',
+            'https://player.vimeo.com/video/123',
+            false,
+            `${SITE}/media/player/vimeo/wsplayer.php?video=123&token=thetoken&width=560&height=315`,
+        ],
+    ])('loads frames %s as they can be shown', async (_name, src, isNew, shown) => {
+        site.isVersionGreaterEqualThan.mockImplementation((version) => isNew || version !== '3.7');
+        await render(`<iframe src="${src}" width="560" height="315"></iframe>`);
+
+        expect(element.querySelector('iframe')?.src).toBe(shown);
+    });
+
+    it.each([
+        ['a page of the site', `${SITE}/course/view.php?id=2`],
+        ['a site file', FILE],
+        ['another site', 'https://other.example/'],
+    ])('opens a link to %s', async (name, href) => {
+        const openInBrowser = vi.spyOn(TestBed.inject(CoreUtilsProvider), 'openInBrowser').mockReturnValue();
+        await render(`<a href="${href}">x</a>`);
+        const click = new MouseEvent('click', { bubbles: true, cancelable: true });
+        element.querySelector('a')!.dispatchEvent(click);
+        await new Promise((resolve) => setTimeout(resolve));
+
+        expect(click.defaultPrevented).toBe(true);
+        expect(links.handleLink).toHaveBeenCalledWith(href, undefined, undefined, true, true);
+        expect(site.openInBrowserWithAutoLogin.mock.calls).toEqual(name === 'a page of the site' ? [[href]] : []);
+        expect(files.downloadAndOpenFile.mock.calls).toEqual(
+            name === 'a site file' ? [[{ fileurl: href, filename: 'a.png' }]] : [],
+        );
+        expect(openInBrowser.mock.calls).toEqual(name === 'another site' ? [[href]] : []);
+    });
+
+    describe('that is high', () => {
+        const tap = (target: Element = element) =>
+            target.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));
+
+        beforeEach(() => {
+            vi.stubGlobal('innerWidth', 375);
+        });
+
+        afterEach(() => {
+            vi.unstubAllGlobals();
+        });
+
+        it('opens in its place, and closes again', async () => {
+            await render('long', { maxHeight: 80 });
+            expect(element.classList).toContain('core-shortened');
+            expect(element.style.maxHeight).toBe('80px');
+
+            tap();
+            expect(element.classList).not.toContain('core-shortened');
+            tap();
+            expect(element.classList).toContain('core-shortened');
+        });
+
+        it('stays whole on a large window', async () => {
+            vi.stubGlobal('innerWidth', 1024);
+            vi.stubGlobal('innerHeight', 768);
+
+            expect(await render('long', { maxHeight: 80 })).toBe('long');
+        });
+
+        it('is measured again when its loading area has become visible', async () => {
+            height = 0;
+            fixture.nativeElement.id = 'core-loading-content-1';
+            await render('short', { maxHeight: 80 });
+            expect(element.classList).toContain('core-shortened');
+
+            height = 40;
+            const events = TestBed.inject(CoreEventsProvider);
+            events.trigger(CoreEventsProvider.CORE_LOADING_CHANGED, { loaded: true, uniqueId: 'core-loading-content-2' });
+            expect(element.classList).toContain('core-shortened');
+            events.trigger(CoreEventsProvider.CORE_LOADING_CHANGED, { loaded: true, uniqueId: 'core-loading-content-1' });
+            expect(element.innerHTML).toBe('short');
+        });
+
+        it('opens whole in a page of its own when asked to', async () => {
+            const viewText = vi.spyOn(TestBed.inject(CoreTextUtilsProvider), 'viewText').mockResolvedValue();
+            await render('<p>long</p><video src="data:,"></video>', { maxHeight: 80, fullOnClick: true });
+            tap(element.querySelector('video')!);
+            expect(viewText).not.toHaveBeenCalled();
+            tap(element.querySelector('p')!);
+
+            expect(viewText).toHaveBeenCalledWith('Description', '<p>long</p><video src="data:,"></video>', expect.anything());
+        });
+    });
+});
