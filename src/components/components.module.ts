@@ -1,0 +1,33 @@
+import { CoreBSTooltipComponent } from './bs-tooltip/bs-tooltip';
+import { CoreDownloadRefreshComponent } from './download-refresh/download-refresh';
+import { CoreEmptyBoxComponent } from './empty-box/empty-box';
+import { CoreIconComponent } from './icon/icon';
+import { CoreIframeComponent } from './iframe/iframe';
+import { CoreIonTabComponent } from './ion-tabs/ion-tab';
+import { CoreIonTabsComponent } from './ion-tabs/ion-tabs';
+import { CoreLoadingComponent } from './loading/loading';
+import { CoreProgressBarComponent } from './progress-bar/progress-bar';
+
+// The compiler imports the members from where it finds the list.
+export * from './bs-tooltip/bs-tooltip';
+export * from './download-refresh/download-refresh';
+export * from './empty-box/empty-box';
+export * from './icon/icon';
+export * from './iframe/iframe';
+export * from './ion-tabs/ion-tab';
+export * from './ion-tabs/ion-tabs';
+export * from './loading/loading';
+export * from './progress-bar/progress-bar';
+
+/** The components that every screen, and every template of a site, may use. */
+export const CoreComponentsModule = [
+    CoreLoadingComponent,
+    CoreIframeComponent,
+    CoreProgressBarComponent,
+    CoreEmptyBoxComponent,
+    CoreIconComponent,
+    CoreDownloadRefreshComponent,
+    CoreIonTabsComponent,
+    CoreIonTabComponent,
+    CoreBSTooltipComponent,
+] as const;
