@@ -2,10 +2,13 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, globSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { parseArgs } from 'node:util';
 import { gzipSync } from 'node:zlib';
 
+import { buildSync } from 'esbuild';
+
+import type { AppBuild } from '../src/sw/app-files.ts';
 import { writeLanguages } from './lang.ts';
 
 export interface BuildOptions {
@@ -73,12 +76,46 @@ export function build(options: BuildOptions = {}): boolean {
         return false;
     }
 
+    buildWorker(join(appFolder, 'sw.js'), { id: compilationTime, files: listFiles() });
+
     const { files, bytes } = firstLoad();
     console.log(`First load: ${(bytes / 1000).toFixed(0)} kB compressed, in ${files} files.`);
     mkdirSync(dirname(stamp), { recursive: true });
     writeFileSync(stamp, before);
 
     return true;
+}
+
+/** Builds the service worker, which knows the files of the build that it belongs to. */
+export function buildWorker(target: string, content: AppBuild): void {
+    buildSync({
+        entryPoints: [join(root, 'src', 'sw', 'main.sw.ts')],
+        outfile: target,
+        bundle: true,
+        minify: true,
+        format: 'iife',
+        target: 'es2022',
+        define: { QL_BUILD: JSON.stringify(content) },
+        logLevel: 'warning',
+    });
+}
+
+/** What the app needs without a network: each file with the digest of its content. */
+function listFiles(): AppBuild['files'] {
+    const names = globSync('**/*', { cwd: appFolder, withFileTypes: true })
+        .filter((entry) => entry.isFile())
+        .map((entry) => relative(appFolder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
+        .filter((name) => !/(^sw\.js|^3rdpartylicenses\.txt|\.map)$/.test(name))
+        .sort();
+
+    return Object.fromEntries(
+        names.map((name) => [
+            name,
+            createHash('sha256')
+                .update(readFileSync(join(appFolder, name)))
+                .digest('base64'),
+        ]),
+    );
 }
 
 function lastCommit(): string {

@@ -12,7 +12,10 @@ import {
 import { DeviceZip, DeviceZipProgress } from '@device/zip';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreMimetypeUtils } from '@providers/utils/mimetype';
+import { CoreTextUtils } from '@providers/utils/text';
 import { makeSingleton } from '@singletons/core.singletons';
+
+import { cleanFileName, CoreFileFormat, readBlob } from './file-helpers';
 
 export type { DeviceEntry, DirectoryEntry, FileEntry } from '@device/files';
 
@@ -21,36 +24,6 @@ export interface CoreFileProgress {
     loaded: number;
     total: number;
 }
-
-/** Until the text utilities have landed. */
-const textUtils = {
-    concatenatePaths: (left: string, right: string) => `${left.replace(/\/$/, '')}/${right.replace(/^\//, '')}`,
-    decodeURI: (text: string) => {
-        try {
-            return decodeURI(text);
-        } catch {
-            return text;
-        }
-    },
-    decodeURIComponent: (text: string) => {
-        try {
-            return decodeURIComponent(text);
-        } catch {
-            return text;
-        }
-    },
-    removeSpecialCharactersForFiles: (name: string) => name.replace(/[\\/:*?"<>|#%]+/g, '_'),
-    parseJSON: <T>(text: string, defaultValue: T): T => {
-        try {
-            return JSON.parse(text);
-        } catch {
-            return defaultValue;
-        }
-    },
-};
-
-/** The form in which a file is read: one of the `FORMAT` constants of `CoreFileProvider`. */
-export type CoreFileFormat = 0 | 1 | 2 | 3 | 4;
 
 /**
  * The app's one way to its stored files. Paths are relative to the app's data folder and plain text ("sites/1/a b.pdf");
@@ -165,7 +138,7 @@ export class CoreFileProvider {
     addBasePathIfNeeded(path: string): string {
         return this.isFileInAppFolder(path)
             ? path
-            : textUtils.concatenatePaths(this.basePath, path.split('/').map(encodeURIComponent).join('/'));
+            : CoreTextUtils.instance.concatenatePaths(this.basePath, path.split('/').map(encodeURIComponent).join('/'));
     }
 
     /** Whether a path or address lies in the app's folder, as every relative path does. */
@@ -211,7 +184,7 @@ export class CoreFileProvider {
         try {
             await this.files.removeFile(this.basePath, name);
         } catch (error) {
-            const decoded = textUtils.decodeURI(name);
+            const decoded = CoreTextUtils.instance.decodeURI(name);
             if (decoded === name) {
                 throw error;
             }
@@ -308,32 +281,10 @@ export class CoreFileProvider {
     readFileData(fileData: Blob, format?: 0 | 1 | 2): Promise<string>;
     readFileData(fileData: Blob, format: 3): Promise<ArrayBuffer>;
     readFileData<T = unknown>(fileData: Blob, format: 4): Promise<T>;
-    readFileData(fileData: Blob, format: CoreFileFormat = CoreFileProvider.FORMATTEXT): Promise<unknown> {
-        return new Promise((resolve, reject) => {
-            const reader = new FileReader();
-            // On some devices a read never starts.
-            const watchdog = setTimeout(() => reject('Upload cannot start.'), 3000);
-            reader.onloadstart = () => clearTimeout(watchdog);
-            reader.onloadend = () => {
-                clearTimeout(watchdog);
-                if (reader.result === null) {
-                    reject(reader.error ?? { code: null, message: 'READER_ONLOADEND_ERR' });
-                } else if (format === CoreFileProvider.FORMATJSON) {
-                    resolve(this.parseJSON(reader.result as string, 'Error parsing JSON file.'));
-                } else {
-                    resolve(reader.result);
-                }
-            };
-            if (format === CoreFileProvider.FORMATDATAURL) {
-                reader.readAsDataURL(fileData);
-            } else if (format === CoreFileProvider.FORMATBINARYSTRING) {
-                reader.readAsBinaryString(fileData);
-            } else if (format === CoreFileProvider.FORMATARRAYBUFFER) {
-                reader.readAsArrayBuffer(fileData);
-            } else {
-                reader.readAsText(fileData);
-            }
-        });
+    async readFileData(fileData: Blob, format: CoreFileFormat = CoreFileProvider.FORMATTEXT): Promise<unknown> {
+        const content = await readBlob(fileData, format);
+
+        return format === CoreFileProvider.FORMATJSON ? this.parseJSON(content as string, 'Error parsing JSON file.') : content;
     }
 
     /** Writes a whole file, or adds to it, making it and its folders when missing. */
@@ -430,8 +381,8 @@ export class CoreFileProvider {
         try {
             return await run(source, target);
         } catch (error) {
-            const decodedSource = textUtils.decodeURI(source);
-            const decodedTarget = textUtils.decodeURI(target);
+            const decodedSource = CoreTextUtils.instance.decodeURI(source);
+            const decodedTarget = CoreTextUtils.instance.decodeURI(target);
             if (decodedSource === source && decodedTarget === target) {
                 throw error;
             }
@@ -495,7 +446,7 @@ export class CoreFileProvider {
 
     /** A name that no file of the folder has yet, whatever the case of its letters. */
     async getUniqueNameInFolder(dirPath: string, fileName: string, defaultExt?: string): Promise<string> {
-        const clean = (name: string) => textUtils.removeSpecialCharactersForFiles(textUtils.decodeURIComponent(name));
+        const clean = (name: string) => cleanFileName(CoreTextUtils.instance.decodeURIComponent(name));
         let entries: DeviceEntry[];
         try {
             entries = await this.getDirectoryContents(dirPath);
@@ -532,12 +483,12 @@ export class CoreFileProvider {
 
         return this.removeStartingSlash(path.replace(this.basePath, ''))
             .split('/')
-            .map((part) => textUtils.decodeURIComponent(part))
+            .map((part) => CoreTextUtils.instance.decodeURIComponent(part))
             .join('/');
     }
 
     private parseJSON(text: string, message: string): unknown {
-        const value = textUtils.parseJSON<unknown>(text, null);
+        const value = CoreTextUtils.instance.parseJSON<unknown>(text, null);
         if (value === null) {
             throw message;
         }

@@ -11,14 +11,16 @@ import { provideTranslateService } from '@ngx-translate/core';
 import { provideCoreHttpClient } from '@classes/interceptor';
 import { browserDeviceServices } from '@core/emulator/device-services';
 import { DeviceDatabases } from '@device/databases';
+import { DeviceFiles } from '@device/files';
 import { setSingletonsInjector } from '@singletons/core.singletons';
 
 import { MemoryDatabases } from './databases';
+import { MemoryFiles } from './files';
 import { testOverlays } from './overlays';
 
 /**
- * What a test of a service needs: the app's services as they are, on databases in memory, dialogs that are only noted, and the facades reading from the
- * test's own injector. Append providers to replace any of it.
+ * What a test of a service needs: the app's services as they are, on databases and files in memory, dialogs that are only
+ * noted, and the facades reading from the test's own injector. Append providers to replace any of it.
  */
 export function provideTesting(): (Provider | EnvironmentProviders)[] {
     return [
@@ -28,6 +30,7 @@ export function provideTesting(): (Provider | EnvironmentProviders)[] {
         browserDeviceServices,
         { provide: DeviceDatabases, useClass: MemoryDatabases },
         testOverlays,
+        { provide: DeviceFiles, useClass: MemoryFiles },
         provideEnvironmentInitializer(() => setSingletonsInjector(inject(Injector))),
     ];
 }

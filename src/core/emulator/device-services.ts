@@ -8,6 +8,9 @@ import { DeviceCredentials } from '@device/credentials';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceDiagnostic } from '@device/diagnostic';
 import { DeviceFrameScripts } from '@device/frame-scripts';
+import { DeviceFileOpener } from '@device/file-opener';
+import { DeviceFileTransfer } from '@device/file-transfer';
+import { DeviceFiles } from '@device/files';
 import { DeviceGeolocation } from '@device/geolocation';
 import { DeviceGlobalization } from '@device/globalization';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
@@ -21,6 +24,7 @@ import { DeviceQRScanner } from '@device/qr-scanner';
 import { DeviceScreenOrientation } from '@device/screen-orientation';
 import { DeviceSplashScreen } from '@device/splash-screen';
 import { DeviceStatusBar } from '@device/status-bar';
+import { DeviceZip } from '@device/zip';
 
 import { BrowserInformation } from './classes/browser-information';
 import {
@@ -36,6 +40,9 @@ import { ClipboardMock } from './classes/clipboard';
 import { BrowserCredentials } from './classes/credentials';
 import { BrowserDatabases } from './classes/databases';
 import { BrowserFrameScripts } from './classes/frame-scripts';
+import { FileMock } from './classes/file';
+import { FileOpenerMock } from './classes/file-opener';
+import { FileTransferMock } from './classes/file-transfer';
 import { BrowserDiagnostic, GeolocationMock } from './classes/geolocation';
 import { GlobalizationMock } from './classes/globalization';
 import { BrowserInAppBrowser } from './classes/in-app-browser';
@@ -44,6 +51,7 @@ import { LocalNotificationsMock } from './classes/local-notifications';
 import { NetworkMock } from './classes/network';
 import { BadgeMock, PushMock } from './classes/push';
 import { BrowserQRScanner } from './classes/qr-scanner';
+import { ZipMock } from './classes/zip';
 
 /**
  * What stands behind each device ability in a browser. The only place that chooses: phone plug-ins and the desktop shell
@@ -58,6 +66,9 @@ export const browserDeviceServices: Provider[] = [
     { provide: DeviceDatabases, useClass: BrowserDatabases },
     { provide: DeviceDiagnostic, useClass: BrowserDiagnostic },
     { provide: DeviceFrameScripts, useClass: BrowserFrameScripts },
+    { provide: DeviceFileOpener, useClass: FileOpenerMock },
+    { provide: DeviceFileTransfer, useClass: FileTransferMock },
+    { provide: DeviceFiles, useClass: FileMock },
     { provide: DeviceGeolocation, useClass: GeolocationMock },
     { provide: DeviceGlobalization, useClass: GlobalizationMock },
     { provide: DeviceInAppBrowser, useClass: BrowserInAppBrowser },
@@ -71,6 +82,7 @@ export const browserDeviceServices: Provider[] = [
     { provide: DeviceScreenOrientation, useClass: BrowserScreenOrientation },
     { provide: DeviceSplashScreen, useClass: BrowserSplashScreen },
     { provide: DeviceStatusBar, useClass: BrowserStatusBar },
+    { provide: DeviceZip, useClass: ZipMock },
 ];
 
 /** What a browser needs besides, once the app starts. */

@@ -2,10 +2,13 @@ import { afterNextRender, inject, Injector, NgModule } from '@angular/core';
 import { Platform } from '@ionic/angular';
 
 import { DeviceAppWindow } from '@device/app-window';
+import { DeviceFiles } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
+import { CoreFileProvider } from '@providers/file';
 import { CoreInitDelegate } from '@providers/init';
 
 import { LocalNotificationsMock } from './classes/local-notifications';
+import { AppWorker } from './classes/app-worker';
 import { CoreEmulatorHelperProvider } from './providers/helper';
 
 declare global {
@@ -38,8 +41,13 @@ export class CoreEmulatorModule {
         appWindow.focused.subscribe(() => platform.resume.next());
         appWindow.left.subscribe(() => platform.pause.next());
 
+        inject(AppWorker).start();
+
         const helper = inject(CoreEmulatorHelperProvider);
         helper.registerLoad(() => injector.get(LocalNotificationsMock).load());
+        const files = inject(DeviceFiles);
+        const fileProvider = inject(CoreFileProvider);
+        helper.registerLoad(async () => fileProvider.setHTMLBasePath(await files.load()));
         inject(CoreInitDelegate).registerProcess(helper);
     }
 }

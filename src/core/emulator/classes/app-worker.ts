@@ -1,0 +1,74 @@
+import { Injectable } from '@angular/core';
+
+import { CoreConfigConstants } from '@configconstants';
+
+/** The service worker (`src/sw`): it gives stored files their addresses, and opens the app without a network. */
+@Injectable({ providedIn: 'root' })
+export class AppWorker {
+    private control?: Promise<void>;
+
+    /** Registers the worker. Nothing waits for it but those who hand out addresses of stored files. */
+    start(): void {
+        this.control ??= this.takeControl();
+    }
+
+    /** Completes when the worker answers for stored files, or cannot. Never fails. */
+    inControl(): Promise<void> {
+        return this.control ?? Promise.resolve();
+    }
+
+    private async takeControl(): Promise<void> {
+        const workers = navigator.serviceWorker;
+        if (!workers) {
+            return;
+        }
+        const controlled = new Promise<void>((resolve) => {
+            if (workers.controller) {
+                resolve();
+            } else {
+                workers.addEventListener('controllerchange', () => resolve(), { once: true });
+            }
+        });
+        workers.addEventListener('message', ({ data }) => {
+            if (data?.type === 'otherbuild') {
+                this.reloadOnce(data.build);
+            }
+        });
+        const registered = workers
+            .register(`sw.js?stored=${encodeURIComponent(CoreConfigConstants.storedfilesprefix)}`)
+            .then(() => workers.ready)
+            .then(({ active }) => {
+                // A page that was reloaded past the cache is left alone by its worker until it asks.
+                active?.postMessage({ type: 'claim', build: CoreConfigConstants.compilationtime });
+                this.keepApp(active);
+            });
+
+        await Promise.race([
+            controlled,
+            registered.catch((error) => console.warn('No service worker:', error)).then(() => wait(3000)),
+        ]);
+    }
+
+    /** The page and its worker come from two builds, which do not mix: a fresh page is of the worker's build. */
+    private reloadOnce(build: number): void {
+        const key = 'CoreReloadedForBuild';
+        if (sessionStorage.getItem(key) !== String(build)) {
+            sessionStorage.setItem(key, String(build));
+            location.reload();
+        }
+    }
+
+    /** Lets the worker fetch what the app needs without a network, once the first screen has what it needs. */
+    private keepApp(worker: ServiceWorker | null): void {
+        const run = () => worker?.postMessage({ type: 'keep' });
+        if ('requestIdleCallback' in window) {
+            requestIdleCallback(run, { timeout: 5000 });
+        } else {
+            setTimeout(run, 2000);
+        }
+    }
+}
+
+function wait(milliseconds: number): Promise<void> {
+    return new Promise((resolve) => setTimeout(resolve, milliseconds));
+}

@@ -1,0 +1,152 @@
+/** An entry of an archive. */
+export interface ZipEntry {
+    /** As the archive writes it: folders are divided by "/", and the name of a folder ends with it. */
+    name: string;
+    isFolder: boolean;
+    /** Its content, unpacked while it is read. */
+    stream(): Promise<ReadableStream<Uint8Array<ArrayBuffer>>>;
+}
+
+const endRecord = 0x06054b50;
+const longEndRecord = 0x06064b50;
+const longEndLocator = 0x07064b50;
+const fileRecord = 0x02014b50;
+const localRecord = 0x04034b50;
+
+/** Lists an archive's entries. Only its list is read into memory, so the size of the archive does not matter. */
+export async function readZip(archive: Blob): Promise<ZipEntry[]> {
+    const list = await findList(archive);
+    const view = await read(archive, list.offset, list.offset + list.size);
+    const entries: ZipEntry[] = [];
+
+    for (let at = 0, count = 0; count < list.count; count++) {
+        if (at + 46 > view.byteLength || view.getUint32(at, true) !== fileRecord) {
+            throw new Error('The list of files in the archive is damaged.');
+        }
+        const flags = view.getUint16(at + 8, true);
+        const method = view.getUint16(at + 10, true);
+        const nameLength = view.getUint16(at + 28, true);
+        const extraLength = view.getUint16(at + 30, true);
+        const commentLength = view.getUint16(at + 32, true);
+        const name = decodeName(new Uint8Array(view.buffer, at + 46, nameLength));
+        // Where a number does not fit, the real ones follow one another in an extra field, in this order.
+        const [unpackedSize, size, offset] = readLongNumbers(
+            view,
+            [view.getUint32(at + 24, true), view.getUint32(at + 20, true), view.getUint32(at + 42, true)],
+            at + 46 + nameLength,
+            extraLength,
+        );
+
+        entries.push({
+            name,
+            isFolder: name.endsWith('/'),
+            stream: () => openEntry(archive, { flags, method, size, unpackedSize, offset }),
+        });
+        at += 46 + nameLength + extraLength + commentLength;
+    }
+
+    return entries;
+}
+
+async function findList(archive: Blob): Promise<{ offset: number; size: number; count: number }> {
+    // Behind the end record there may be a comment.
+    const from = Math.max(0, archive.size - 22 - 0xffff);
+    const tail = await read(archive, from, archive.size);
+    let at = tail.byteLength - 22;
+    while (at >= 0 && tail.getUint32(at, true) !== endRecord) {
+        at--;
+    }
+    if (at < 0) {
+        throw new Error('The file is not an archive.');
+    }
+    if (at >= 20 && tail.getUint32(at - 20, true) === longEndLocator) {
+        const offset = Number(tail.getBigUint64(at - 12, true));
+        const end = await read(archive, offset, offset + 56);
+        if (end.byteLength === 56 && end.getUint32(0, true) === longEndRecord) {
+            return {
+                count: Number(end.getBigUint64(32, true)),
+                size: Number(end.getBigUint64(40, true)),
+                offset: Number(end.getBigUint64(48, true)),
+            };
+        }
+    }
+
+    return {
+        count: tail.getUint16(at + 10, true),
+        size: tail.getUint32(at + 12, true),
+        offset: tail.getUint32(at + 16, true),
+    };
+}
+
+function readLongNumbers(view: DataView, numbers: number[], from: number, length: number): number[] {
+    for (let at = from; at + 4 <= from + length; at += 4 + view.getUint16(at + 2, true)) {
+        if (view.getUint16(at, true) === 1) {
+            let next = at + 4;
+
+            return numbers.map((number) => {
+                if (number !== 0xffffffff) {
+                    return number;
+                }
+                next += 8;
+
+                return Number(view.getBigUint64(next - 8, true));
+            });
+        }
+    }
+
+    return numbers;
+}
+
+async function openEntry(
+    archive: Blob,
+    entry: { flags: number; method: number; size: number; unpackedSize: number; offset: number },
+): Promise<ReadableStream<Uint8Array<ArrayBuffer>>> {
+    const header = await read(archive, entry.offset, entry.offset + 30);
+    if (header.byteLength < 30 || header.getUint32(0, true) !== localRecord) {
+        throw new Error('A file in the archive is damaged.');
+    }
+    if (entry.flags & 1) {
+        throw new Error('The archive is encrypted.');
+    }
+    const start = entry.offset + 30 + header.getUint16(26, true) + header.getUint16(28, true);
+    const content = archive.slice(start, start + entry.size).stream() as ReadableStream<Uint8Array<ArrayBuffer>>;
+    if (entry.method === 0) {
+        return content.pipeThrough(expectLength(entry.unpackedSize));
+    }
+    if (entry.method === 8) {
+        return content.pipeThrough(new DecompressionStream('deflate-raw')).pipeThrough(expectLength(entry.unpackedSize));
+    }
+    throw new Error('The archive is packed in a way that is not known.');
+}
+
+/** Fails when more or less comes than the archive's list says. */
+function expectLength(expected: number): TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>> {
+    let length = 0;
+    const check = (isWrong: boolean) => {
+        if (isWrong) {
+            throw new Error('A file in the archive is damaged.');
+        }
+    };
+
+    return new TransformStream({
+        transform: (chunk, controller) => {
+            length += chunk.length;
+            check(length > expected);
+            controller.enqueue(chunk);
+        },
+        flush: () => check(length !== expected),
+    });
+}
+
+async function read(archive: Blob, from: number, to: number): Promise<DataView<ArrayBuffer>> {
+    return new DataView(await archive.slice(from, to).arrayBuffer());
+}
+
+/** Many archives hold names in UTF-8 without saying so. What is not UTF-8 is taken for the Latin alphabet's bytes. */
+function decodeName(bytes: Uint8Array<ArrayBuffer>): string {
+    try {
+        return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+    } catch {
+        return new TextDecoder('windows-1252').decode(bytes);
+    }
+}

@@ -1,0 +1,88 @@
+/** One build of the app: its files by name, each with the SHA-256 of its content. */
+export interface AppBuild {
+    id: number;
+    files: Record<string, string>;
+}
+
+const cacheName = 'app';
+
+/**
+ * Keeps the files of one build, so that the app opens without a network. Files are kept under their content's digest: what
+ * two builds share is fetched once, and no file of one build is ever taken for that of another.
+ */
+export class AppFiles {
+    private whole?: Promise<boolean>;
+    private filling?: Promise<void>;
+
+    constructor(
+        private readonly build: AppBuild,
+        private readonly base: string,
+    ) {}
+
+    /** The build's name for an address; nothing when the file is not the app's own. */
+    nameOf(url: URL): string | undefined {
+        const address = url.origin + url.pathname;
+        const name = address === this.base ? 'index.html' : address.slice(this.base.length);
+
+        return address.startsWith(this.base) && Object.hasOwn(this.build.files, name) ? name : undefined;
+    }
+
+    /** Fetches what is missing. Fails when the server holds another build by now. */
+    async keep(): Promise<void> {
+        this.filling ??= this.fill().finally(() => (this.filling = undefined));
+        await this.filling;
+        this.whole = undefined;
+    }
+
+    /** The kept file; nothing until the whole build is kept, since half of it would be mixed with another. */
+    async find(name: string): Promise<Response | undefined> {
+        this.whole ??= this.isWhole();
+
+        return (await this.whole) ? (await caches.open(cacheName)).match(this.keyOf(name)) : undefined;
+    }
+
+    /** Removes what belongs to other builds. */
+    async removeOthers(): Promise<void> {
+        const cache = await caches.open(cacheName);
+        const own = new Set([...Object.keys(this.build.files).map((name) => this.keyOf(name)), this.mark]);
+        await Promise.all((await cache.keys()).filter(({ url }) => !own.has(url)).map((request) => cache.delete(request)));
+    }
+
+    private get mark(): string {
+        return `${this.base}?whole=${this.build.id}`;
+    }
+
+    private keyOf(name: string): string {
+        return `${this.base}${name}?${encodeURIComponent(this.build.files[name])}`;
+    }
+
+    private async isWhole(): Promise<boolean> {
+        return !!(await (await caches.open(cacheName)).match(this.mark));
+    }
+
+    private async fill(): Promise<void> {
+        if (await this.isWhole()) {
+            return;
+        }
+        const cache = await caches.open(cacheName);
+        const names = Object.keys(this.build.files);
+        const fetchNext = async (): Promise<void> => {
+            for (let name = names.pop(); name !== undefined; name = names.pop()) {
+                const key = this.keyOf(name);
+                if (await cache.match(key)) {
+                    continue;
+                }
+                const response = await fetch(this.base + name, {
+                    cache: 'no-cache',
+                    integrity: `sha256-${this.build.files[name]}`,
+                });
+                if (!response.ok) {
+                    throw new Error(`${name}: ${response.status}`);
+                }
+                await cache.put(key, response);
+            }
+        };
+        await Promise.all(Array.from({ length: 6 }, fetchNext));
+        await cache.put(this.mark, new Response());
+    }
+}

@@ -1,0 +1,98 @@
+// The service worker: serves stored files under their own addresses, and the app itself when there is no network.
+import { AppBuild, AppFiles } from './app-files';
+import { serveStoredFile } from './stored-files';
+
+/** Put in by the build. */
+declare const QL_BUILD: AppBuild;
+
+interface WorkerEvent extends Event {
+    waitUntil(work: Promise<unknown>): void;
+}
+
+interface WorkerFetchEvent extends WorkerEvent {
+    request: Request;
+    respondWith(response: Promise<Response>): void;
+}
+
+interface WorkerMessageEvent extends WorkerEvent {
+    data: { type: 'claim'; build: number } | { type: 'keep' } | { type: 'takeover' };
+    source: { postMessage(message: unknown): void } | null;
+}
+
+interface WorkerScope {
+    registration: ServiceWorkerRegistration;
+    clients: {
+        claim(): Promise<void>;
+        matchAll(options: { type: 'window'; includeUncontrolled: boolean }): Promise<{ frameType: string }[]>;
+    };
+    skipWaiting(): Promise<void>;
+    addEventListener(type: 'install' | 'activate', listener: (event: WorkerEvent) => void): void;
+    addEventListener(type: 'fetch', listener: (event: WorkerFetchEvent) => void): void;
+    addEventListener(type: 'message', listener: (event: WorkerMessageEvent) => void): void;
+}
+
+const worker = self as unknown as WorkerScope;
+const base = new URL('.', location.href).href;
+const storedBase = new URL(new URL(location.href).searchParams.get('stored') ?? 'stored/', base).href;
+const app = new AppFiles(QL_BUILD, base);
+
+worker.addEventListener('install', (event) => {
+    // The first worker starts at once, for the stored files; it fetches the app when the page has what it needs. A later one
+    // comes with all of its build, and waits until the pages of the one before are closed.
+    event.waitUntil(worker.registration.active ? app.keep() : worker.skipWaiting());
+});
+
+worker.addEventListener('activate', (event) => {
+    event.waitUntil(Promise.all([worker.clients.claim(), app.removeOthers()]));
+});
+
+worker.addEventListener('message', (event) => {
+    const { data, source } = event;
+    if (data.type === 'claim') {
+        // A page that came from the server while this worker slept may be of a later build.
+        if (data.build === QL_BUILD.id) {
+            event.waitUntil(worker.clients.claim());
+        } else {
+            source?.postMessage({ type: 'otherbuild', build: QL_BUILD.id });
+        }
+    } else if (data.type === 'takeover') {
+        event.waitUntil(worker.skipWaiting());
+    } else if (data.type === 'keep') {
+        event.waitUntil(app.keep().catch((error) => console.warn('The app cannot be kept for offline use yet:', error)));
+    }
+});
+
+worker.addEventListener('fetch', (event) => {
+    const { request } = event;
+    const url = new URL(request.url);
+    const address = url.origin + url.pathname;
+    if (address.startsWith(storedBase)) {
+        event.respondWith(
+            navigator.storage.getDirectory().then((root) => serveStoredFile(request, address.slice(storedBase.length), root)),
+        );
+
+        return;
+    }
+
+    const name = request.method === 'GET' ? app.nameOf(url) : undefined;
+    if (name) {
+        event.respondWith(serveApp(name, request));
+    }
+});
+
+async function serveApp(name: string, request: Request): Promise<Response> {
+    if (request.mode === 'navigate' && worker.registration.waiting && (await isOnlyPage())) {
+        // The one page there is gives way, so the new build can take over before anything of the old one is loaded.
+        worker.registration.waiting.postMessage({ type: 'takeover' });
+
+        return new Response('', { headers: { Refresh: '0' } });
+    }
+
+    return (await app.find(name)) ?? fetch(request);
+}
+
+async function isOnlyPage(): Promise<boolean> {
+    const pages = await worker.clients.matchAll({ type: 'window', includeUncontrolled: true });
+
+    return pages.filter(({ frameType }) => frameType === 'top-level').length <= 1;
+}
