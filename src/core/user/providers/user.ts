@@ -1,0 +1,329 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreError } from '@classes/error';
+import { CoreSite } from '@classes/site';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { CoreUserBasicData, CoreUserParticipants, CoreUserPreferenceChange, CoreUserProfile } from './records';
+
+const USERS_TABLE = 'users';
+
+/** Reads people and their preferences, and keeps names and pictures of everyone met for when there is no network. */
+@Service()
+export class CoreUserProvider {
+    static readonly ROOT_CACHE_KEY = 'bvUser:';
+    /** Page size of lists of participants. */
+    static readonly PARTICIPANTS_LIST_LIMIT = 50;
+    static readonly PROFILE_REFRESHED = 'CoreUserProfileRefreshed';
+    static readonly PROFILE_PICTURE_UPDATED = 'CoreUserProfilePictureUpdated';
+
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreUserProvider');
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    constructor() {
+        void this.sites.registerSiteSchema({
+            name: 'CoreUserProvider',
+            version: 1,
+            canBeCleared: [USERS_TABLE],
+            tables: [
+                {
+                    name: USERS_TABLE,
+                    columns: [
+                        { name: 'id', type: 'INTEGER', primaryKey: true },
+                        { name: 'fullname', type: 'TEXT' },
+                        { name: 'profileimageurl', type: 'TEXT' },
+                    ],
+                },
+            ],
+        });
+    }
+
+    // Profiles.
+
+    /** @param forceLocal Whether the stored name and picture will do, so that no request is made for them. */
+    async getProfile(userId: number, courseId?: number, forceLocal = false, siteId?: string): Promise<CoreUserProfile> {
+        siteId = siteId || this.sites.getCurrentSiteId();
+        const fromSite = () => this.getUserFromWS(userId, courseId, siteId);
+        const stored = () => this.getUserFromLocalDb(userId, siteId);
+
+        return forceLocal ? stored().catch(fromSite) : fromSite().catch(stored);
+    }
+
+    async getUserFromWS(userId: number, courseId?: number, siteId?: string): Promise<CoreUserProfile> {
+        const site = await this.sites.getSite(siteId);
+        const preSets = { cacheKey: this.getUserCacheKey(userId), updateFrequency: CoreSite.FREQUENCY_RARELY };
+        const [user] =
+            courseId && courseId !== site.getSiteHomeId()
+                ? await site.read<CoreUserProfile[]>(
+                      'core_user_get_course_user_profiles',
+                      { userlist: [{ userid: userId, courseid: courseId }] },
+                      preSets,
+                  )
+                : await site.read<CoreUserProfile[]>('core_user_get_users_by_field', { field: 'id', values: [userId] }, preSets);
+        if (!user) {
+            throw new CoreError('Cannot retrieve user info.');
+        }
+        if (user.country) {
+            user.country = this.utils.getCountryName(user.country);
+        }
+        this.keep([user], site.getId());
+
+        return user;
+    }
+
+    async getUserFromLocalDb(userId: number, siteId?: string): Promise<CoreUserBasicData> {
+        const db = await this.sites.getSiteDb(siteId);
+
+        return db.getRecord<CoreUserBasicData>(USERS_TABLE, { id: userId }).catch(() => {
+            throw new CoreError();
+        });
+    }
+
+    async invalidateUserCache(userId: number, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+
+        return site.invalidateWsCacheForKey(this.getUserCacheKey(userId));
+    }
+
+    async storeUser(userId: number, fullname: string, avatar?: string, siteId?: string): Promise<void> {
+        const db = await this.sites.getSiteDb(siteId);
+        await db.insertRecord(USERS_TABLE, { id: userId, fullname, profileimageurl: avatar });
+    }
+
+    /** Records without an id are left out. */
+    async storeUsers(
+        users: readonly { id?: number | string; fullname?: string; profileimageurl?: string }[],
+        siteId?: string,
+    ): Promise<void> {
+        const rows = users
+            .map(({ id, fullname, profileimageurl }) => ({ id: parseInt(String(id), 10), fullname, profileimageurl }))
+            .filter(({ id }) => !isNaN(id));
+        const db = await this.sites.getSiteDb(siteId);
+        await db.insertRecords(USERS_TABLE, rows);
+    }
+
+    async deleteStoredUser(userId: number, siteId?: string): Promise<void> {
+        if (typeof userId !== 'number' || isNaN(userId)) {
+            throw new CoreError();
+        }
+        const site = await this.sites.getSite(siteId);
+        await Promise.all([
+            this.invalidateUserCache(userId, site.getId()),
+            site.getDb().deleteRecords(USERS_TABLE, { id: userId }),
+        ]);
+    }
+
+    // Participants.
+
+    async getParticipants(
+        courseId: number,
+        limitFrom = 0,
+        limitNumber = CoreUserProvider.PARTICIPANTS_LIST_LIMIT,
+        siteId?: string,
+        ignoreCache = false,
+    ): Promise<CoreUserParticipants> {
+        const site = await this.sites.getSite(siteId);
+        const participants = await site.read<CoreUserProfile[]>(
+            'core_enrol_get_enrolled_users',
+            {
+                courseid: courseId,
+                options: [
+                    { name: 'limitfrom', value: limitFrom },
+                    { name: 'limitnumber', value: limitNumber },
+                    { name: 'sortby', value: 'siteorder' },
+                ],
+            },
+            {
+                cacheKey: this.getParticipantsListCacheKey(courseId),
+                updateFrequency: CoreSite.FREQUENCY_RARELY,
+                ...(ignoreCache ? { getFromCache: false, emergencyCache: false } : {}),
+            },
+        );
+        this.keep(participants, site.getId());
+
+        return { participants, canLoadMore: participants.length >= limitNumber };
+    }
+
+    /** @param page From 0. */
+    async searchParticipants(
+        courseId: number,
+        search: string,
+        searchAnywhere = true,
+        page = 0,
+        perPage = CoreUserProvider.PARTICIPANTS_LIST_LIMIT,
+        siteId?: string,
+    ): Promise<CoreUserParticipants> {
+        const site = await this.sites.getSite(siteId);
+        const participants = await site.read<CoreUserProfile[]>(
+            'core_enrol_search_users',
+            { courseid: courseId, search, searchanywhere: searchAnywhere ? 1 : 0, page, perpage: perPage },
+            { getFromCache: false },
+        );
+        this.keep(participants, site.getId());
+
+        return { participants, canLoadMore: participants.length >= perPage };
+    }
+
+    async invalidateParticipantsList(courseId: number, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+
+        return site.invalidateWsCacheForKey(this.getParticipantsListCacheKey(courseId));
+    }
+
+    /** Whether the user may see who takes part in the course. */
+    async isPluginEnabledForCourse(courseId: number, siteId?: string): Promise<boolean> {
+        if (!courseId) {
+            throw new CoreError();
+        }
+
+        return this.utils.promiseWorks(this.getParticipants(courseId, 0, 1, siteId));
+    }
+
+    canSearchParticipantsInSite(): boolean {
+        return this.sites.wsAvailableInCurrentSite('core_enrol_search_users');
+    }
+
+    async logParticipantsView(courseId: number, siteId?: string): Promise<unknown> {
+        const site = await this.sites.getSite(siteId);
+
+        return site.write('core_user_view_user_list', { courseid: courseId });
+    }
+
+    // Prefetch.
+
+    /** Fetches profiles with their pictures. Never fails. */
+    async prefetchProfiles(userIds: readonly (number | string | null)[], courseId?: number, siteId?: string): Promise<void> {
+        siteId = siteId || this.sites.getCurrentSiteId();
+        const ids = new Set(userIds.map(Number).filter((id) => id > 0));
+        await Promise.all(
+            [...ids].map(async (id) => {
+                try {
+                    const { profileimageurl } = await this.getProfile(id, courseId, false, siteId);
+                    if (profileimageurl) {
+                        await this.filepool.addToQueueByUrl(siteId, profileimageurl);
+                    }
+                } catch (error) {
+                    this.logger.warn(`Ignore error when prefetching user ${id}`, error);
+                }
+            }),
+        );
+    }
+
+    /** Fetches the pictures whose addresses stand in a property of the entries. Never fails. */
+    async prefetchUserAvatars<Name extends string>(
+        entries: readonly { [property in Name]?: string | null }[],
+        propertyName: Name,
+        siteId?: string,
+    ): Promise<void> {
+        siteId = siteId || this.sites.getCurrentSiteId();
+        const urls = new Map(entries.map((entry) => [entry[propertyName], entry]));
+        await Promise.all(
+            [...urls].map(async ([url, entry]) => {
+                if (url) {
+                    await this.filepool.addToQueueByUrl(siteId, url).catch((error: unknown) => {
+                        this.logger.warn(`Ignore error when prefetching user avatar ${url}`, entry, error);
+                    });
+                }
+            }),
+        );
+    }
+
+    // Pictures and views.
+
+    /**
+     * Gives the address of the new picture.
+     *
+     * @param draftItemId Where the picture was uploaded to.
+     */
+    async changeProfilePicture(draftItemId: number, userId: number): Promise<string> {
+        const site = await this.sites.getSite();
+        const { success, profileimageurl } = await site.write<{ success: boolean; profileimageurl?: string }>(
+            'core_user_update_picture',
+            { draftitemid: draftItemId, delete: 0, userid: userId },
+        );
+        if (!success) {
+            throw new CoreError();
+        }
+
+        return profileimageurl ?? '';
+    }
+
+    isUpdatePictureDisabledInSite(site = this.sites.getCurrentSite()): boolean {
+        return site?.isFeatureDisabled('CoreUserDelegate_picture') ?? false;
+    }
+
+    /** Tells the site that a profile was seen. Its error codes say whether the user is deleted, or not in the course. */
+    async logView(userId: number, courseId?: number, _name?: string): Promise<unknown> {
+        const site = await this.sites.getSite();
+
+        return site.write('core_user_view_user_profile', { userid: userId, ...(courseId ? { courseid: courseId } : {}) });
+    }
+
+    // Preferences, on the site only.
+
+    async getUserPreferenceOnline(name: string, siteId?: string): Promise<string | null> {
+        const site = await this.sites.getSite(siteId);
+        const { preferences } = await site.read<{ preferences: { name: string; value: string | null }[] }>(
+            'core_user_get_user_preferences',
+            { name },
+            { cacheKey: this.getUserPreferenceCacheKey(name), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+        );
+
+        return preferences[0]?.value ?? null;
+    }
+
+    async invalidateUserPreference(name: string, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+
+        return site.invalidateWsCacheForKey(this.getUserPreferenceCacheKey(name));
+    }
+
+    /** @param disableNotifications Switches all notifications off or on, when given. */
+    async updateUserPreferences(
+        preferences: readonly CoreUserPreferenceChange[],
+        disableNotifications?: boolean,
+        userId?: number,
+        siteId?: string,
+    ): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        await site.write(
+            'core_user_update_user_preferences',
+            {
+                userid: userId || site.getUserId(),
+                preferences,
+                ...(disableNotifications === undefined ? {} : { emailstop: disableNotifications ? 1 : 0 }),
+            },
+            { responseExpected: false },
+        );
+    }
+
+    /** @param value Null unsets the preference. */
+    updateUserPreference(name: string, value: string | number | null, siteId?: string): Promise<void> {
+        return this.updateUserPreferences([{ type: name, value }], undefined, undefined, siteId);
+    }
+
+    protected getUserCacheKey(userId: number): string {
+        return `${CoreUserProvider.ROOT_CACHE_KEY}data:${userId}`;
+    }
+
+    protected getParticipantsListCacheKey(courseId: number): string {
+        return `${CoreUserProvider.ROOT_CACHE_KEY}list:${courseId}`;
+    }
+
+    protected getUserPreferenceCacheKey(name: string): string {
+        return `${CoreUserProvider.ROOT_CACHE_KEY}preference:${name}`;
+    }
+
+    /** Stores users beside the work at hand, which does not depend on it. */
+    private keep(users: CoreUserProfile[], siteId: string): void {
+        this.storeUsers(users, siteId).catch((error: unknown) => this.logger.warn('Users could not be stored.', error));
+    }
+}
+
+export class CoreUser extends makeSingleton(CoreUserProvider) {}
