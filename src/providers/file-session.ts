@@ -1,10 +1,12 @@
 import { Service } from '@angular/core';
 
 import { FileEntry } from '@device/files';
+import { CoreSites } from '@providers/sites';
+import { CoreWSExternalFile } from '@providers/ws/records';
 import { makeSingleton } from '@singletons/core.singletons';
 
 /** A file of a form: a record of the site for one that is there already, or an entry of the device. */
-export type CoreFileSessionFile = FileEntry | { fileurl?: string; filename?: string };
+export type CoreFileSessionFile = FileEntry | CoreWSExternalFile;
 
 /**
  * Keeps the files that are attached to a form while it is edited, one list for each file area. Lists are shared with
@@ -55,8 +57,8 @@ export class CoreFileSessionProvider {
         this.files.set(this.getKey(component, id, siteId), newFiles);
     }
 
-    private getKey(component: string, id: string | number, siteId = ''): string {
-        return JSON.stringify([siteId, component, String(id)]);
+    private getKey(component: string, id: string | number, siteId?: string): string {
+        return JSON.stringify([siteId || CoreSites.instance.getCurrentSiteId(), component, String(id)]);
     }
 }
 
