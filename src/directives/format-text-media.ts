@@ -4,6 +4,7 @@ import { NavController } from '@app/nav/nav-controller';
 import { CoreSite } from '@classes/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AWAITED_SOURCE } from '@providers/utils/dom-html';
 import { CoreFrameElement, CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -58,7 +59,13 @@ export class CoreFormatTextMedia {
                 this.adaptImage(image);
             }
         }
-        content.querySelectorAll('a, image, [style*="http" i]:not(img, audio, video)').forEach(addExternalContent);
+        for (const element of content.querySelectorAll('a[href], image, [style*="http" i]:not(img, audio, video)')) {
+            // Most links lead to no file.
+            const href = element.getAttribute('href') ?? element.getAttribute('xlink:href') ?? '';
+            if (element.hasAttribute('style') || this.urls.isDownloadableUrl(href)) {
+                addExternalContent(element);
+            }
+        }
         for (const media of content.querySelectorAll<HTMLMediaElement>('audio, video')) {
             this.treatMedia(media, addExternalContent);
         }
@@ -120,6 +127,7 @@ export class CoreFormatTextMedia {
         const poster = element.getAttribute('poster');
         if (isReplaced) {
             element.removeAttribute('src');
+            element.setAttribute(AWAITED_SOURCE, '');
         }
 
         return async () => {
@@ -134,6 +142,11 @@ export class CoreFormatTextMedia {
             });
             if (isReplaced && !isTreated) {
                 element.setAttribute('src', src);
+            }
+            element.removeAttribute(AWAITED_SOURCE);
+            if (!element.isConnected) {
+                // Nothing will come of it, which somebody may be waiting to hear.
+                element.dispatchEvent(new Event('error'));
             }
         };
     }

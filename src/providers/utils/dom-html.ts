@@ -99,9 +99,14 @@ export function extractUrlsFromCSS(code: string): string[] {
     return [...urls].map(([, , quoted, bare]) => quoted ?? bare);
 }
 
+/** Marks media whose address is still being looked up. */
+export const AWAITED_SOURCE = 'data-core-awaited-source';
+
 /** Resolves when all images inside have loaded or failed, with whether there was any to wait for. */
 export async function waitForImages(element: HTMLElement): Promise<boolean> {
-    const loading = [...element.querySelectorAll('img')].filter((image) => !image.complete);
+    const loading = [...element.querySelectorAll('img')].filter((image) => !image.complete || image.hasAttribute(AWAITED_SOURCE));
+    // Otherwise those out of sight would wait for the user.
+    loading.forEach((image) => (image.loading = 'eager'));
     await Promise.all(
         loading.map(
             (image) =>

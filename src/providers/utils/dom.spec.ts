@@ -283,6 +283,20 @@ describe('CoreDomUtilsProvider', () => {
             expect(to.innerHTML).toBe('1<b>2</b>3<i>4</i>');
         });
 
+        it('waits for images, also for those whose address is still looked up', async () => {
+            const element = document.createElement('div');
+            element.innerHTML = '<img><img data-core-awaited-source>';
+            const waited = vi.fn();
+            void dom.waitForImages(element).then(waited);
+            await Promise.resolve();
+            expect(waited).not.toHaveBeenCalled();
+
+            element.children[1].dispatchEvent(new Event('error'));
+            await vi.waitUntil(() => waited.mock.calls.length);
+            expect(waited).toHaveBeenCalledWith(true);
+            await expect(dom.waitForImages(document.createElement('div'))).resolves.toBe(false);
+        });
+
         it('treats each tooltip once, if a touch can open it', () => {
             const element = dom.convertToElement(
                 '<a data-toggle="tooltip" title="Help">?</a><a data-toggle="tooltip" data-trigger="manual" title="x">?</a>',
