@@ -1,5 +1,5 @@
 import { HttpClient, HttpErrorResponse, HttpResponse } from '@angular/common/http';
-import { EnvironmentInjector, inject, runInInjectionContext, Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { firstValueFrom, timeout } from 'rxjs';
 
@@ -44,16 +44,7 @@ export class CoreWSProvider {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreWSProvider');
     private readonly http = new CoreWSHttp();
     private readonly throttle = new CoreWSThrottle(this.logger);
-    private readonly injector = inject(EnvironmentInjector);
-    private lazyTransfers?: CoreWSTransfers;
-
-    /** Made on first use: most calls need no files. */
-    private get transfers(): CoreWSTransfers {
-        return (this.lazyTransfers ??= runInInjectionContext(
-            this.injector,
-            () => new CoreWSTransfers(this.http, this.logger, (key) => this.translate.instant(key)),
-        ));
-    }
+    private readonly transfers = new CoreWSTransfers(this.http, this.logger, (key) => this.translate.instant(key));
 
     /** Calls a web-service function of a site. Features call `read` and `write` of the site instead. */
     async call<T = unknown>(method: string, data: object, preSets: CoreWSPreSets): Promise<T> {

@@ -38,7 +38,8 @@ describe('files of sites', () => {
     afterEach(() => vi.restoreAllMocks());
 
     it.each([
-        ['sites/1/a', 'application/pdf', { path: 'sites/1/a.pdf', extension: 'pdf' }],
+        ['sites/1/a.gdoc', 'application/pdf', { path: 'sites/1/a.pdf', extension: 'pdf' }],
+        ['sites/1/a.gdoc', 'application/json', { path: 'sites/1/a.gdoc', extension: 'gdoc' }],
         ['sites/1/a', undefined, { path: 'sites/1/a', extension: '' }],
         ['sites/1/a.pdf', 'not asked', { path: 'sites/1/a.pdf', extension: 'pdf' }],
     ])('names a download to %s by its type %s', async (path, mimetype, expected) => {
