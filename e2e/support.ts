@@ -1,0 +1,63 @@
+// What the flows share: a demo site of their own, the open app, and a quick way in.
+import { test as base, expect, type BrowserContext, type Page } from '@playwright/test';
+
+import { demoPassword, type demoAccounts } from '../demo-site/accounts.ts';
+import { type RunningDemoSite, startDemoSite } from '../demo-site/server.ts';
+
+export { demoPassword, expect };
+
+export type DemoAccount = keyof typeof demoAccounts;
+
+/** Settings of the app that flows start with; see `quiet` below. */
+interface Fixtures {
+    /** A demo site for this test alone, which its names "student" and "teacher" lead to. */
+    site: RunningDemoSite;
+    /** The app, started and showing its first screen. */
+    app: Page;
+}
+
+export const test = base.extend<Fixtures>({
+    site: async ({ context }, use) => {
+        const site = await startDemoSite({ port: 0, quiet: true });
+        await useDemoSite(context, site);
+        await use(site);
+        await site.close();
+    },
+    app: async ({ page, site: _site }, use) => {
+        await page.goto('/');
+        await use(page);
+    },
+});
+
+/** Has the app of a browser context take this site for its demo site, and skip the welcome. */
+export async function useDemoSite(context: BrowserContext, site: RunningDemoSite): Promise<void> {
+    await context.addInitScript((url) => {
+        // Frames may have no storage.
+        if (window === window.top && location.protocol.startsWith('http')) {
+            localStorage.setItem('quenlark-demo-site', url);
+        }
+    }, site.url);
+}
+
+/** The part of the app that the user sees; pages below it on the stack stay in the document. */
+export const screen = (app: Page, name: string) => app.locator(`page-core-${name}:not(.ion-page-hidden)`);
+
+/** Adds the demo site to the app and logs in, from the first screen of an app without accounts. Ends in the main menu. */
+export async function logInAs(app: Page, site: RunningDemoSite, username: DemoAccount = 'student'): Promise<void> {
+    await addSite(app, site.url);
+    await fillIn(app, username);
+    await expect(app.locator('page-core-mainmenu')).toBeVisible();
+}
+
+/** Types the address of a site and goes on to its login. */
+export async function addSite(app: Page, address: string): Promise<void> {
+    await app.getByLabel('Site address').fill(address);
+    await app.getByRole('button', { name: 'Connect', exact: true }).click();
+}
+
+/** Types name and password, and logs in. */
+export async function fillIn(app: Page, username: string, password = demoPassword): Promise<void> {
+    await app.getByLabel('Username').fill(username);
+    await app.getByLabel('Password', { exact: true }).fill(password);
+    await app.getByRole('button', { name: 'Log in', exact: true }).click();
+}

@@ -1,0 +1,303 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    ElementRef,
+    inject,
+    input,
+    OnDestroy,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonButton, IonButtons, IonContent, IonHeader, IonSpinner, IonToolbar } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { debounceTime, Subscription } from 'rxjs';
+
+import { NavController } from '@app/nav/nav-controller';
+import type { CoreSiteIdentityProvider, CoreSitePublicConfig } from '@classes/site';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreShowPasswordComponent } from '@components/show-password/show-password';
+import { CoreConfigConstants } from '@configconstants';
+import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSiteLoginErrorDetails, CoreSitesProvider } from '@providers/sites';
+import { CoreCustomURLSchemesHandleError, CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreLoginHelperProvider } from '../../providers/helper';
+import { CoreLoginQR } from '../../providers/qr-login';
+
+const WARNING_TIME = 4000;
+const AUTOFILL_DELAY = 1000;
+
+/** Where the user types name and password for one site. */
+@Component({
+    selector: 'page-core-login-credentials',
+    templateUrl: './credentials.html',
+    styleUrl: '../login.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreAutoFocusDirective,
+        CoreBackButtonComponent,
+        CoreIconComponent,
+        CoreShowPasswordComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonSpinner,
+        IonToolbar,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+})
+export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
+    readonly siteUrl = input.required<string>();
+    readonly siteName = input<string>();
+    readonly logoUrl = input<string>();
+    readonly siteConfig = input<CoreSitePublicConfig>();
+    /** An address of the site to open once the user is in. */
+    readonly urlToOpen = input<string>();
+    readonly username = input('');
+
+    /** The address as the last check found it. */
+    protected readonly checkedUrl = signal('');
+    protected readonly config = signal<CoreSitePublicConfig | undefined>(undefined);
+    protected readonly shownName = signal<string | undefined>(undefined);
+    protected readonly shownLogo = signal<string | undefined>(undefined);
+    protected readonly pageLoaded = signal(false);
+    protected readonly isBrowserSSO = signal(false);
+    protected readonly authInstructions = signal<string | undefined>(undefined);
+    protected readonly identityProviders = signal<CoreSiteIdentityProvider[]>([]);
+    protected readonly canSignup = signal(false);
+    protected readonly showForgottenPassword = signal(true);
+
+    private readonly nav = inject(NavController);
+    private readonly app = inject(CoreAppProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly qr = inject(CoreLoginQR);
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('credentialsForm');
+
+    protected readonly isFixedUrlSet = this.loginHelper.isFixedUrlSet();
+    protected readonly showScanQR =
+        this.utils.canScanQR() && (CoreConfigConstants.displayqroncredentialscreen ?? this.isFixedUrlSet);
+    protected readonly credForm = new FormGroup({
+        username: new FormControl('', { nonNullable: true, validators: Validators.required }),
+        password: new FormControl('', { nonNullable: true, validators: Validators.required }),
+    });
+
+    private siteChecked = false;
+    private eventThrown = false;
+    private viewLeft = false;
+    /** The account that this page has made. */
+    private siteId?: string;
+    private valueChangeSubscription?: Subscription;
+
+    ngOnInit(): void {
+        this.checkedUrl.set(this.siteUrl());
+        this.shownName.set(this.siteName());
+        this.shownLogo.set(CoreConfigConstants.forceLoginLogo ? undefined : this.logoUrl());
+        this.credForm.controls.username.setValue(this.username());
+        this.followAutofill();
+
+        this.treatSiteConfig(this.siteConfig());
+        if (this.isFixedUrlSet) {
+            void this.checkSite();
+        } else {
+            this.siteChecked = true;
+            this.pageLoaded.set(true);
+        }
+    }
+
+    ionViewWillEnter(): void {
+        if (this.viewLeft && this.eventThrown) {
+            // Back from a page above this one.
+            this.events.trigger(CoreEventsProvider.LOGIN_SITE_CHECKED, { config: this.config() });
+        }
+        this.viewLeft = false;
+    }
+
+    ionViewDidLeave(): void {
+        this.leave();
+    }
+
+    ngOnDestroy(): void {
+        this.valueChangeSubscription?.unsubscribe();
+        this.leave();
+    }
+
+    async login(event?: Event): Promise<void> {
+        event?.preventDefault();
+        event?.stopPropagation();
+        this.app.closeKeyboard();
+
+        if (!this.siteChecked || this.isBrowserSSO()) {
+            await this.checkSite();
+            if (!this.siteChecked || this.isBrowserSSO()) {
+                // The check has said why, or has offered the login in the browser.
+                return;
+            }
+        }
+
+        const { username, password } = this.credForm.getRawValue();
+        const problem =
+            (!username && 'core.login.usernamerequired') ||
+            (!password && 'core.login.passwordrequired') ||
+            (!this.app.isOnline() && 'core.networkerrormsg');
+        if (problem) {
+            void this.domUtils.showErrorModal(problem, true);
+
+            return;
+        }
+
+        const modal = this.domUtils.showModalLoading();
+        const siteUrl = this.checkedUrl();
+        const form = this.formElement();
+        try {
+            const answer = await this.sites.getUserToken(siteUrl, username, password);
+            this.siteId = await this.sites.newSite(answer.siteUrl, answer.token, answer.privateToken);
+            this.credForm.reset();
+            await this.loginHelper.goToSiteInitialPage(undefined, undefined, undefined, undefined, this.urlToOpen());
+        } catch (error) {
+            this.loginHelper.treatUserTokenError(siteUrl, error, username, password);
+            const { loggedout, errorcode } = error as CoreSiteLoginErrorDetails;
+            if (loggedout) {
+                await this.nav.setRoot('CoreLoginSitesPage');
+            } else if (errorcode === 'forcepasswordchangenotice') {
+                this.credForm.controls.password.reset();
+            }
+        } finally {
+            void modal.dismiss();
+            this.domUtils.triggerFormSubmittedEvent(form, true);
+        }
+    }
+
+    protected forgottenPassword(): void {
+        void this.loginHelper.forgottenPasswordClicked(
+            this.nav,
+            this.checkedUrl(),
+            this.credForm.controls.username.value,
+            this.config(),
+        );
+    }
+
+    protected signup(): void {
+        void this.nav.push('CoreLoginEmailSignupPage', { siteUrl: this.checkedUrl() });
+    }
+
+    protected async oauthClicked(provider: CoreSiteIdentityProvider): Promise<void> {
+        if (!(await this.loginHelper.openBrowserForOAuthLogin(this.checkedUrl(), provider, this.config()?.launchurl))) {
+            void this.domUtils.showErrorModal('core.unexpectederror', true);
+        }
+    }
+
+    protected async showInstructionsAndScanQR(): Promise<void> {
+        if (await this.qr.explain()) {
+            await this.scanQR();
+        }
+    }
+
+    async scanQR(): Promise<void> {
+        const text = await this.qr.scan();
+        if (!text) {
+            return;
+        }
+
+        if (this.urlSchemes.isCustomURL(text)) {
+            await this.urlSchemes
+                .handleCustomURL(text)
+                .catch((error: CoreCustomURLSchemesHandleError) => this.urlSchemes.treatHandleCustomURLError(error));
+        } else if (!this.qr.refuseOtherScheme(text)) {
+            void this.domUtils.showErrorModal('core.login.errorqrnoscheme', true);
+        }
+    }
+
+    private async checkSite(): Promise<void> {
+        this.pageLoaded.set(false);
+        const siteUrl = this.checkedUrl();
+        try {
+            const check = await this.sites.checkSite(siteUrl, siteUrl.startsWith('http://') ? 'http://' : undefined);
+            this.siteChecked = true;
+            this.checkedUrl.set(check.siteUrl);
+            this.treatSiteConfig(check.config);
+            if (check.warning) {
+                void this.domUtils.showErrorModal(check.warning, true, WARNING_TIME);
+            }
+
+            this.isBrowserSSO.set(this.loginHelper.isSSOLoginNeeded(check.code));
+            if (this.isBrowserSSO() && !this.app.isSSOAuthenticationOngoing() && !this.viewLeft) {
+                void this.loginHelper.confirmAndOpenBrowserForSSOLogin(
+                    check.siteUrl,
+                    check.code,
+                    check.service,
+                    check.config?.launchurl,
+                );
+            }
+        } catch (error) {
+            void this.domUtils.showErrorModal(error);
+        } finally {
+            this.pageLoaded.set(true);
+        }
+    }
+
+    private treatSiteConfig(config?: CoreSitePublicConfig): void {
+        this.config.set(config);
+        if (!config) {
+            this.authInstructions.set(undefined);
+            this.canSignup.set(false);
+            this.identityProviders.set([]);
+
+            return;
+        }
+
+        const disabledFeatures = this.loginHelper.getDisabledFeatures(config);
+        this.shownName.set(CoreConfigConstants.sitename || config.sitename);
+        this.shownLogo.set(this.loginHelper.getLogoUrl(config));
+        this.authInstructions.set(config.authinstructions || this.translate.instant('core.login.loginsteps'));
+        this.identityProviders.set(this.loginHelper.getValidIdentityProviders(config, disabledFeatures));
+        this.canSignup.set(config.registerauth === 'email' && !this.loginHelper.isEmailSignupDisabled(config, disabledFeatures));
+        this.showForgottenPassword.set(!this.loginHelper.isForgottenPasswordDisabled(config, disabledFeatures));
+
+        if (!this.eventThrown && !this.viewLeft) {
+            this.eventThrown = true;
+            this.events.trigger(CoreEventsProvider.LOGIN_SITE_CHECKED, { config });
+        }
+    }
+
+    /** The site's own styles go when its login goes, unless the user is now in. */
+    private leave(): void {
+        if (!this.viewLeft) {
+            this.viewLeft = true;
+            if (this.eventThrown) {
+                this.events.trigger(CoreEventsProvider.LOGIN_SITE_UNCHECKED, { siteId: this.siteId });
+            }
+        }
+    }
+
+    /** Filling in a saved password tells only the field that has the focus on iOS. */
+    private followAutofill(): void {
+        if (!this.app.isIOS()) {
+            return;
+        }
+
+        this.valueChangeSubscription = this.credForm.valueChanges.pipe(debounceTime(AUTOFILL_DELAY)).subscribe(() => {
+            const form = this.formElement()?.nativeElement;
+            for (const name of ['username', 'password'] as const) {
+                const value = form?.querySelector<HTMLInputElement>(`input[name="${name}"]`)?.value;
+                if (value !== undefined && value !== this.credForm.controls[name].value) {
+                    this.credForm.controls[name].setValue(value);
+                }
+            }
+        });
+    }
+}

@@ -1,0 +1,51 @@
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreModalRef } from '@app/modals';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { GETTING_STARTED_URL } from '../../constants';
+import { CoreLoginHelperProvider } from '../../providers/helper';
+
+/** Answers the usual questions about finding a site and connecting to it. */
+@Component({
+    selector: 'page-core-login-site-help',
+    templateUrl: './site-help.html',
+    styleUrl: './site-help.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreIconComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreLoginSiteHelpPage {
+    protected readonly canScanQR = inject(CoreUtilsProvider).canScanQR();
+    protected readonly urlImageHtml = CoreLoginHelperProvider.FAQ_URL_IMAGE_HTML;
+    protected readonly qrCodeImageHtml = CoreLoginHelperProvider.FAQ_QRCODE_IMAGE_HTML;
+    protected readonly setupLinkHtml: string;
+
+    private readonly modal = inject(CoreModalRef);
+
+    constructor() {
+        const title = inject(TranslateService).instant('core.login.faqsetupsitelinktitle');
+        const escapedTitle = inject(CoreTextUtilsProvider).escapeHTML(title);
+        this.setupLinkHtml =
+            `<a href="${GETTING_STARTED_URL}" title="${escapedTitle}" target="_blank" rel="noopener">` +
+            `${GETTING_STARTED_URL}</a>`;
+    }
+
+    protected closeHelp(): void {
+        void this.modal.dismiss();
+    }
+}

@@ -1,0 +1,357 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, ValidationErrors, ValidatorFn } from '@angular/forms';
+import { IonButton, IonButtons, IonContent, IonHeader, IonItem, IonLabel, IonList, IonSpinner, IonToolbar } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreModals } from '@app/modals';
+import { NavController } from '@app/nav/nav-controller';
+import { CoreSite } from '@classes/site';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreConfigConstants } from '@configconstants';
+import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreAppProvider } from '@providers/app';
+import { CoreConfigProvider } from '@providers/config';
+import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
+import { CoreCustomURLSchemesHandleError, CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreUrl } from '@singletons/url';
+
+import type { CoreDemoSite } from '../../../../config/types';
+import { CoreLoginHelperProvider } from '../../providers/helper';
+import { CoreLoginQR } from '../../providers/qr-login';
+import { CoreLoginSiteFinderSettings, CoreLoginSiteInfo, CoreLoginSiteInfoExtended, extendSiteInfo } from './site-info';
+
+/** How long typing must pause before the site finder is asked, in milliseconds. */
+const SEARCH_DELAY = 1000;
+const MIN_SEARCH_LENGTH = 3;
+const WARNING_TIME = 4000;
+/** The address that examples show; somebody always types it. */
+const EXAMPLE_SITE = /^(https?:\/\/)?campus\.example\.edu/;
+/** Up to so many sites stand as buttons. */
+const MAX_BUTTONS = 3;
+
+/** Where the user names the site to add: by its address, by searching or choosing it, or by a QR code. */
+@Component({
+    selector: 'page-core-login-site',
+    templateUrl: './site.html',
+    styleUrls: ['../login.scss', './site.scss'],
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreAutoFocusDirective,
+        CoreBackButtonComponent,
+        CoreIconComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonSpinner,
+        IonToolbar,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+})
+export class CoreLoginSitePage implements OnInit {
+    /** Whether the user can type at once. */
+    readonly showKeyboard = input(false);
+
+    protected readonly siteSelector = signal<'sitefinder' | 'list' | 'buttons'>('sitefinder');
+    protected readonly fixedSites = signal<CoreLoginSiteInfoExtended[]>([]);
+    protected readonly filter = signal('');
+    protected readonly filteredSites = computed(() => {
+        const filter = this.filter().trim().toLowerCase();
+
+        return this.fixedSites().filter(({ title, noProtocolUrl, location }) =>
+            [title, noProtocolUrl, location].some((text) => text.toLowerCase().includes(filter)),
+        );
+    });
+    protected readonly sites = signal<CoreLoginSiteInfoExtended[]>([]);
+    protected readonly hasSites = signal(false);
+    protected readonly loadingSites = signal(false);
+
+    private readonly nav = inject(NavController);
+    private readonly app = inject(CoreAppProvider);
+    private readonly config = inject(CoreConfigProvider);
+    private readonly modals = inject(CoreModals);
+    private readonly sitesProvider = inject(CoreSitesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly urlUtils = inject(CoreUrlUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly qr = inject(CoreLoginQR);
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('siteFormEl');
+
+    protected readonly showScanQR = this.utils.canScanQR() && (CoreConfigConstants.displayqronsitescreen ?? true);
+    protected readonly siteForm = new FormGroup({
+        siteUrl: new FormControl('', { nonNullable: true, validators: this.brelvoUrlValidator() }),
+    });
+
+    private readonly finderSettings: CoreLoginSiteFinderSettings = {
+        displaysitename: true,
+        displayimage: true,
+        displayalias: true,
+        displaycity: true,
+        displaycountry: true,
+        displayurl: true,
+        ...CoreConfigConstants.sitefindersettings,
+    };
+    private readonly searchFnc = this.utils.debounce((search: string) => this.findSites(search), SEARCH_DELAY);
+    private lastSearch = 0;
+
+    ngOnInit(): void {
+        if (this.loginHelper.hasSeveralFixedSites()) {
+            this.offerFixedSites();
+        } else if (CoreConfigConstants.enableonboarding && !this.app.isIOS() && !this.app.isMac()) {
+            void this.welcome();
+        }
+    }
+
+    brelvoUrlValidator(): ValidatorFn {
+        return ({ value }): ValidationErrors | null => {
+            const text = String(value ?? '').trim();
+            const isValid =
+                (text.length >= MIN_SEARCH_LENGTH && CoreUrl.isValidBrelvoUrl(text)) ||
+                !!this.sitesProvider.getDemoSiteData(text);
+
+            return isValid ? null : { siteUrl: { value } };
+        };
+    }
+
+    protected searchSite(text: string): void {
+        if (CoreConfigConstants.sitedirectory) {
+            this.loadingSites.set(text.trim().length >= MIN_SEARCH_LENGTH);
+            this.searchFnc(text);
+        }
+    }
+
+    async connect(event: Event | undefined, url: string, foundSite?: CoreLoginSiteInfo): Promise<void> {
+        event?.preventDefault();
+        event?.stopPropagation();
+        this.app.closeKeyboard();
+
+        const address = url.trim();
+        if (!address) {
+            void this.domUtils.showErrorModal('core.login.siteurlrequired', true);
+        } else if (!this.app.isOnline()) {
+            void this.domUtils.showErrorModal('core.networkerrormsg', true);
+        } else if (EXAMPLE_SITE.test(address)) {
+            void this.showLoginIssue(undefined, this.translate.instant('core.login.errorexampleurl'));
+        } else {
+            const demoSite = this.sitesProvider.getDemoSiteData(address);
+            const modal = this.domUtils.showModalLoading();
+            try {
+                await (demoSite ? this.loginDemoSite(demoSite) : this.checkAndLogin(address, foundSite));
+            } finally {
+                void modal.dismiss();
+            }
+        }
+    }
+
+    protected async showInstructionsAndScanQR(): Promise<void> {
+        if (await this.qr.explain()) {
+            await this.scanQR();
+        }
+    }
+
+    async scanQR(): Promise<void> {
+        const text = await this.qr.scan();
+        if (!text) {
+            return;
+        }
+
+        if (this.urlSchemes.isCustomURL(text)) {
+            try {
+                await this.urlSchemes.handleCustomURL(text);
+            } catch (error) {
+                const failure = error as CoreCustomURLSchemesHandleError;
+                if (failure.data?.isAuthenticationURL && failure.data.siteUrl) {
+                    await this.treatErrorInAuthenticationCustomURL(failure, failure.data.siteUrl);
+                } else {
+                    this.urlSchemes.treatHandleCustomURLError(failure);
+                }
+            }
+        } else if (!this.qr.refuseOtherScheme(text)) {
+            await this.connectToScanned(text);
+        }
+    }
+
+    protected showHelp(): void {
+        void this.modals.open('CoreLoginSiteHelpPage');
+    }
+
+    protected showOnboarding(): void {
+        void this.modals.open('CoreLoginSiteOnboardingPage');
+    }
+
+    private offerFixedSites(): void {
+        const { multisitesdisplay } = CoreConfigConstants;
+        const sites = this.loginHelper.getFixedSites() as CoreLoginSiteInfo[];
+        this.finderSettings.displayurl &&= multisitesdisplay !== 'listnourl';
+        this.finderSettings.displayimage &&= sites.some(({ imageurl }) => !!imageurl);
+
+        const automatic = sites.length > MAX_BUTTONS ? 'list' : 'buttons';
+        const chosen = multisitesdisplay === 'listnourl' ? 'list' : multisitesdisplay;
+        this.siteSelector.set(chosen === 'list' || chosen === 'buttons' ? chosen : automatic);
+        this.fixedSites.set(this.extendCoreLoginSiteInfo(sites));
+        this.siteForm.controls.siteUrl.setValue(sites[0].url);
+    }
+
+    private extendCoreLoginSiteInfo(sites: CoreLoginSiteInfo[]): CoreLoginSiteInfoExtended[] {
+        return sites.map((site) => extendSiteInfo(site, this.finderSettings, (code) => this.utils.getCountryName(code)));
+    }
+
+    private async welcome(): Promise<void> {
+        if (!(await this.config.get<number | boolean>(CoreLoginHelperProvider.ONBOARDING_DONE, false))) {
+            this.showOnboarding();
+        }
+    }
+
+    private async findSites(search: string): Promise<void> {
+        const number = ++this.lastSearch;
+        const text = search.trim();
+        const sites = text.length >= MIN_SEARCH_LENGTH ? await this.sitesProvider.findSites(text).catch(() => []) : undefined;
+        if (number !== this.lastSearch) {
+            // What was typed since then is searched already.
+            return;
+        }
+
+        if (sites) {
+            this.sites.set(this.extendCoreLoginSiteInfo(sites));
+        }
+        this.hasSites.set(!!sites?.length);
+        this.loadingSites.set(false);
+    }
+
+    private async loginDemoSite({ url, username, password }: CoreDemoSite): Promise<void> {
+        try {
+            const { siteUrl, token, privateToken } = await this.sitesProvider.getUserToken(url, username, password);
+            await this.sitesProvider.newSite(siteUrl, token, privateToken);
+            this.domUtils.triggerFormSubmittedEvent(this.formElement(), true);
+            await this.loginHelper.goToSiteInitialPage();
+        } catch (error) {
+            this.loginHelper.treatUserTokenError(url, error, username, password);
+            if ((error as { loggedout?: boolean }).loggedout) {
+                await this.nav.setRoot('CoreLoginSitesPage');
+            }
+        }
+    }
+
+    private async checkAndLogin(address: string, foundSite?: CoreLoginSiteInfo): Promise<void> {
+        let check: CoreSiteCheckResult;
+        try {
+            check = await this.checkSite(address);
+        } catch (error) {
+            void this.showLoginIssue(address, error);
+
+            return;
+        }
+        await this.login(check, foundSite);
+    }
+
+    /** Somebody who copied the address of a page means the site that it is on. */
+    private async checkSite(address: string): Promise<CoreSiteCheckResult> {
+        try {
+            return await this.sitesProvider.checkSite(address);
+        } catch (error) {
+            const guess = CoreUrl.guessBrelvoDomain(address);
+            if (!guess || guess === address) {
+                throw error;
+            }
+
+            return this.sitesProvider.checkSite(guess).catch((secondError) => {
+                throw error || secondError;
+            });
+        }
+    }
+
+    private async login(check: CoreSiteCheckResult, foundSite?: CoreLoginSiteInfo): Promise<void> {
+        const { siteUrl, code, service, config, warning } = check;
+        try {
+            await this.sitesProvider.checkApplication(config);
+        } catch {
+            // It has told the user.
+            return;
+        }
+
+        this.domUtils.triggerFormSubmittedEvent(this.formElement(), true);
+        if (warning) {
+            void this.domUtils.showErrorModal(warning, true, WARNING_TIME);
+        }
+        if (this.loginHelper.isSSOLoginNeeded(code)) {
+            void this.loginHelper.confirmAndOpenBrowserForSSOLogin(siteUrl, code, service, config?.launchurl);
+        } else {
+            await this.nav.push('CoreLoginCredentialsPage', {
+                siteUrl,
+                siteConfig: config,
+                ...(foundSite && { siteName: foundSite.name, logoUrl: foundSite.imageurl }),
+            });
+        }
+    }
+
+    private async showLoginIssue(url: string | undefined, error: unknown): Promise<void> {
+        const trouble = this.translate.instant('core.cannotconnecttrouble');
+        const text = this.domUtils.getErrorMessage(error) ?? '';
+        const isFound = this.sites().some((site) => site.url === url);
+        const message = text === trouble && !isFound ? `${text} ${this.translate.instant('core.cannotconnectverify')}` : text;
+        const link = url && this.urlUtils.buildLink(this.urlUtils.isAbsoluteURL(url) ? url : `https://${url}`, url);
+
+        await this.domUtils.showAlertWithOptions({
+            title: this.translate.instant('core.cannotconnect', { $a: CoreSite.MINIMUM_BRELVO_VERSION }),
+            message: `<p>${message}</p>${link ? `<p class="padding">${link}</p>` : ''}`,
+            buttons: [
+                { text: this.translate.instant('core.needhelp'), handler: () => this.showHelp() },
+                { text: this.translate.instant('core.tryagain'), role: 'cancel' },
+            ],
+        });
+    }
+
+    private async connectToScanned(text: string): Promise<void> {
+        if (await this.loginHelper.isSiteUrlAllowed(text).catch(() => false)) {
+            this.siteForm.controls.siteUrl.setValue(text);
+            await this.connect(undefined, text);
+        } else {
+            void this.domUtils.showErrorModal('core.errorurlschemeinvalidsite', true);
+        }
+    }
+
+    /** A code whose login has run out still names the site, where the user can log in with a password. */
+    private async treatErrorInAuthenticationCustomURL(failure: CoreCustomURLSchemesHandleError, siteUrl: string): Promise<void> {
+        const modal = this.domUtils.showModalLoading();
+        this.siteForm.controls.siteUrl.setValue(siteUrl);
+        try {
+            const check = await this.sitesProvider.checkSite(siteUrl);
+            await this.sitesProvider.checkApplication(check.config);
+            if (!this.loginHelper.isSSOLoginNeeded(check.code)) {
+                await this.nav.push('CoreLoginCredentialsPage', { siteUrl: check.siteUrl, siteConfig: check.config });
+            }
+        } catch {
+            // What went wrong first is told below.
+        } finally {
+            void modal.dismiss();
+        }
+
+        const hint = `<br><br>${this.translate.instant('core.login.youcanstillconnectwithcredentials')}`;
+        this.urlSchemes.treatHandleCustomURLError(
+            new CoreCustomURLSchemesHandleError(this.textUtils.addTextToError(failure.error, hint), failure.data),
+        );
+    }
+}

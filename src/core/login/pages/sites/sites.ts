@@ -1,0 +1,129 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
+import {
+    IonBadge,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFab,
+    IonFabButton,
+    IonHeader,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonTitle,
+    IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreFabDirective } from '@directives/fab';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider, CoreStoredSiteSummary } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import { CoreLoginHelperProvider } from '../../providers/helper';
+
+interface AccountRow extends CoreStoredSiteSummary {
+    /** Unread notifications. */
+    badge: number;
+}
+
+/** The accounts on this device. */
+@Component({
+    selector: 'page-core-login-sites',
+    templateUrl: './sites.html',
+    styleUrl: './sites.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreFabDirective,
+        CoreIconComponent,
+        IonBadge,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonFab,
+        IonFabButton,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreLoginSitesPage implements OnInit {
+    protected readonly sites = signal<AccountRow[]>([]);
+    protected readonly showDelete = signal(false);
+
+    private readonly nav = inject(NavController);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreLoginSitesPage');
+    private readonly sitesProvider = inject(CoreSitesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+
+    async ngOnInit(): Promise<void> {
+        const sites = await this.sitesProvider.getSortedSites().catch(() => undefined);
+        if (sites?.length === 0) {
+            await this.loginHelper.goToAddSite(true, false);
+
+            return;
+        }
+
+        this.sites.set((sites ?? []).map((site) => ({ ...site, siteUrl: site.siteUrl.replace(/^https?:\/\//, ''), badge: 0 })));
+    }
+
+    async login(siteId: string): Promise<void> {
+        const modal = this.domUtils.showModalLoading();
+        try {
+            if (await this.sitesProvider.loadSite(siteId)) {
+                await this.loginHelper.goToSiteInitialPage();
+            }
+        } catch (error) {
+            this.logger.error(`Error loading site ${siteId}`, error);
+            void this.domUtils.showErrorModalDefault(error, 'Error loading site.');
+        } finally {
+            void modal.dismiss();
+        }
+    }
+
+    async deleteSite(event: Event, { id, siteName }: AccountRow): Promise<void> {
+        event.stopPropagation();
+        const sitename = String(this.textUtils.cleanTags(siteName ?? '', true));
+        try {
+            await this.domUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename });
+        } catch {
+            return;
+        }
+
+        try {
+            await this.sitesProvider.deleteSite(id);
+            this.sites.update((sites) => sites.filter((site) => site.id !== id));
+            this.showDelete.set(false);
+            if (!(await this.sitesProvider.hasSites())) {
+                await this.loginHelper.goToAddSite(true, true);
+            }
+        } catch (error) {
+            this.logger.error(`Error deleting site ${id}`, error);
+            void this.domUtils.showErrorModalDefault(error, 'core.login.errordeletesite', true);
+        }
+    }
+
+    protected add(): void {
+        void this.loginHelper.goToAddSite(false, true);
+    }
+
+    protected openSettings(): void {
+        void this.nav.push('CoreAppSettingsPage');
+    }
+
+    protected toggleDelete(): void {
+        this.showDelete.update((shown) => !shown);
+    }
+}

@@ -1,0 +1,183 @@
+import { inject, Service } from '@angular/core';
+
+import type { NavController, NavOptions, NavPage, NavParams } from '@app/nav/nav-controller';
+import { CoreConstants } from '@core/constants';
+import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { getFixedSiteUrl } from './site-settings';
+
+/** How long a page waits for the main menu to open, in milliseconds. */
+const PAGE_PATIENCE = 5000;
+
+const MAIN_MENU = 'CoreMainMenuPage';
+
+/** Stands for a page name: opens the course in the parameters in the way of its format. */
+export const OPEN_COURSE = 'open_course';
+
+/** Decides which screen stands where when an account is opened, changed or missing. Reached through `CoreLoginHelperProvider`. */
+@Service()
+export class CoreLoginNavigation {
+    private readonly app = inject(CoreAppProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly sitePlugins = inject(CoreSitePluginsProvider);
+
+    /** What is to open in the main menu as soon as there is one. */
+    private pageToLoad?: { page: string; params: NavParams; time: number };
+    /** The account that the main menu on the stack was opened for. */
+    private mainMenuSiteId = '';
+
+    constructor() {
+        this.events.on(CoreEventsProvider.MAIN_MENU_OPEN, () => {
+            const waiting = this.pageToLoad;
+            this.pageToLoad = undefined;
+            if (waiting && Date.now() - waiting.time < PAGE_PATIENCE) {
+                void this.loadPageInMainMenu(waiting.page, waiting.params);
+            }
+        });
+    }
+
+    async goToAddSite(setRoot = false, showKeyboard = false): Promise<void> {
+        const siteUrl = getFixedSiteUrl();
+        const [page, params] = siteUrl ? ['CoreLoginCredentialsPage', { siteUrl }] : ['CoreLoginSitePage', { showKeyboard }];
+        const nav = this.app.getRootNavController();
+
+        await (setRoot ? nav.setRoot(page, params) : nav.push(page, params));
+    }
+
+    async goToNoSitePage(nav = this.app.getRootNavController(), page: string, params: NavParams = {}): Promise<void> {
+        const current = nav.active()?.name;
+        if (page === current) {
+            return;
+        }
+        if (page === 'CoreLoginSitesPage') {
+            await nav.setRoot(page, params);
+        } else if (page === 'CoreLoginCredentialsPage' && current === 'CoreLoginSitePage') {
+            await nav.push(page, params);
+        } else {
+            const below = (await this.sites.hasSites()) ? 'CoreLoginSitesPage' : 'CoreLoginSitePage';
+            await nav.setPages(page === below ? [{ name: page, params }] : [{ name: below }, { name: page, params }]);
+        }
+    }
+
+    /**
+     * Opens the current account's first screen, or a page in it. A main menu of the account that still stands, as after the end
+     * of a session, is shown again, with the user's place and whatever they were writing.
+     */
+    async goToSiteInitialPage(
+        nav = this.app.getRootNavController(),
+        page?: string,
+        params?: NavParams,
+        options?: NavOptions,
+        url?: string,
+    ): Promise<void> {
+        const menu = this.findMainMenu(nav);
+        if (!menu || url) {
+            return this.openMainMenu(nav, page, params, options, url);
+        }
+
+        await nav.popTo(menu);
+        const place = this.getPlace();
+        const isThere = !page || (place?.name === page && JSON.stringify(place.params) === JSON.stringify(params ?? {}));
+        await (isThere ? this.reloadPlace() : this.loadPageInMainMenu(page, params));
+    }
+
+    async openMainMenu(
+        nav = this.app.getRootNavController(),
+        page?: string,
+        params?: NavParams,
+        options?: NavOptions,
+        url?: string,
+    ): Promise<void> {
+        this.mainMenuSiteId = this.sites.getCurrentSiteId();
+        if (page === OPEN_COURSE) {
+            await nav.setRoot(MAIN_MENU, {}, options).catch(() => undefined);
+            await this.openCourse(params);
+        } else {
+            await nav.setRoot(MAIN_MENU, { redirectPage: page, redirectParams: params, urlToOpen: url }, options);
+        }
+    }
+
+    async loadSiteAndPage(page: string, params: NavParams, siteId: string): Promise<void> {
+        const nav = this.app.getRootNavController();
+        if (siteId === CoreConstants.NO_SITE_ID) {
+            await nav.setRoot(page, params);
+
+            return;
+        }
+
+        const modal = this.domUtils.showModalLoading();
+        try {
+            if (await this.sites.loadSite(siteId, page, params)) {
+                await this.openMainMenu(nav, page, params);
+            }
+        } catch {
+            await nav.setRoot('CoreLoginSitesPage');
+        } finally {
+            void modal.dismiss();
+        }
+    }
+
+    async loadPageInMainMenu(page: string, params: NavParams = {}): Promise<void> {
+        if (!this.app.isMainMenuOpen()) {
+            this.pageToLoad = { page, params, time: Date.now() };
+        } else if (page === OPEN_COURSE) {
+            await this.openCourse(params);
+        } else {
+            this.events.trigger(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, { redirectPage: page, redirectParams: params });
+        }
+    }
+
+    async redirect(page: string, params: NavParams, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        if (!this.sites.isLoggedIn()) {
+            await (siteId
+                ? this.loadSiteAndPage(page, params, siteId)
+                : this.app.getRootNavController().setRoot('CoreLoginSitesPage'));
+        } else if (this.sites.isCurrentSite(siteId)) {
+            await this.loadPageInMainMenu(page, params);
+        } else if (this.sitePlugins.hasSitePluginsLoaded) {
+            // Logging out starts the app again, which then goes there.
+            this.app.storeRedirect(siteId, page, params);
+            await this.sites.logout();
+        } else {
+            await this.sites.logout();
+            await this.loadSiteAndPage(page, params, siteId);
+        }
+    }
+
+    /** Whether the main menu of the current account stands on the stack, below whatever is shown. */
+    hasMainMenu(): boolean {
+        return !!this.findMainMenu(this.app.getRootNavController());
+    }
+
+    /** The page that the user is on in the main menu; none while something else covers it. */
+    getPlace(): NavPage | undefined {
+        const root = this.app.getRootNavController();
+        const nav = root.getActiveChild();
+
+        return nav === root ? undefined : nav.active();
+    }
+
+    private findMainMenu(nav: NavController): NavPage | undefined {
+        return this.sites.isCurrentSite(this.mainMenuSiteId) ? nav.pages().findLast(({ name }) => name === MAIN_MENU) : undefined;
+    }
+
+    /** Opens the page afresh that could not load while the session was over, unless it may hold what the user wrote. */
+    private async reloadPlace(): Promise<void> {
+        const nav = this.app.getRootNavController().getActiveChild();
+        const page = nav.active();
+        if (page && nav.parent && !nav.mayRefuse()) {
+            await nav.push(page.name, page.params, { animate: false });
+            await nav.remove(page, 1, { animate: false });
+        }
+    }
+
+    private async openCourse(_params?: NavParams): Promise<void> {
+        throw new Error('Courses are not there yet.');
+    }
+}

@@ -1,0 +1,241 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import type { CoreSite } from '@classes/site';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventSessionExpiredData, CoreEventsProvider } from '@providers/events';
+import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreWSProvider } from '@providers/ws';
+
+import { CoreLoginNavigation } from './navigation';
+import { CoreLoginSignOn } from './sign-on';
+import { getProviderId, getValidIdentityProviders } from './site-settings';
+
+/** How long a warning of the site check stays, in milliseconds. */
+const WARNING_TIME = 4000;
+
+interface AgreeResponse {
+    status: boolean;
+    warnings?: { warningcode: string; message?: string }[];
+}
+
+/**
+ * Leads the user through what a site asks for while its account is in use: logging in again, a new password, the policy.
+ * Reached through `CoreLoginHelperProvider`.
+ */
+@Service()
+export class CoreLoginSession {
+    /** Whether a browser was opened for the user to log in or to edit something there. The root component ends this. */
+    waitingForBrowser = false;
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly ws = inject(CoreWSProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly navigation = inject(CoreLoginNavigation);
+    private readonly signOn = inject(CoreLoginSignOn);
+
+    // Several requests fail alike and each tells of it: these keep one question, browser or page at a time.
+    private isSSOConfirmShown = false;
+    private isOpeningReconnect = false;
+    private isOpenEditAlertShown = false;
+
+    async sessionExpired(data: CoreEventSessionExpiredData): Promise<void> {
+        const site = this.sites.getCurrentSite();
+        if (!site?.getURL() || (data?.siteId && !this.sites.isCurrentSite(data.siteId))) {
+            return;
+        }
+
+        try {
+            const check = await this.sites.checkSite(site.getURL());
+            if (check.warning) {
+                void this.domUtils.showErrorModal(check.warning, true, WARNING_TIME);
+            }
+            if (this.sites.getCurrentSite() === site) {
+                await this.logInAgain(site, check, this.withPlace(data));
+            }
+        } catch (error) {
+            if (site.isLoggedOut() && this.sites.getCurrentSite() === site) {
+                void this.domUtils.showErrorModalDefault(error, 'core.networkerrormsg', true);
+                await this.sites.logout();
+            }
+        }
+    }
+
+    /** Leaves a reconnect page whose user went to log in with a browser and came back without. */
+    checkLogout(): void {
+        if (
+            !this.app.isSSOAuthenticationOngoing() &&
+            this.sites.getCurrentSite()?.isLoggedOut() &&
+            this.isShown('CoreLoginReconnectPage')
+        ) {
+            void this.sites.logout();
+        }
+    }
+
+    isSiteLoggedOut(pageName?: string, params?: Record<string, unknown>): boolean {
+        const site = this.sites.getCurrentSite();
+        if (!site?.isLoggedOut()) {
+            return false;
+        }
+        this.events.trigger(CoreEventsProvider.SESSION_EXPIRED, { pageName, params }, site.getId());
+
+        return true;
+    }
+
+    passwordChangeForced(siteId?: string): void {
+        if (this.sites.isCurrentSite(siteId)) {
+            this.show('CoreLoginChangePasswordPage', { siteId });
+        }
+    }
+
+    sitePolicyNotAgreed(siteId = this.sites.getCurrentSiteId()): void {
+        if (this.sites.isCurrentSite(siteId) && this.sites.wsAvailableInCurrentSite('core_user_agree_site_policy')) {
+            this.show('CoreLoginSitePolicyPage', { siteId });
+        }
+    }
+
+    /** The address of the policy. Fails with nothing when there is none. */
+    async getSitePolicy(siteId?: string): Promise<string> {
+        const site = await this.sites.getSite(siteId);
+        // It may have been changed just now, which is why the user is asked.
+        const policy = await site.getConfig('sitepolicy', true).catch(async () => {
+            const settings = await this.ws
+                .callAjax<{ sitepolicy?: string }>('auth_email_get_signup_settings', {}, { siteUrl: site.getURL() })
+                .catch(() => undefined);
+
+            return settings?.sitepolicy;
+        });
+
+        return policy || Promise.reject();
+    }
+
+    async acceptSitePolicy(siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        const { status, warnings = [] } = await site.write<AgreeResponse>('core_user_agree_site_policy');
+        if (!status && !warnings.some(({ warningcode }) => warningcode === 'alreadyagreed')) {
+            throw warnings[0];
+        }
+    }
+
+    /** Opens a page of the current site where the user has something to do, and says why. */
+    async openInAppForEdit(siteId: string, path: string, alertMessage?: string, invalidateCache = false): Promise<void> {
+        const site = this.sites.getCurrentSite();
+        if (!site?.getURL() || !this.sites.isCurrentSite(siteId) || this.isOpenEditAlertShown || this.waitingForBrowser) {
+            return;
+        }
+
+        this.isOpenEditAlertShown = true;
+        try {
+            if (invalidateCache) {
+                void site.invalidateWsCache().catch(() => undefined);
+            }
+            const message =
+                alertMessage && `${this.translate.instant(alertMessage)}<br>${this.translate.instant('core.redirectingtosite')}`;
+            if (await site.openInAppWithAutoLogin(site.getURL() + path, undefined, message)) {
+                this.waitingForBrowser = true;
+            }
+        } finally {
+            this.isOpenEditAlertShown = false;
+        }
+    }
+
+    private async logInAgain(site: CoreSite, check: CoreSiteCheckResult, data: CoreEventSessionExpiredData): Promise<void> {
+        const { config } = check;
+        if (this.signOn.isSSOLoginNeeded(check.code)) {
+            return this.logInWithBrowser(site, this.signOn.shouldShowSSOConfirm(check.code), () =>
+                this.signOn.openBrowserForSSOLogin(
+                    check.siteUrl,
+                    check.code,
+                    check.service,
+                    config?.launchurl,
+                    data.pageName,
+                    data.params,
+                ),
+            );
+        }
+
+        const provider = site.isOAuth()
+            ? getValidIdentityProviders(config).find(({ url }) => Number(getProviderId(url)) === Number(site.getOAuthId()))
+            : undefined;
+        if (provider) {
+            return this.logInWithBrowser(site, true, async () => {
+                const { pageName, params } = data;
+                await this.signOn.openBrowserForOAuthLogin(site.getURL(), provider, config?.launchurl, pageName, params);
+            });
+        }
+
+        await this.openReconnect(site, check, data);
+    }
+
+    private async logInWithBrowser(site: CoreSite, mustAsk: boolean, open: () => Promise<void>): Promise<void> {
+        if (this.app.isSSOAuthenticationOngoing() || this.isSSOConfirmShown || this.waitingForBrowser) {
+            return;
+        }
+
+        this.isSSOConfirmShown = true;
+        try {
+            const key = site.isLoggedOut() ? 'core.login.loggedoutssodescription' : 'core.login.reconnectssodescription';
+            const isWanted =
+                !mustAsk ||
+                (await this.domUtils.showConfirm(this.translate.instant(key)).then(
+                    () => true,
+                    () => false,
+                ));
+            if (isWanted) {
+                this.waitingForBrowser = true;
+                await open();
+            } else {
+                await this.sites.logout();
+            }
+        } finally {
+            this.isSSOConfirmShown = false;
+        }
+    }
+
+    /** Asks for the password, over the screen that the user was on, so that nothing there is lost. */
+    private async openReconnect(site: CoreSite, check: CoreSiteCheckResult, data: CoreEventSessionExpiredData): Promise<void> {
+        const info = site.getInfo();
+        if (!info?.username || this.isOpeningReconnect || this.isShown('CoreLoginReconnectPage')) {
+            return;
+        }
+
+        this.isOpeningReconnect = true;
+        try {
+            const nav = this.app.getRootNavController();
+            const params = {
+                infoSiteUrl: info.siteurl,
+                siteUrl: check.siteUrl,
+                siteId: site.getId(),
+                pageName: data.pageName,
+                pageParams: data.params,
+                siteConfig: check.config,
+            };
+            await (this.navigation.hasMainMenu()
+                ? nav.push('CoreLoginReconnectPage', params)
+                : nav.setRoot('CoreLoginReconnectPage', params));
+        } finally {
+            this.isOpeningReconnect = false;
+        }
+    }
+
+    /** Requests that fail do not know the page that they were made for: it is the one on screen. */
+    private withPlace(data: CoreEventSessionExpiredData): CoreEventSessionExpiredData {
+        const place = data?.pageName ? undefined : this.navigation.getPlace();
+
+        return place ? { ...data, pageName: place.name, params: place.params } : data;
+    }
+
+    private isShown(page: string): boolean {
+        return this.app.getRootNavController().active()?.name === page;
+    }
+
+    private show(page: string, params: Record<string, unknown>): void {
+        if (!this.isShown(page)) {
+            void this.app.getRootNavController().setRoot(page, params);
+        }
+    }
+}
