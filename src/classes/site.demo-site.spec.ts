@@ -2,7 +2,9 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreWSExternalFile, CoreWSProvider } from '@providers/ws';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
@@ -119,5 +121,31 @@ describe('CoreSite with a real site', () => {
 
         expect(answers.map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected']);
         expect(heard).toEqual([{ siteId: studentId }]);
+    });
+
+    it('sends files and brings them back, and tells a refusal from a broken way', async () => {
+        const files = TestBed.inject(CoreFileProvider);
+        const ws = TestBed.inject(CoreWSProvider);
+        const path = (await files.writeFile('tmp/essay.txt', 'Tides')).toURL();
+        const { itemid } = await site.uploadFile(path, { fileName: 'essay.txt', mimeType: 'text/plain' });
+        expect(itemid).toBeGreaterThan(0);
+
+        const courses = await site.read<{ overviewfiles?: CoreWSExternalFile[] }[]>(getCourses, { userid: site.getUserId() });
+        const picture = courses.flatMap(({ overviewfiles }) => overviewfiles ?? [])[0];
+        const url = await site.checkAndFixPluginfileURL(picture.fileurl!);
+        const entry = await ws.downloadFile(url, 'tmp/picture', true);
+        expect(entry.path).toBe(`tmp/picture.${entry.extension}`);
+        await expect(files.getFileSize(entry.path)).resolves.toBe(picture.filesize);
+
+        await files.writeFile('tmp/picture.png', 'old');
+        demo.control.fail('cut', '*', 3);
+        await expect(ws.downloadFile(url, 'tmp/picture.png')).rejects.toBeTruthy();
+        await expect(files.readFile('tmp/picture.png')).resolves.toBe('old');
+        demo.control.behave();
+
+        demo.control.expireTokens('student');
+        await expect(site.uploadFile(path, { fileName: 'essay.txt' })).rejects.toMatchObject({ errorcode: 'invalidtoken' });
+        demo.control.fail('html');
+        await expect(site.uploadFile(path, { fileName: 'essay.txt' })).rejects.toBe('core.errorinvalidresponse');
     });
 });
