@@ -1,0 +1,166 @@
+import { TestBed } from '@angular/core/testing';
+import { Subject } from 'rxjs';
+
+import { DeviceFileOpener } from '@device/file-opener';
+import { DeviceInAppBrowser, InAppBrowserEvent } from '@device/in-app-browser';
+import { DeviceQRScanner } from '@device/qr-scanner';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreFileProvider } from '@providers/file';
+import { CoreWSProvider } from '@providers/ws';
+import { TestOverlays } from '@testing/overlays';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import { CoreUtilsProvider } from './utils';
+
+describe('What opens outside the app', () => {
+    let utils: CoreUtilsProvider;
+    let events: Record<string, Subject<InAppBrowserEvent>>;
+    const opener = { open: vi.fn() };
+    const shows = vi.fn(() => true);
+    const browser = {
+        open: vi.fn((_url: string, _options?: Record<string, string>) => ({
+            on: (type: string) => events[type],
+            show: shows,
+            close: vi.fn(),
+        })),
+        openInSystem: vi.fn(() => true),
+        closeAll: vi.fn(),
+    };
+    const scanned = new Subject<string>();
+    const scanner = {
+        prepare: vi.fn(async () => ({ authorized: true })),
+        scan: () => scanned,
+        show: vi.fn(async () => undefined),
+        hide: async () => undefined,
+        destroy: async () => undefined,
+    };
+
+    const setDevice = (device: 'isAndroid' | 'isIOS' | 'isMobile') => {
+        vi.spyOn(TestBed.inject(CoreAppProvider), device).mockReturnValue(true);
+    };
+
+    beforeEach(() => {
+        vi.clearAllMocks();
+        events = { loadstart: new Subject(), loadstop: new Subject(), exit: new Subject() };
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: DeviceFileOpener, useValue: opener },
+                { provide: DeviceInAppBrowser, useValue: browser },
+                { provide: DeviceQRScanner, useValue: scanner },
+                { provide: CoreFileProvider, useValue: { unconvertFileSrc: (url: string) => url.replace('http://local/', '/') } },
+            ],
+        });
+        useTexts();
+        utils = TestBed.inject(CoreUtilsProvider);
+    });
+
+    it('hands files over by the path that the device knows', async () => {
+        await utils.openFile('http://local/a%20b.pdf');
+        expect(opener.open).toHaveBeenCalledWith('/a b.pdf', 'application/pdf');
+
+        setDevice('isAndroid');
+        await utils.openFile('/a.html');
+        expect(browser.open).toHaveBeenCalledWith('/a.html', expect.anything());
+        expect(opener.open).toHaveBeenCalledOnce();
+    });
+
+    it.each([
+        ['/a.pdf', 'No app on this device'],
+        ['/folder.x/a', 'has no known type'],
+    ])('tells why %s does not open', async (path, reason) => {
+        opener.open.mockRejectedValueOnce({ status: 9 });
+
+        await expect(utils.openFile(path)).rejects.toContain(reason);
+    });
+
+    it('keeps keys of the account out of the log', async () => {
+        setDevice('isAndroid');
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'getRemoteFileMimeType').mockResolvedValue('application/pdf');
+        opener.open.mockRejectedValueOnce('https://site.example/a.pdf?token=0123456789abcdef');
+        const log = vi.spyOn(console, 'error').mockReturnValue();
+
+        await expect(utils.openOnlineFile('https://site.example/a.pdf?token=0123456789abcdef')).rejects.toBeTruthy();
+        expect(log).toHaveBeenCalled();
+        expect(JSON.stringify(log.mock.calls)).not.toContain('0123456789abcdef');
+    });
+
+    it('opens windows as each device needs them', () => {
+        setDevice('isIOS');
+        utils.openInApp('file:///a.html', { location: 'yes' });
+        utils.openInApp('file:///a.html');
+
+        expect(utils.openInApp('')).toBeUndefined();
+        expect(browser.open.mock.calls.map(([, options]) => options?.['location'])).toEqual(['yes', 'no']);
+        expect(browser.open.mock.calls[1][1]).toMatchObject({
+            allowInlineMediaPlayback: 'yes',
+            enableViewPortScale: 'yes',
+            usewkwebview: 'yes',
+        });
+    });
+
+    it('tells what happens in a window until it is closed', () => {
+        setDevice('isAndroid');
+        const told: string[] = [];
+        const bus = TestBed.inject(CoreEventsProvider);
+        bus.on(CoreEventsProvider.IAB_LOAD_START, ({ url }: InAppBrowserEvent) => told.push(url));
+        bus.on(CoreEventsProvider.IAB_EXIT, () => told.push('exit'));
+        const send = (type: InAppBrowserEvent['type'], url: string) => events[type].next({ type, url });
+        utils.openInApp('https://site.example/');
+
+        send('loadstart', 'first');
+        send('loadstop', 'first');
+        send('loadstop', 'app://never-started');
+        Array.from({ length: 10 }, (_, index) => send('loadstart', String(index)));
+        send('loadstop', 'first');
+        send('exit', '');
+        send('loadstart', 'late');
+
+        expect(told).toEqual(['first', 'app://never-started', ...'0123456789', 'first', 'exit']);
+    });
+
+    it('asks for a tap when the browser refuses to open a window', async () => {
+        browser.openInSystem.mockReturnValueOnce(false);
+        utils.openInBrowser('https://site.example/');
+        const alert = await TestBed.inject(TestOverlays).nextAlert();
+        await alert.press('Open');
+
+        await vi.waitUntil(() => browser.openInSystem.mock.calls.length === 2);
+    });
+
+    describe('QR codes', () => {
+        it('are read by the mobile app only', async () => {
+            expect(utils.canScanQR()).toBe(false);
+            await expect(utils.startScanQR()).rejects.toBe("QRScanner isn't available in desktop apps.");
+            expect(scanner.prepare).not.toHaveBeenCalled();
+        });
+
+        it('are read once for all who ask', async () => {
+            setDevice('isMobile');
+            const both = Promise.all([utils.startScanQR(), utils.startScanQR()]);
+            await vi.waitUntil(() => document.body.classList.contains('core-scanning-qr'));
+            scanned.next('text');
+
+            await expect(both).resolves.toEqual(['text', 'text']);
+            expect(document.body.className).toBe('');
+            expect(scanner.show).toHaveBeenCalledOnce();
+        });
+
+        it('fail with what went wrong', async () => {
+            setDevice('isMobile');
+            utils.stopScanQR();
+            scanner.prepare.mockResolvedValueOnce({ authorized: false });
+            await expect(utils.startScanQR()).rejects.toBe('The user denied camera access.');
+
+            scanner.show.mockRejectedValueOnce({ _message: 'broken' });
+            await expect(utils.startScanQR()).rejects.toMatchObject({ message: 'broken' });
+
+            const cancelled = utils.startScanQR();
+            await vi.waitUntil(() => document.body.classList.contains('core-scanning-qr'));
+            utils.stopScanQR();
+            await expect(cancelled).rejects.toMatchObject({ coreCanceled: true });
+        });
+    });
+});
