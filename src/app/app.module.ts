@@ -12,6 +12,7 @@ import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUpdateManagerProvider } from '@providers/update-manager';
 import { setSingletonsInjector } from '@singletons/core.singletons';
+import { openWindowSafely } from '@singletons/window';
 
 /** The features of the app. Each plugs itself in while it is built; `AppModule` is built last and starts the app. */
 @NgModule({ imports: [CoreContentLinksModule, CoreEmulatorModule, CoreLoginModule, CoreMainMenuModule] })
@@ -25,6 +26,9 @@ export class AppModule {
 
         // The processes start after this step, so they may read facades.
         setSingletonsInjector(inject(Injector));
+
+        // By this name scripts of sites open windows.
+        Object.assign(window, { openWindowSafely });
 
         initDelegate.registerProcess({
             name: 'CorePlatformReady',

@@ -2,6 +2,7 @@ import { NavController } from '@app/nav/nav-controller';
 import { CoreContentLinksHelper } from '@core/contentlinks/providers/helper';
 import { CoreFileHelper } from '@providers/file-helper';
 import { CoreSites } from '@providers/sites';
+import { CoreDomUtils } from '@providers/utils/dom';
 import { CoreUrlUtils } from '@providers/utils/url';
 import { CoreUtils } from '@providers/utils/utils';
 
@@ -53,4 +54,11 @@ export class CoreWindow {
             return false;
         }
     }
+}
+
+/** As the browser's own function for opening windows, which would let a page replace the app. */
+export function openWindowSafely(url?: string | URL, name?: string): null {
+    CoreWindow.open(String(url ?? ''), name).catch((error) => CoreDomUtils.instance.showErrorModal(error));
+
+    return null;
 }

@@ -1,0 +1,173 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreSite } from '@classes/site';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import { CoreFilterDefaultHandler } from './default-filter';
+import { CoreFilterDelegate } from './delegate';
+import { CoreFilterContext, CoreFilterProvider, CoreFilterRecord, CoreFilterTextOptions } from './filter';
+import { CoreFilterHelperProvider } from './helper';
+
+const HOME = 1;
+
+const record = (
+    filter: string,
+    contextlevel: string,
+    instanceid: number,
+    localstate = 0,
+    inheritedstate = 1,
+): CoreFilterRecord => ({
+    contextid: 10,
+    contextlevel,
+    filter,
+    inheritedstate,
+    instanceid,
+    localstate,
+});
+
+describe('Filters of a site', () => {
+    let filters: CoreFilterProvider;
+    let delegate: CoreFilterDelegate;
+    const site = {
+        getExpirationDelay: () => 1000,
+        getId: () => 'site1',
+        getSiteHomeId: () => HOME,
+        isFeatureDisabled: vi.fn(() => false),
+        read: vi.fn(),
+        wsAvailable: vi.fn(() => true),
+    };
+
+    const addHandler = (filterName: string, filter: (text: string) => string, applies = true) => {
+        class Handler extends CoreFilterDefaultHandler {
+            override name = filterName;
+            override filterName = filterName;
+            override filter = filter;
+            override shouldBeApplied = () => applies;
+        }
+        delegate.registerHandler(new Handler());
+    };
+
+    beforeEach(async () => {
+        vi.clearAllMocks();
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        useTexts();
+        const sites = TestBed.inject(CoreSitesProvider);
+        vi.spyOn(sites, 'getSite').mockResolvedValue(site as unknown as CoreSite);
+        vi.spyOn(sites, 'getCurrentSite').mockReturnValue(site as unknown as CoreSite);
+        filters = TestBed.inject(CoreFilterProvider);
+        delegate = TestBed.inject(CoreFilterDelegate);
+        addHandler('a', (text) => `${text}a`);
+        addHandler('b', (text) => `${text}b`);
+        addHandler('broken', () => {
+            throw new Error();
+        });
+        addHandler('idle', () => 'never', false);
+        await delegate.updateHandlers();
+    });
+
+    it('runs those that are on, in the order of the site', async () => {
+        const list = [
+            record('b', 'course', 2),
+            record('broken', 'course', 2),
+            record('idle', 'course', 2),
+            record('unknown', 'course', 2),
+            record('a', 'course', 2, -1),
+            record('a', 'course', 2, 0, -1),
+            record('a', 'course', 2, 1, -1),
+        ];
+
+        await expect(delegate.filterText('<NoLink>x</nolink> ', list)).resolves.toBe('x ba');
+        await expect(delegate.filterText('', list, {}, ['b'])).resolves.toBe('a');
+    });
+
+    it.each<[string, CoreFilterTextOptions, string, string]>([
+        ['no context', {}, '<b>x</b>', '<b>x</b>'],
+        ['a context', { contextLevel: 'course' }, 'x', 'xa'],
+        ['plain text', { clean: true }, '<b>x</b>\n&lt;i&gt;', 'x<br><i>'],
+        ['one line', { clean: true, singleLine: true }, 'x\r\ny', 'x y'],
+        ['a short plain text', { clean: true, shortenLength: 8 }, '<b>some long words</b>', 'some…'],
+        [
+            'a short text with tags',
+            { shortenLength: 8 },
+            '<p title="some words"><b>some long</b> words</p><p>x</p>',
+            '<p title="some words"><b>some…</b></p>',
+        ],
+        ['a mark', { highlight: 'b' }, '<b>ab</b>', '<b>a<mark class="matchtext">b</mark></b>'],
+        ['a mark in plain text', { clean: true, highlight: 'x' }, '&lt;x&gt;', '&lt;<mark class="matchtext">x</mark>&gt;'],
+    ])('formats a text with %s', async (_name, options, text, formatted) => {
+        const given = { ...options };
+
+        await expect(filters.formatText(text, options, [record('a', 'course', 2)])).resolves.toBe(formatted);
+        expect(options).toEqual(given);
+    });
+
+    it.each<[string, CoreFilterContext[], CoreFilterContext[], Record<string, Record<number, Partial<CoreFilterRecord>[]>>]>([
+        [
+            'one context, with all that the site answers',
+            [{ contextlevel: 'module', instanceid: 5 }],
+            [{ contextlevel: 'module', instanceid: 5 }],
+            { module: { 5: [record('a', 'course', HOME, -1)] } },
+        ],
+        [
+            'the system, in the person of the home course',
+            [{ contextlevel: 'system', instanceid: 0 }],
+            [{ contextlevel: 'course', instanceid: HOME }],
+            { system: { 0: [{ ...record('a', 'system', 0, 1), contextid: -1 }] } },
+        ],
+        [
+            'both at once',
+            [
+                { contextlevel: 'system', instanceid: 0 },
+                { contextlevel: 'course', instanceid: HOME },
+            ],
+            [{ contextlevel: 'course', instanceid: HOME }],
+            {
+                system: { 0: [{ ...record('a', 'system', 0, 1), contextid: -1 }] },
+                course: { [HOME]: [record('a', 'course', HOME, -1)] },
+            },
+        ],
+    ])('are known for %s', async (_name, contexts, sent, expected) => {
+        site.read.mockResolvedValue({ filters: [record('a', 'course', HOME, -1)] });
+
+        await expect(filters.getAvailableInContexts(contexts)).resolves.toEqual(expected);
+        expect(site.read.mock.calls[0][1]).toEqual({ contexts: sent });
+    });
+
+    it('are remembered while they are fresh, and offline for good', async () => {
+        vi.useFakeTimers({ toFake: ['Date'] });
+        site.read.mockResolvedValue({ filters: [] });
+        const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(true);
+        const ask = async () => {
+            await filters.getAvailableInContext('course', 2);
+
+            return site.read.mock.calls.length;
+        };
+
+        expect([await ask(), await ask()]).toEqual([1, 1]);
+        vi.setSystemTime(Date.now() + 1001);
+        isOnline.mockReturnValue(false);
+        expect(await ask()).toBe(1);
+        isOnline.mockReturnValue(true);
+        expect(await ask()).toBe(2);
+        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.WS_CACHE_INVALIDATED, {}, 'site1');
+        expect(await ask()).toBe(3);
+        vi.useRealTimers();
+    });
+
+    it.each([
+        ['all handlers for a site that cannot tell', false, [], true, 4],
+        ['none for a site without any that the app treats', true, [record('idle', 'course', HOME)], false, 0],
+        ['those of the context', true, [record('a', 'course', HOME)], true, 1],
+    ])('are chosen: %s', async (_name, canTell, answer, filter, count) => {
+        site.wsAvailable.mockReturnValue(canTell);
+        site.read.mockResolvedValue({ filters: answer });
+        const options: CoreFilterTextOptions = {};
+
+        await expect(TestBed.inject(CoreFilterHelperProvider).getFilters('module', 5, options)).resolves.toHaveLength(count);
+        expect(options).toEqual({ contextLevel: 'module', instanceId: 5, filter });
+    });
+});
