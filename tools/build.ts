@@ -76,7 +76,7 @@ export function build(options: BuildOptions = {}): boolean {
         return false;
     }
 
-    buildWorker(join(appFolder, 'sw.js'), { id: compilationTime, files: listFiles() });
+    buildWorker(join(appFolder, 'sw.js'), { id: compilationTime, files: listFiles(appFolder) });
 
     const { files, bytes } = firstLoad();
     console.log(`First load: ${(bytes / 1000).toFixed(0)} kB compressed, in ${files} files.`);
@@ -101,10 +101,10 @@ export function buildWorker(target: string, content: AppBuild): void {
 }
 
 /** What the app needs without a network: each file with the digest of its content. */
-function listFiles(): AppBuild['files'] {
-    const names = globSync('**/*', { cwd: appFolder, withFileTypes: true })
+export function listFiles(folder: string): AppBuild['files'] {
+    const names = globSync('**/*', { cwd: folder, withFileTypes: true })
         .filter((entry) => entry.isFile())
-        .map((entry) => relative(appFolder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
+        .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
         .filter((name) => !/(^sw\.js|^3rdpartylicenses\.txt|\.map)$/.test(name))
         .sort();
 
@@ -112,7 +112,7 @@ function listFiles(): AppBuild['files'] {
         names.map((name) => [
             name,
             createHash('sha256')
-                .update(readFileSync(join(appFolder, name)))
+                .update(readFileSync(join(folder, name)))
                 .digest('base64'),
         ]),
     );

@@ -6,6 +6,9 @@ export interface AppBuild {
 
 const cacheName = 'app';
 
+/** The icon set that sites choose from: far too many files to fetch ahead of their use. */
+const keptOnUse = /^svg\//;
+
 /**
  * Keeps the files of one build, so that the app opens without a network. Files are kept under their content's digest: what
  * two builds share is fetched once, and no file of one build is ever taken for that of another.
@@ -36,9 +39,13 @@ export class AppFiles {
 
     /** The kept file; nothing until the whole build is kept, since half of it would be mixed with another. */
     async find(name: string): Promise<Response | undefined> {
+        const kept = await (await caches.open(cacheName)).match(this.keyOf(name));
+        if (keptOnUse.test(name)) {
+            return kept ?? this.fetch(name).catch(() => undefined);
+        }
         this.whole ??= this.isWhole();
 
-        return (await this.whole) ? (await caches.open(cacheName)).match(this.keyOf(name)) : undefined;
+        return (await this.whole) ? kept : undefined;
     }
 
     /** Removes what belongs to other builds. */
@@ -65,24 +72,26 @@ export class AppFiles {
             return;
         }
         const cache = await caches.open(cacheName);
-        const names = Object.keys(this.build.files);
+        const names = Object.keys(this.build.files).filter((name) => !keptOnUse.test(name));
         const fetchNext = async (): Promise<void> => {
             for (let name = names.pop(); name !== undefined; name = names.pop()) {
-                const key = this.keyOf(name);
-                if (await cache.match(key)) {
-                    continue;
+                if (!(await cache.match(this.keyOf(name)))) {
+                    await this.fetch(name);
                 }
-                const response = await fetch(this.base + name, {
-                    cache: 'no-cache',
-                    integrity: `sha256-${this.build.files[name]}`,
-                });
-                if (!response.ok) {
-                    throw new Error(`${name}: ${response.status}`);
-                }
-                await cache.put(key, response);
             }
         };
         await Promise.all(Array.from({ length: 6 }, fetchNext));
         await cache.put(this.mark, new Response());
+    }
+
+    /** Fetches a file and keeps it. Fails when the server holds it with another content. */
+    private async fetch(name: string): Promise<Response> {
+        const response = await fetch(this.base + name, { cache: 'no-cache', integrity: `sha256-${this.build.files[name]}` });
+        if (!response.ok) {
+            throw new Error(`${name}: ${response.status}`);
+        }
+        await (await caches.open(cacheName)).put(this.keyOf(name), response.clone());
+
+        return response;
     }
 }

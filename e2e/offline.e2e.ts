@@ -1,0 +1,141 @@
+import { cpSync, globSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import type { Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { expect, type Page, test } from '@playwright/test';
+
+import { appFolder, buildWorker, listFiles } from '../tools/build.ts';
+import { serveApp } from '../tools/serve.ts';
+
+let folder: string;
+let server: Server;
+let address: string;
+
+test.beforeEach(async () => {
+    folder = mkdtempSync(join(tmpdir(), 'quenlark-'));
+    cpSync(appFolder, folder, { recursive: true });
+    server = await serveApp({ port: 0, folder });
+    address = `http://localhost:${(server.address() as AddressInfo).port}/`;
+});
+
+test.afterEach(async () => {
+    stopServer();
+    rmSync(folder, { recursive: true });
+});
+
+function stopServer(): void {
+    server.close();
+    server.closeAllConnections();
+}
+
+/** Until the worker has all that the app needs without a network. */
+async function appIsKept(page: Page): Promise<void> {
+    const isKept = async () => (await (await caches.open('app')).keys()).some(({ url }) => url.includes('?whole='));
+    await expect.poll(() => page.evaluate(isKept)).toBe(true);
+}
+
+function writeFiles(page: Page, files: Record<string, string>): Promise<void> {
+    return page.evaluate(async (files) => {
+        const root = await navigator.storage.getDirectory();
+        const sites = await root.getDirectoryHandle('sites', { create: true });
+        const folder = await sites.getDirectoryHandle('1', { create: true });
+        for (const [name, text] of Object.entries(files)) {
+            const writable = await (await folder.getFileHandle(name, { create: true })).createWritable();
+            await writable.write(text);
+            await writable.close();
+        }
+    }, files);
+}
+
+test('the app opens, and a stored page plays with its script and image, without a network', async ({ page }) => {
+    await page.goto(address);
+    await appIsKept(page);
+    await writeFiles(page, {
+        'ünit 1.html': '<script src="unit.js"></script><img src="red%20dot.svg?v=2"><p>Welcome</p>',
+        'unit.js': 'parent.API.initialized = true;',
+        'red dot.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="12" height="12"><circle r="6" fill="red"/></svg>',
+    });
+    const title = await page.title();
+
+    stopServer();
+    await page.reload();
+    await expect(page.locator('ion-app')).toBeVisible();
+    expect(await page.title()).toBe(title);
+
+    // Packages look for an object of the page that plays them.
+    await page.evaluate(() => {
+        Object.assign(window, { API: {} });
+        const frame = document.createElement('iframe');
+        frame.src = '/stored/sites/1/ünit 1.html';
+        document.body.append(frame);
+    });
+    const frame = page.frameLocator('iframe');
+    await expect(frame.getByText('Welcome')).toBeAttached();
+    await expect.poll(() => frame.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(12);
+    expect(await page.evaluate(() => (window as unknown as { API: object }).API)).toEqual({ initialized: true });
+
+    const part = await page.evaluate(async () => {
+        const response = await fetch('/stored/sites/1/unit.js', { headers: { Range: 'bytes=-5' } });
+
+        return [response.status, response.headers.get('Content-Range'), await response.text()];
+    });
+    expect(part).toEqual([206, 'bytes 25-29/30', 'true;']);
+});
+
+test('a stored page in a window of its own cannot reach what the app keeps', async ({ page, context }) => {
+    await page.goto(address);
+    await appIsKept(page);
+    await writeFiles(page, {
+        'evil.html':
+            '<script>try { document.title = "read " + localStorage.length } catch { document.title = "refused" }</script>',
+    });
+    const other = await context.newPage();
+    await other.goto(`${address}stored/sites/1/evil.html`);
+
+    await expect(other).toHaveTitle('refused');
+});
+
+test('a new build takes over whole, once the pages of the old one are closed or opened again', async ({ page, context }) => {
+    await page.goto(address);
+    await appIsKept(page);
+
+    let build = /\bid:(\d+)/.exec(readFileSync(join(folder, 'sw.js'), 'utf8'))![1];
+    const publish = (title: string) => {
+        const next = String(Number(build) + 1);
+        for (const name of globSync('*.{js,html}', { cwd: folder })) {
+            const text = readFileSync(join(folder, name), 'utf8');
+            writeFileSync(
+                join(folder, name),
+                text.replaceAll(build, next).replace(/<title>.*<\/title>/, `<title>${title}</title>`),
+            );
+        }
+        writeFileSync(join(folder, 'assets', 'build.json'), JSON.stringify(title));
+        build = next;
+        buildWorker(join(folder, 'sw.js'), { id: Number(build), files: listFiles(folder) });
+    };
+    const builds = (tab: Page) =>
+        tab.evaluate(async () => [document.title, await fetch('assets/build.json').then((response) => response.json())]);
+
+    publish('Two');
+    const isWaiting = () => navigator.serviceWorker.ready.then((registration) => !!registration.waiting);
+    await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
+    await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
+    await page.reload();
+    await expect(page).toHaveTitle('Two');
+    expect(await builds(page)).toEqual(['Two', 'Two']);
+
+    // With a second page open, both stay with the build they have.
+    const other = await context.newPage();
+    await other.goto(address);
+    publish('Three');
+    await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
+    await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
+    await page.reload();
+    expect(await builds(page)).toEqual(['Two', 'Two']);
+    await other.close();
+    await page.reload();
+    await expect(page).toHaveTitle('Three');
+    expect(await builds(page)).toEqual(['Three', 'Three']);
+});
