@@ -7,6 +7,7 @@ import { CoreLangProvider } from '@providers/lang';
 import { makeSingleton } from '@singletons/core.singletons';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
+import { convertToElement } from './dom-html';
 import { DISABLED_FEATURES_COMPAT_REGEXPS } from './feature-names';
 import * as siteText from './site-text';
 import { concatenatePaths, decodeUriPart, escapeForRegex, roundToDecimals } from './text-functions';
@@ -54,8 +55,6 @@ export class CoreTextUtilsProvider {
     private readonly translate = inject(TranslateService);
     private readonly lang = inject(CoreLangProvider);
     private readonly injector = inject(Injector);
-    /** HTML parsed in here neither loads nor runs anything. */
-    private readonly template = document.createElement('template');
 
     // Messages and errors.
 
@@ -242,11 +241,7 @@ export class CoreTextUtilsProvider {
 
     /** A detached element that holds the parsed HTML. Nothing in it loads or runs while it is detached. */
     convertToElement(html: string): HTMLElement {
-        this.template.innerHTML = html;
-        const element = this.template.content.ownerDocument.createElement('div');
-        element.append(this.template.content);
-
-        return element;
+        return convertToElement(html);
     }
 
     countWords(text: string | null | undefined): number {

@@ -84,7 +84,9 @@ class FileTransferObjectMock extends DeviceFileTransferObject {
             }
             if (error instanceof IncompleteError) {
                 // The browser tells a lost connection and an answer cut short by the server in the same way.
-                const reached = error.isCertain || (await fetch(url, { method: 'HEAD', headers, signal: AbortSignal.timeout(5000) }).catch(() => undefined));
+                const reached =
+                    error.isCertain ||
+                    (await fetch(url, { method: 'HEAD', headers, signal: AbortSignal.timeout(5000) }).catch(() => undefined));
                 throw fail(reached ? 'core.emulator.errorincomplete' : 'core.emulator.errorconnectionlost', response?.status);
             }
             throw error;
