@@ -8,11 +8,10 @@ export { demoPassword, expect };
 
 export type DemoAccount = keyof typeof demoAccounts;
 
-/** Settings of the app that flows start with; see `quiet` below. */
 interface Fixtures {
     /** A demo site for this test alone, which its names "student" and "teacher" lead to. */
     site: RunningDemoSite;
-    /** The app, started and showing its first screen. */
+    /** The app as it is after the first start and its welcome: it asks for the address of a site. */
     app: Page;
 }
 
@@ -25,11 +24,12 @@ export const test = base.extend<Fixtures>({
     },
     app: async ({ page, site: _site }, use) => {
         await page.goto('/');
+        await page.getByRole('button', { name: 'Skip' }).click();
         await use(page);
     },
 });
 
-/** Has the app of a browser context take this site for its demo site, and skip the welcome. */
+/** Has the app of a browser context take this site for its demo site. */
 export async function useDemoSite(context: BrowserContext, site: RunningDemoSite): Promise<void> {
     await context.addInitScript((url) => {
         // Frames may have no storage.

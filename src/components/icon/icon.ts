@@ -1,8 +1,12 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect, inject, input } from '@angular/core';
 import { DOCUMENT } from '@angular/common';
 import { IonIcon } from '@ionic/angular';
+import { setAssetPath } from '@ionic/core/components';
 
 import { currentIconName } from './icon-names';
+
+// The icons lie beside the app; only those shown are loaded.
+setAssetPath(document.baseURI);
 
 const FONT_STYLES = 'assets/font-awesome/css/font-awesome.min.css';
 
