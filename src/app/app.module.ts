@@ -1,8 +1,10 @@
 import { inject, Injector, NgModule } from '@angular/core';
 import { Platform } from '@ionic/angular';
 
+import { AddonBlockMyOverviewModule } from '@addon/block/myoverview/myoverview.module';
 import { CoreSiteInfoCronHandler } from '@classes/site-info-cron-handler';
 import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
+import { CoreCoursesModule } from '@core/courses/courses.module';
 import { CoreEmulatorModule } from '@core/emulator/emulator.module';
 import { CoreLoginModule } from '@core/login/login.module';
 import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
@@ -15,7 +17,16 @@ import { setSingletonsInjector } from '@singletons/core.singletons';
 import { openWindowSafely } from '@singletons/window';
 
 /** The features of the app. Each plugs itself in while it is built; `AppModule` is built last and starts the app. */
-@NgModule({ imports: [CoreContentLinksModule, CoreEmulatorModule, CoreLoginModule, CoreMainMenuModule] })
+@NgModule({
+    imports: [
+        AddonBlockMyOverviewModule,
+        CoreContentLinksModule,
+        CoreCoursesModule,
+        CoreEmulatorModule,
+        CoreLoginModule,
+        CoreMainMenuModule,
+    ],
+})
 export class AppModule {
     constructor() {
         const initDelegate = inject(CoreInitDelegate);

@@ -1,9 +1,9 @@
 import {
+    afterRenderEffect,
     ChangeDetectionStrategy,
     Component,
     computed,
     contentChildren,
-    effect,
     inject,
     InjectionToken,
     input,
@@ -78,7 +78,8 @@ export class CoreIonTabsComponent implements OnDestroy {
     private firstSelected?: CoreIonTab;
 
     constructor() {
-        effect(() => {
+        // Not before the tabs have got their first pages.
+        afterRenderEffect(() => {
             const tabs = this.tabs();
             if (this.loaded() && tabs.length && !this.initialized()) {
                 untracked(() => this.initialize());

@@ -45,6 +45,12 @@ export abstract class CoreBlockBaseComponent implements OnInit {
         void this.loadContent();
     }
 
+    /** Called by the host when the site sent the block anew. */
+    async blockChanged(): Promise<void> {
+        this.decodeConfigs(this.block());
+        await this.loadContent(true);
+    }
+
     /** A setting of the block, decoded. */
     protected getConfig(name: string): unknown {
         const { configs } = this.block();

@@ -74,7 +74,7 @@ export interface CoreCoursesCustomField {
 /** A course as the site's catalogue has it. */
 export interface CoreCoursesCatalogueCourse extends CoreCoursesCourseBase {
     categoryid?: number;
-    categoryname?: string;
+    categoryname?: string | null;
     sortorder?: number;
     /** Names of the ways into the course, such as "self" and "guest". */
     enrollmentmethods?: string[];

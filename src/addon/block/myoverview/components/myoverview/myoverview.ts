@@ -1,0 +1,326 @@
+import {
+    booleanAttribute,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    effect,
+    ElementRef,
+    inject,
+    input,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
+import { IonButton, IonSearchbar, IonSelect, IonSelectOption, IonSpinner } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers/coursecompletion';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
+import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
+import { CoreCoursesPrefetchCoursesData } from '@core/courses/classes/prefetch-data';
+import { CoreCoursesCourseGridComponent } from '@core/courses/components/course-grid/course-grid';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreCoursesHelperProvider } from '@core/courses/providers/helper';
+import { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '@core/courses/providers/records';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+import {
+    AddonBlockMyOverviewGrouping,
+    AddonBlockMyOverviewGroups,
+    getGroupingStates,
+    groupCourses,
+    GROUPINGS,
+} from '../../classes/groupings';
+
+export type AddonBlockMyOverviewSort = 'fullname' | 'shortname' | 'lastaccess';
+
+/** A value of a custom field by which courses can be chosen. */
+interface CustomFilter {
+    name: string;
+    value: string;
+}
+
+const FILTER_SETTING = 'AddonBlockMyOverviewFilter';
+const SORT_SETTING = 'AddonBlockMyOverviewSort';
+const CUSTOM_PREFIX = 'custom-';
+
+/** The user's courses: those in progress at first, others on request. */
+@Component({
+    selector: 'addon-block-myoverview',
+    templateUrl: './myoverview.html',
+    styleUrl: './myoverview.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreCoursesCourseGridComponent,
+        CoreEmptyBoxComponent,
+        CoreIconComponent,
+        IonButton,
+        IonSearchbar,
+        IonSelect,
+        IonSelectOption,
+        IonSpinner,
+        TranslatePipe,
+    ],
+})
+export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
+    /** Whether the page offers downloads. */
+    readonly downloadEnabled = input(false, { transform: booleanAttribute });
+
+    private readonly completion = inject(AddonCourseCompletionProvider);
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseOptions = inject(CoreCourseOptionsDelegate);
+    private readonly coursesHelper = inject(CoreCoursesHelperProvider);
+    private readonly coursesProvider = inject(CoreCoursesProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly site = inject(CoreSitesProvider).getCurrentSite();
+    private readonly timeUtils = inject(CoreTimeUtilsProvider);
+    private readonly searchbar = viewChild(IonSearchbar, { read: ElementRef<HTMLIonSearchbarElement> });
+
+    protected readonly groups = signal<AddonBlockMyOverviewGroups>(groupCourses([], 0));
+    protected readonly groupingStates = signal(getGroupingStates(this.groups()));
+    protected readonly groupings = GROUPINGS.filter((name) => name !== 'custom');
+    protected readonly customFilter = signal<CustomFilter[]>([]);
+    protected readonly selectedFilter = signal('inprogress');
+    protected readonly sort = signal<AddonBlockMyOverviewSort>('fullname');
+    protected readonly showSortFilter = signal(false);
+    protected readonly showSortByShortName = signal(false);
+    /** Whether the courses are searched by name. */
+    protected readonly showFilter = signal(false);
+    protected readonly textFilter = signal('');
+    protected readonly groupCourses = signal<CoreCoursesUserCourse[]>([]);
+    protected readonly filteredCourses = computed(() => this.applyTextFilter(this.textFilter()) ?? this.groupCourses());
+    protected readonly searchEnabled = signal(false);
+    protected readonly downloadCourseEnabled = signal(false);
+    protected readonly downloadCoursesEnabled = signal(false);
+    protected readonly prefetchCoursesData = Object.fromEntries(
+        GROUPINGS.map((name) => [name, new CoreCoursesPrefetchCoursesData()]),
+    ) as Record<AddonBlockMyOverviewGrouping, CoreCoursesPrefetchCoursesData>;
+    /** The download of the courses on screen; none for a choice by custom field. */
+    protected readonly selectedPrefetch = computed(
+        (): CoreCoursesPrefetchCoursesData | undefined =>
+            this.prefetchCoursesData[this.selectedFilter() as AddonBlockMyOverviewGrouping],
+    );
+
+    private courseIds: number[] = [];
+    private prefetchIconsInitialized = false;
+    private isDestroyed = false;
+
+    constructor() {
+        super('AddonBlockMyOverviewComponent');
+        this.fetchContentDefaultError = 'Error getting my overview data.';
+
+        const siteId = this.site?.getId();
+        const observers = [
+            this.events.on(CoreEventsProvider.SITE_UPDATED, () => this.readSwitches(), siteId),
+            this.events.on<CoreCoursesMyCoursesUpdatedData>(
+                CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
+                ({ action }) => {
+                    if (action === CoreCoursesProvider.ACTION_ENROL || action === CoreCoursesProvider.ACTION_STATE_CHANGED) {
+                        void this.refreshCourseList();
+                    }
+                },
+                siteId,
+            ),
+        ];
+        inject(DestroyRef).onDestroy(() => {
+            this.isDestroyed = true;
+            observers.forEach((observer) => observer.off());
+        });
+        effect(() => {
+            if (this.downloadEnabled() && this.loaded()) {
+                untracked(() => void this.initPrefetchCoursesIcons());
+            }
+        });
+    }
+
+    override async ngOnInit(): Promise<void> {
+        this.readSwitches();
+        const [sort, filter] = await Promise.allSettled([
+            this.site?.getLocalSiteConfig(SORT_SETTING, this.sort()),
+            this.site?.getLocalSiteConfig(FILTER_SETTING, this.selectedFilter()),
+        ]);
+        if (sort.status === 'fulfilled' && sort.value) {
+            this.sort.set(sort.value);
+        }
+        if (filter.status === 'fulfilled' && filter.value) {
+            this.selectedFilter.set(filter.value);
+        }
+        await super.ngOnInit();
+    }
+
+    override async invalidateContent(): Promise<void> {
+        const ids = this.courseIds;
+        const results = await Promise.allSettled([
+            this.coursesProvider
+                .invalidateUserCourses()
+                .finally(() => Promise.allSettled(ids.map((id) => this.completion.invalidateCourseCompletion(id)))),
+            this.courseOptions.clearAndInvalidateCoursesOptions(),
+            ids.length ? this.coursesProvider.invalidateCoursesByField('ids', ids.join(',')) : undefined,
+        ]);
+        this.prefetchIconsInitialized = false;
+
+        const failed = results.find((result) => result.status === 'rejected');
+        if (failed) {
+            throw failed.reason;
+        }
+    }
+
+    protected override async fetchContent(): Promise<void> {
+        const courses = await this.coursesHelper.getUserCoursesWithOptions(
+            this.sort(),
+            0,
+            undefined,
+            String(this.getConfig('displaycategories')) === '1',
+        );
+        const [first] = courses;
+        if (first) {
+            this.showSortByShortName.set(!!first.displayname && !!first.shortname && first.fullname !== first.displayname);
+        }
+        this.showSortFilter.set(first?.lastaccess !== undefined);
+        if (this.sort() === 'shortname' && !this.showSortByShortName()) {
+            this.saveSort('fullname');
+        }
+        this.courseIds = courses.map(({ id }) => id);
+        this.textFilter.set('');
+        this.showFilter.set(false);
+        this.initCourseFilters(courses);
+        void this.initPrefetchCoursesIcons();
+    }
+
+    /** Loads the courses again after one of them changed. */
+    async refreshCourseList(): Promise<void> {
+        this.events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_REFRESHED);
+        await this.coursesProvider.invalidateUserCourses().catch(() => undefined);
+        await this.loadContent(true);
+    }
+
+    /** Sorts and groups the courses, and shows the selected group. */
+    initCourseFilters(courses: CoreCoursesUserCourse[]): void {
+        if (this.showSortFilter()) {
+            this.coursesHelper.sortCourses(courses, this.sort());
+        }
+        const hasConfigs = Object.keys(this.block().configs ?? {}).length > 0;
+        const groups = groupCourses(courses, this.timeUtils.timestamp());
+        const states = getGroupingStates(groups, hasConfigs ? (name) => this.getConfig(name) : undefined);
+        this.groups.set(groups);
+        this.groupingStates.set(states);
+        this.customFilter.set(states.states.custom === 'shown' ? this.readCustomFilter() : []);
+        void this.setCourseFilter(states.hasChoice ? this.selectedFilter() : 'all');
+    }
+
+    async setCourseFilter(filter: string): Promise<void> {
+        this.selectedFilter.set(filter);
+        const { states } = this.groupingStates();
+        const custom = filter.startsWith(CUSTOM_PREFIX) && this.customFilter()[Number(filter.slice(CUSTOM_PREFIX.length))];
+        if (custom) {
+            return this.showCustomFilter(custom);
+        }
+
+        const isShown = (name: string) => states[name as AddonBlockMyOverviewGrouping] === 'shown';
+        const shown = isShown(filter) ? filter : GROUPINGS.find(isShown);
+        this.selectedFilter.set(shown ?? filter);
+        if (shown) {
+            this.groupCourses.set(this.groups()[shown as AddonBlockMyOverviewGrouping]);
+        } else {
+            this.groupCourses.set([]);
+        }
+        await this.site?.setLocalSiteConfig(FILTER_SETTING, this.selectedFilter()).catch(() => undefined);
+    }
+
+    switchSort(sort: AddonBlockMyOverviewSort): void {
+        this.saveSort(sort);
+        this.initCourseFilters([...this.groups().allincludinghidden]);
+    }
+
+    filterChanged(event: { target: unknown }): void {
+        this.textFilter.set((event.target as { value?: string | null } | null)?.value ?? '');
+    }
+
+    protected switchFilter(): void {
+        this.textFilter.set('');
+        this.showFilter.update((shown) => !shown);
+        if (this.showFilter()) {
+            setTimeout(() => void this.searchbar()?.nativeElement.setFocus());
+        }
+    }
+
+    async prefetchCourses(): Promise<void> {
+        const data = this.selectedPrefetch();
+        if (!data) {
+            return;
+        }
+        const initialIcon = data.icon;
+        try {
+            await this.courseHelper.prefetchCourses(this.groupCourses(), data);
+        } catch (error) {
+            if (!this.isDestroyed) {
+                void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingcourse', true);
+                data.icon = initialIcon;
+            }
+        }
+    }
+
+    async initPrefetchCoursesIcons(): Promise<void> {
+        if (this.prefetchIconsInitialized || !this.downloadEnabled()) {
+            return;
+        }
+        this.prefetchIconsInitialized = true;
+        await Promise.all(
+            GROUPINGS.map((name) =>
+                this.courseHelper.initPrefetchCoursesIcons(this.groups()[name], this.prefetchCoursesData[name]),
+            ),
+        );
+    }
+
+    private async showCustomFilter({ value }: CustomFilter): Promise<void> {
+        this.loaded.set(false);
+        try {
+            const courses = await this.coursesProvider.getEnrolledCoursesByCustomField(
+                String(this.getConfig('customfiltergrouping')),
+                value,
+            );
+            const ids = new Set(courses.map(({ id }) => id));
+            this.groupCourses.set(this.groups().allincludinghidden.filter(({ id }) => ids.has(id)));
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError);
+        } finally {
+            this.loaded.set(true);
+        }
+    }
+
+    private saveSort(sort: AddonBlockMyOverviewSort): void {
+        this.sort.set(sort);
+        void this.site?.setLocalSiteConfig(SORT_SETTING, sort).catch(() => undefined);
+    }
+
+    private readCustomFilter(): CustomFilter[] {
+        const exported = this.getConfig('customfieldsexport');
+        const entries = typeof exported === 'string' ? this.textUtils.parseJSON<unknown>(exported, []) : exported;
+
+        return Array.isArray(entries) ? entries : [];
+    }
+
+    /** The courses with that text in their name, of all groups; nothing when no text is given. */
+    private applyTextFilter(filter: string): CoreCoursesUserCourse[] | undefined {
+        const text = filter.trim().toLowerCase();
+        const courses = this.groups().allincludinghidden;
+        if (!this.showFilter()) {
+            return undefined;
+        }
+        const field = courses[0]?.displayname === undefined ? 'fullname' : 'displayname';
+
+        return text ? courses.filter((course) => course[field]?.toLowerCase().includes(text)) : courses;
+    }
+
+    private readSwitches(): void {
+        this.searchEnabled.set(!this.coursesProvider.isSearchCoursesDisabledInSite());
+        this.downloadCourseEnabled.set(!this.coursesProvider.isDownloadCourseDisabledInSite());
+        this.downloadCoursesEnabled.set(!this.coursesProvider.isDownloadCoursesDisabledInSite());
+    }
+}

@@ -1,0 +1,93 @@
+import {
+    booleanAttribute,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    effect,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChildren,
+} from '@angular/core';
+
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreBlockHelperProvider } from '../../providers/helper';
+import { CoreCourseBlock } from '../../providers/records';
+import { CoreBlockComponent } from '../block/block';
+
+/** Puts the blocks of a course beside what the page shows of it, or below where there is no room beside. */
+@Component({
+    selector: 'core-block-course-blocks',
+    template: `
+        <div class="core-course-blocks-content"><ng-content /></div>
+        @if (hasBlocks()) {
+            <aside class="core-course-blocks-side" [class.core-hide-blocks]="hideBottomBlocks()">
+                <core-loading [hideUntil]="dataLoaded()">
+                    @for (block of visibleBlocks(); track block.instanceid) {
+                        <core-block [block]="block" contextLevel="course" [instanceId]="courseId()" [extraData]="extraData()" />
+                    }
+                </core-loading>
+            </aside>
+        }
+    `,
+    styleUrl: './course-blocks.scss',
+    host: { '[class.core-has-blocks]': 'hasBlocks()', '[class.core-no-blocks]': '!hasBlocks()' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreBlockComponent, CoreLoadingComponent],
+})
+export class CoreBlockCourseBlocksComponent implements OnInit {
+    readonly courseId = input.required<number>();
+    readonly hideBlocks = input(false, { transform: booleanAttribute });
+    /** Whether the blocks are left out where they would stand below. */
+    readonly hideBottomBlocks = input(false, { transform: booleanAttribute });
+    /** Whether the page offers downloads. */
+    readonly downloadEnabled = input(false, { transform: booleanAttribute });
+
+    readonly blocks = signal<CoreCourseBlock[]>([]);
+    readonly dataLoaded = signal(false);
+
+    protected readonly hasBlocks = computed(() => !this.hideBlocks() && this.blocks().length > 0);
+    protected readonly visibleBlocks = computed(() => this.blocks().filter(({ visible }) => visible));
+    protected readonly extraData = computed(() => ({ downloadEnabled: this.downloadEnabled() }));
+
+    private readonly blockHelper = inject(CoreBlockHelperProvider);
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly blockHosts = viewChildren(CoreBlockComponent);
+
+    constructor() {
+        effect((onCleanup) => {
+            const content = this.element.closest('ion-content');
+            content?.classList.toggle('core-course-block-with-blocks', this.hasBlocks());
+            onCleanup(() => content?.classList.remove('core-course-block-with-blocks'));
+        });
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.loadContent();
+        this.dataLoaded.set(true);
+    }
+
+    /** Never fails: what went wrong is shown. */
+    async loadContent(): Promise<void> {
+        try {
+            this.blocks.set(await this.blockHelper.getCourseBlocks(this.courseId()));
+        } catch (error) {
+            void this.domUtils.showErrorModal(error);
+            this.blocks.set([]);
+        }
+    }
+
+    async invalidateBlocks(): Promise<void> {
+        await Promise.all([
+            this.blockHelper.canGetCourseBlocks() ? this.courseProvider.invalidateCourseBlocks(this.courseId()) : undefined,
+            ...this.blockHosts().map((host) => host.invalidate().catch(() => undefined)),
+        ]);
+    }
+}

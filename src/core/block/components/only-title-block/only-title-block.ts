@@ -1,0 +1,34 @@
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
+import { IonItem, IonLabel } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { injectOpeningNav } from '@components/split-view/split-view-ref';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+
+import { CoreBlockBaseComponent } from '../../classes/base-block-component';
+
+/** A block that is one row, which opens a page of the app. */
+@Component({
+    selector: 'core-block-only-title',
+    template: `
+        <ion-item button [detail]="true" lines="none" (click)="gotoBlock()">
+            <ion-label class="ion-text-wrap"
+                ><h2>{{ title() | translate }}</h2></ion-label
+            >
+        </ion-item>
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [IonItem, IonLabel, TranslatePipe],
+})
+export class CoreBlockOnlyTitleComponent extends CoreBlockBaseComponent {
+    private readonly getNav = injectOpeningNav();
+    private readonly linksHelper = inject(CoreContentLinksHelperProvider);
+
+    constructor() {
+        super('CoreBlockOnlyTitleComponent');
+    }
+
+    protected gotoBlock(): void {
+        void this.linksHelper.goInSite(this.getNav(), this.link() ?? '', this.linkParams(), undefined, true);
+    }
+}

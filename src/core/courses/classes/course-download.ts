@@ -1,0 +1,85 @@
+import { DestroyRef, inject, signal } from '@angular/core';
+
+import { CoreConstants } from '@core/constants';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreEventCourseStatusChangedData, CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreCoursesAnyCourse } from '../providers/records';
+import { CoreCoursesPrefetchCourseData } from './prefetch-data';
+
+/** What a screen needs to show and start the download of one course. To be made while its component is constructed. */
+export class CoreCoursesCourseDownload {
+    readonly data = new CoreCoursesPrefetchCourseData();
+    readonly status = signal<string>(CoreConstants.NOT_DOWNLOADED);
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private observer?: CoreEventObserver;
+    private isDestroyed = false;
+
+    constructor(private readonly getCourse: () => CoreCoursesAnyCourse) {
+        inject(DestroyRef).onDestroy(() => {
+            this.isDestroyed = true;
+            this.observer?.off();
+        });
+    }
+
+    /** Finds out how things stand, and follows them from then on. Never fails. */
+    async init(): Promise<void> {
+        if (this.observer || this.isDestroyed) {
+            return;
+        }
+        const courseId = this.getCourse().id;
+        this.observer = this.events.on<CoreEventCourseStatusChangedData>(
+            CoreEventsProvider.COURSE_STATUS_CHANGED,
+            (data) => {
+                if (data.courseId === courseId || data.courseId === CoreCourseProvider.ALL_COURSES_CLEARED) {
+                    this.updateStatus(data.status);
+                }
+            },
+            this.siteId,
+        );
+
+        try {
+            this.updateStatus(await this.courseProvider.getCourseStatus(courseId, this.siteId));
+            if (this.data.prefetchCourseIcon === 'spinner') {
+                await this.followRunningDownload(courseId);
+            }
+        } catch (error) {
+            this.showError(error);
+        }
+    }
+
+    async start(): Promise<void> {
+        try {
+            await this.courseHelper.confirmAndPrefetchCourse(this.data, this.getCourse());
+        } catch (error) {
+            this.showError(error);
+        }
+    }
+
+    private updateStatus(status: string): void {
+        const { icon, title } = this.courseHelper.getCourseStatusIconAndTitleFromStatus(status);
+        this.status.set(status);
+        this.data.prefetchCourseIcon = icon;
+        this.data.title = title;
+    }
+
+    private async followRunningDownload(courseId: number): Promise<void> {
+        const download = this.courseHelper.getCourseDownloadPromise(courseId, this.siteId);
+        // Without one, the app was closed in the middle of it.
+        await (download ?? this.courseProvider.setCoursePreviousStatus(courseId, this.siteId));
+    }
+
+    private showError(error: unknown): void {
+        if (!this.isDestroyed) {
+            void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingcourse', true);
+        }
+    }
+}

@@ -1,0 +1,42 @@
+import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect, input, untracked } from '@angular/core';
+
+import { CoreCoursesUserCourse } from '../../providers/records';
+import { CoreCoursesCourseProgressComponent } from '../course-progress/course-progress';
+import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../list-end/list-end';
+
+/** A list of courses as cards; while there is none yet, the shape of what comes. */
+@Component({
+    selector: 'core-courses-course-grid',
+    template: `
+        @if (courses()) {
+            @for (course of list.shown(); track course.id) {
+                <core-courses-course-progress [course]="course" [showAll]="showAll()" [showDownload]="showDownload()" />
+            }
+            @if (list.hasMore()) {
+                <core-courses-list-end (near)="list.grow()" />
+            }
+        } @else {
+            @for (card of [1, 2, 3, 4, 5, 6]; track card) {
+                <div class="core-courses-shape" aria-hidden="true"><span></span><span></span></div>
+            }
+        }
+    `,
+    styleUrl: './course-grid.scss',
+    host: { '[attr.aria-busy]': '!courses()' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreCoursesCourseProgressComponent, CoreCoursesListEndComponent],
+})
+export class CoreCoursesCourseGridComponent {
+    readonly courses = input<readonly CoreCoursesUserCourse[]>();
+    readonly showAll = input(false, { transform: booleanAttribute });
+    readonly showDownload = input(true, { transform: booleanAttribute });
+
+    protected readonly list = new CoreCoursesGrowingList(computed(() => this.courses() ?? []));
+
+    constructor() {
+        effect(() => {
+            this.courses();
+            untracked(() => this.list.restart());
+        });
+    }
+}

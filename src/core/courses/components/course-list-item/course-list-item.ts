@@ -1,0 +1,112 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { IonItem, IonLabel } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { injectOpeningNav } from '@components/split-view/split-view-ref';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreFormatTextDirective } from '@directives/format-text';
+
+import { EnrolmentType } from '../../constants';
+import { CoreCoursesProvider } from '../../providers/courses';
+import { CoreCoursesCatalogueCourse } from '../../providers/records';
+
+/** A way into a course, as a mark on its row. */
+export interface CoreCoursesEnrolmentBadge {
+    /** Key of a text. */
+    name: string;
+    icon: string;
+}
+
+const BADGES: Record<string, CoreCoursesEnrolmentBadge> = {
+    [EnrolmentType.self]: { name: 'core.courses.selfenrolment', icon: 'lock-open-outline' },
+    [EnrolmentType.guest]: { name: 'core.courses.allowguests', icon: 'person-outline' },
+    [EnrolmentType.paypal]: { name: 'core.courses.paypalaccepted', icon: 'card-outline' },
+};
+const NOT_ENROLLABLE: CoreCoursesEnrolmentBadge = { name: 'core.courses.notenrollable', icon: 'lock-closed-outline' };
+
+/** One course of the catalogue as a row: it opens the course, or shows how to get in. */
+@Component({
+    selector: 'core-courses-course-list-item',
+    template: `
+        @let item = course();
+        <ion-item
+            button
+            [detail]="true"
+            [class.core-course-invisible]="item.visible === 0"
+            [title]="item.displayname || item.fullname"
+            (click)="openCourse(item)"
+        >
+            <core-icon slot="start" name="school-outline" fixed-width />
+            <ion-label class="ion-text-wrap">
+                <core-format-text
+                    [text]="item.displayname || item.fullname"
+                    contextLevel="course"
+                    [contextInstanceId]="item.id"
+                />
+                @if (item.categoryname) {
+                    <p>{{ item.categoryname }}</p>
+                }
+            </ion-label>
+            @for (badge of enrollment(); track badge.icon) {
+                <core-icon
+                    slot="end"
+                    class="core-course-way"
+                    [name]="badge.icon"
+                    [label]="badge.name | translate"
+                    [title]="badge.name | translate"
+                />
+            }
+        </ion-item>
+    `,
+    styles: `
+        :host {
+            display: block;
+        }
+
+        core-icon[slot] {
+            color: var(--core-text-quiet);
+            font-size: 22px;
+        }
+
+        .core-course-way {
+            margin-inline: var(--core-space-2) 0;
+            font-size: 20px;
+        }
+
+        .core-course-invisible {
+            opacity: 0.5;
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreFormatTextDirective, CoreIconComponent, IonItem, IonLabel, TranslatePipe],
+})
+export class CoreCoursesCourseListItemComponent implements OnInit {
+    readonly course = input.required<CoreCoursesCatalogueCourse>();
+
+    readonly isEnrolled = signal(false);
+    /** The ways in, once it is known that the user is not. */
+    readonly enrollment = signal<CoreCoursesEnrolmentBadge[]>([]);
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courses = inject(CoreCoursesProvider);
+    private readonly getNav = injectOpeningNav();
+
+    async ngOnInit(): Promise<void> {
+        try {
+            await this.courses.getUserCourse(this.course().id);
+            this.isEnrolled.set(true);
+        } catch {
+            const badges = (this.course().enrollmentmethods ?? []).flatMap((method) => BADGES[method] ?? []);
+            this.enrollment.set(badges.length ? badges : [NOT_ENROLLABLE]);
+        }
+    }
+
+    protected openCourse(course: CoreCoursesCatalogueCourse): void {
+        if (this.isEnrolled()) {
+            void this.courseHelper.openCourse(this.getNav(), course);
+        } else {
+            void this.getNav()?.push('CoreCoursesCoursePreviewPage', { course });
+        }
+    }
+}

@@ -1,0 +1,80 @@
+import {
+    afterNextRender,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    OnDestroy,
+    output,
+    Signal,
+    signal,
+} from '@angular/core';
+
+/** How many entries of a long list are put on the page at a time. */
+const BATCH = 30;
+
+/** Shows a long list as far as the user gets, and starts again from the top when its entries change. */
+export class CoreCoursesGrowingList<T> {
+    private readonly limit = signal(BATCH);
+
+    readonly shown = computed(() => this.all().slice(0, this.limit()));
+    readonly hasMore = computed(() => this.all().length > this.limit());
+
+    constructor(private readonly all: Signal<readonly T[]>) {}
+
+    grow(): void {
+        this.limit.update((limit) => limit + BATCH);
+    }
+
+    restart(): void {
+        this.limit.set(BATCH);
+    }
+}
+
+/** Stands at the end of a list that is still growing, and tells when the user comes near. */
+@Component({
+    selector: 'core-courses-list-end',
+    template: '',
+    styles: ':host { display: block; height: 1px; }',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+})
+export class CoreCoursesListEndComponent implements OnDestroy {
+    /** How near, in pixels. */
+    readonly distance = input(2500);
+    readonly near = output<void>();
+
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private observer?: IntersectionObserver;
+    private isDestroyed = false;
+
+    constructor() {
+        afterNextRender(() => void this.observe());
+    }
+
+    ngOnDestroy(): void {
+        this.isDestroyed = true;
+        this.observer?.disconnect();
+    }
+
+    private async observe(): Promise<void> {
+        const root = await this.element.closest('ion-content')?.getScrollElement();
+        if (this.isDestroyed) {
+            return;
+        }
+        const observer = new IntersectionObserver(
+            ([entry]) => {
+                if (entry.isIntersecting) {
+                    this.near.emit();
+                    // The observer tells changes only, and the end may still be near.
+                    observer.unobserve(this.element);
+                    requestAnimationFrame(() => !this.isDestroyed && observer.observe(this.element));
+                }
+            },
+            { root, rootMargin: `${this.distance()}px 0px` },
+        );
+        observer.observe(this.element);
+        this.observer = observer;
+    }
+}

@@ -1,0 +1,177 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    ElementRef,
+    inject,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { IonSearchbar } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreCoursesPrefetchCoursesData } from '../../classes/prefetch-data';
+import { CoreCoursesProvider } from '../../providers/courses';
+import { CoreCoursesHelperProvider } from '../../providers/helper';
+import { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '../../providers/records';
+import { CoreCoursesCourseGridComponent } from '../course-grid/course-grid';
+
+/** What a page has that is pulled down to refresh it. */
+export interface CoreCoursesRefresher {
+    complete(): void;
+}
+
+const FOCUS_DELAY = 500;
+
+/** The courses that the user is enrolled in, with a filter and a download of all of them. */
+@Component({
+    selector: 'core-courses-my-courses',
+    templateUrl: './my-courses.html',
+    styleUrl: './my-courses.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreCoursesCourseGridComponent, CoreEmptyBoxComponent, IonSearchbar, TranslatePipe],
+})
+export class CoreCoursesMyCoursesComponent implements OnInit {
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseOptions = inject(CoreCourseOptionsDelegate);
+    private readonly coursesHelper = inject(CoreCoursesHelperProvider);
+    private readonly coursesProvider = inject(CoreCoursesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+    /** Absent until the first load has ended. */
+    readonly courses = signal<CoreCoursesUserCourse[] | undefined>(undefined);
+    readonly filter = signal('');
+    readonly filteredCourses = computed(() => this.applyFilter(this.courses() ?? [], this.filter()));
+    readonly showFilter = signal(false);
+    readonly coursesLoaded = signal(false);
+    readonly searchEnabled = signal(false);
+    readonly downloadAllCoursesEnabled = signal(false);
+    readonly prefetchCoursesData = new CoreCoursesPrefetchCoursesData();
+
+    private readonly searchbar = viewChild(IonSearchbar, { read: ElementRef<HTMLIonSearchbarElement> });
+    private courseIds = '';
+    private prefetchIconInitialized = false;
+    private isDestroyed = false;
+
+    constructor() {
+        this.readSwitches();
+        const observers = [
+            this.events.on<CoreCoursesMyCoursesUpdatedData>(
+                CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
+                ({ action }) => {
+                    if (action === CoreCoursesProvider.ACTION_ENROL) {
+                        void this.fetchCourses();
+                    }
+                },
+                this.siteId,
+            ),
+            this.events.on(
+                CoreEventsProvider.SITE_UPDATED,
+                () => {
+                    const wasEnabled = this.downloadAllCoursesEnabled();
+                    this.readSwitches();
+                    if (!wasEnabled && this.downloadAllCoursesEnabled() && this.coursesLoaded()) {
+                        void this.initPrefetchCoursesIcon();
+                    }
+                },
+                this.siteId,
+            ),
+        ];
+        inject(DestroyRef).onDestroy(() => {
+            this.isDestroyed = true;
+            observers.forEach((observer) => observer.off());
+        });
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.fetchCourses();
+        this.coursesLoaded.set(true);
+    }
+
+    /** Never fails: what went wrong is shown, and the earlier list stays. */
+    async fetchCourses(): Promise<void> {
+        try {
+            const courses = await this.coursesProvider.getUserCourses(false, this.siteId);
+            this.courseIds = courses.map(({ id }) => id).join(',');
+            await Promise.all([this.coursesHelper.loadCoursesExtraInfo(courses), this.coursesHelper.loadCoursesOptions(courses)]);
+            this.courses.set(courses);
+            this.filter.set('');
+            void this.initPrefetchCoursesIcon();
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+        }
+    }
+
+    async refreshCourses(refresher?: CoreCoursesRefresher): Promise<void> {
+        await Promise.allSettled([
+            this.coursesProvider.invalidateUserCourses(this.siteId),
+            this.courseOptions.clearAndInvalidateCoursesOptions(),
+            this.courseIds ? this.coursesProvider.invalidateCoursesByField('ids', this.courseIds, this.siteId) : undefined,
+        ]);
+        this.prefetchIconInitialized = false;
+        await this.fetchCourses();
+        refresher?.complete();
+    }
+
+    switchFilter(): void {
+        this.filter.set('');
+        this.showFilter.update((shown) => !shown);
+        if (this.showFilter()) {
+            setTimeout(() => void this.searchbar()?.nativeElement.setFocus(), FOCUS_DELAY);
+        }
+    }
+
+    filterChanged(event: { target: unknown }): void {
+        this.filter.set((event.target as { value?: string | null } | null)?.value ?? '');
+    }
+
+    async prefetchCourses(): Promise<void> {
+        const data = this.prefetchCoursesData;
+        const initialIcon = data.icon;
+        try {
+            await this.courseHelper.prefetchCourses(this.courses() ?? [], data);
+        } catch (error) {
+            if (!this.isDestroyed) {
+                void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingcourse', true);
+                data.icon = initialIcon;
+            }
+        } finally {
+            data.badge = '';
+        }
+    }
+
+    /** Works out, once for each refresh, whether the download of all courses is offered and with which icon. */
+    async initPrefetchCoursesIcon(): Promise<void> {
+        if (this.prefetchIconInitialized || !this.downloadAllCoursesEnabled()) {
+            return;
+        }
+        this.prefetchIconInitialized = true;
+        await this.courseHelper.initPrefetchCoursesIcons(this.courses() ?? [], this.prefetchCoursesData);
+    }
+
+    private readSwitches(): void {
+        this.searchEnabled.set(!this.coursesProvider.isSearchCoursesDisabledInSite());
+        this.downloadAllCoursesEnabled.set(!this.coursesProvider.isDownloadCoursesDisabledInSite());
+    }
+
+    private applyFilter(courses: CoreCoursesUserCourse[], filter: string): CoreCoursesUserCourse[] {
+        const text = filter.trim().toLowerCase();
+        if (!text) {
+            return courses;
+        }
+        const field = courses[0]?.displayname === undefined ? 'fullname' : 'displayname';
+
+        return courses.filter((course) => course[field]?.toLowerCase().includes(text));
+    }
+}

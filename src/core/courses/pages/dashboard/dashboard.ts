@@ -1,0 +1,177 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    inject,
+    OnInit,
+    signal,
+    viewChild,
+    viewChildren,
+} from '@angular/core';
+import {
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonRefresher,
+    IonRefresherContent,
+    IonTitle,
+    IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreBlockComponent } from '@core/block/components/block/block';
+import { CoreBlockDelegate } from '@core/block/providers/delegate';
+import { CoreCourseBlock } from '@core/block/providers/records';
+import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreCoursesMyCoursesComponent, CoreCoursesRefresher } from '../../components/my-courses/my-courses';
+import { CoreCoursesProvider } from '../../providers/courses';
+import { CoreCoursesDashboardProvider } from '../../providers/dashboard';
+
+/** What the dashboard shows where the site cannot say. */
+const FALLBACK_BLOCKS = ['myoverview', 'timeline'];
+
+/** The user's first screen on a site: the site home, and the dashboard or the list of their courses. */
+@Component({
+    selector: 'page-core-courses-dashboard',
+    templateUrl: './dashboard.html',
+    styleUrl: './dashboard.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBlockComponent,
+        CoreCoursesMyCoursesComponent,
+        CoreIconComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreCoursesDashboardPage implements OnInit {
+    protected readonly siteName = signal('');
+    protected readonly siteHomeEnabled = signal(false);
+    protected readonly dashboardEnabled = signal(false);
+    protected readonly dashboardLoaded = signal(false);
+    protected readonly blocks = signal<CoreCourseBlock[]>([]);
+    protected readonly userId = signal<number | undefined>(undefined);
+    protected readonly tabsReady = signal(false);
+    protected readonly searchEnabled = signal(false);
+    protected readonly downloadCourseEnabled = signal(false);
+    protected readonly downloadCoursesEnabled = signal(false);
+    protected readonly downloadEnabled = signal(false);
+    protected readonly downloadEnabledIcon = computed(() => (this.downloadEnabled() ? 'checkbox-outline' : 'square-outline'));
+    protected readonly extraData = computed(() => ({ downloadEnabled: this.downloadEnabled() }));
+
+    private readonly blockDelegate = inject(CoreBlockDelegate);
+    private readonly coursesProvider = inject(CoreCoursesProvider);
+    private readonly dashboardProvider = inject(CoreCoursesDashboardProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly nav = inject(NavController);
+    private readonly siteHomeProvider = inject(CoreSiteHomeProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly myCourses = viewChild(CoreCoursesMyCoursesComponent);
+    private readonly blockHosts = viewChildren(CoreBlockComponent);
+
+    constructor() {
+        this.loadSiteName();
+        this.readSwitches();
+        const observer = this.events.on(
+            CoreEventsProvider.SITE_UPDATED,
+            () => {
+                this.readSwitches();
+                this.switchDownload(this.downloadEnabled());
+                this.loadSiteName();
+            },
+            this.siteId,
+        );
+        inject(DestroyRef).onDestroy(() => observer.off());
+    }
+
+    async ngOnInit(): Promise<void> {
+        await Promise.allSettled([
+            this.siteHomeProvider.isAvailable(this.siteId).then((available) => this.siteHomeEnabled.set(available)),
+            this.loadDashboardContent(),
+        ]);
+        this.tabsReady.set(true);
+    }
+
+    async loadDashboardContent(): Promise<void> {
+        try {
+            if (await this.dashboardProvider.isAvailable(this.siteId)) {
+                this.userId.set(this.sites.getCurrentSiteUserId());
+                try {
+                    this.blocks.set(await this.dashboardProvider.getDashboardBlocks(undefined, this.siteId));
+                } catch (error) {
+                    void this.domUtils.showErrorModal(error);
+                    this.loadFallbackBlocks();
+                }
+            } else if (this.dashboardProvider.isDisabledInSite()) {
+                this.blocks.set([]);
+            } else {
+                this.loadFallbackBlocks();
+            }
+        } finally {
+            this.dashboardEnabled.set(this.blockDelegate.hasSupportedBlock(this.blocks()));
+            this.dashboardLoaded.set(true);
+        }
+    }
+
+    async refreshDashboard(refresher: CoreCoursesRefresher): Promise<void> {
+        await Promise.allSettled([
+            this.dashboardProvider.invalidateDashboardBlocks(undefined, this.siteId),
+            ...this.blockHosts().map((host) => host.invalidate()),
+        ]);
+        await this.loadDashboardContent().catch(() => undefined);
+        refresher.complete();
+    }
+
+    async refreshMyCourses(refresher: CoreCoursesRefresher): Promise<void> {
+        // A block may have come that makes a dashboard of the list.
+        await this.dashboardProvider.invalidateDashboardBlocks(undefined, this.siteId).catch(() => undefined);
+        await this.loadDashboardContent().catch(() => undefined);
+        if (this.dashboardEnabled()) {
+            refresher.complete();
+        } else {
+            await this.myCourses()?.refreshCourses(refresher);
+        }
+    }
+
+    switchDownload(enable: boolean): void {
+        this.downloadEnabled.set((this.downloadCourseEnabled() || this.downloadCoursesEnabled()) && enable);
+        this.events.trigger(CoreCoursesProvider.EVENT_DASHBOARD_DOWNLOAD_ENABLED_CHANGED, {
+            enabled: this.downloadEnabled(),
+        });
+    }
+
+    protected openSearch(): void {
+        void this.nav.push('CoreCoursesSearchPage');
+    }
+
+    private readSwitches(): void {
+        this.searchEnabled.set(!this.coursesProvider.isSearchCoursesDisabledInSite());
+        this.downloadCourseEnabled.set(!this.coursesProvider.isDownloadCourseDisabledInSite());
+        this.downloadCoursesEnabled.set(!this.coursesProvider.isDownloadCoursesDisabledInSite());
+    }
+
+    private loadSiteName(): void {
+        this.siteName.set(this.sites.getCurrentSite()?.getSiteName() ?? '');
+    }
+
+    private loadFallbackBlocks(): void {
+        this.blocks.set(FALLBACK_BLOCKS.map((name, index) => ({ name, visible: true, instanceid: -1 - index })));
+    }
+}
