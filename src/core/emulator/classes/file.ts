@@ -14,18 +14,13 @@ import {
 import { storedFilesBase } from '@device/stored-files';
 
 import { AppWorker } from './app-worker';
-import { decodePath, encodePath, PathError, plainName, storedNames } from './stored-path';
+import { explain, fail, nameOf } from './file-errors';
+import { openWriter } from './file-writer';
+import { decodePath, encodePath, plainName, storedNames } from './stored-path';
 
 /** Holds files that are not whole yet. */
 const partsFolder = '.parts';
 const day = 24 * 60 * 60 * 1000;
-
-declare global {
-    interface FileSystemFileHandle {
-        /** Takes the place of what stands there. */
-        move(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
-    }
-}
 
 /** Keeps files in the browser's own file system for this site; the service worker gives them addresses. */
 @Injectable()
@@ -33,7 +28,16 @@ export class FileMock extends DeviceFiles {
     private readonly base = storedFilesBase();
     private readonly worker = inject(AppWorker);
     private root?: Promise<FileSystemDirectoryHandle>;
+    /** Folders by path: finding one again takes as long as writing a small file. */
+    private readonly folders = new Map<string, FileSystemDirectoryHandle>();
     private usable = this.hasStorage();
+
+    constructor() {
+        super();
+        // Another tab may have removed folders while the user was there.
+        window.addEventListener('focus', () => this.folders.clear());
+        document.addEventListener('visibilitychange', () => this.folders.clear());
+    }
 
     async load(): Promise<string> {
         try {
@@ -201,43 +205,14 @@ export class FileMock extends DeviceFiles {
     async createWriter(folder: string, name: string, options: DeviceWriteOptions = {}): Promise<DeviceFileWriter> {
         const names = this.names(folder, name);
         const target = await this.folder(names.slice(0, -1), true);
-        let file = await target.getFileHandle(nameOf(names)).catch((error) => {
+        const file = await target.getFileHandle(nameOf(names)).catch((error) => {
             if ((error as Error).name !== 'NotFoundError') {
                 throw explain(error);
             }
         });
-        // The browser swaps the content of an existing file at once. A new file gets its name only when it is whole.
-        const isNew = !file;
-        const parts = isNew ? await this.folder([partsFolder], true) : undefined;
-        const partName = crypto.randomUUID();
-        try {
-            file ??= await parts!.getFileHandle(partName, { create: true });
-            const keep = !isNew && !!options.append;
-            const writable = await file.createWritable({ keepExistingData: keep });
-            if (keep) {
-                await writable.seek((await file.getFile()).size);
-            }
-            const handle = file;
+        const writer = await openWriter(target, nameOf(names), file, () => this.folder([partsFolder], true), options.append);
 
-            return {
-                write: (data) => writable.write(data).catch(fail),
-                close: async () => {
-                    await writable.close().catch(fail);
-                    if (isNew) {
-                        await handle.move(target, nameOf(names)).catch(fail);
-                    }
-
-                    return this.fileEntry(handle, names);
-                },
-                abort: async () => {
-                    await writable.abort().catch(() => undefined);
-                    await parts?.removeEntry(partName).catch(() => undefined);
-                },
-            };
-        } catch (error) {
-            await parts?.removeEntry(partName).catch(() => undefined);
-            throw explain(error);
-        }
+        return { ...writer, close: async () => this.fileEntry(await writer.close(), names) };
     }
 
     async getFreeDiskSpace(): Promise<number> {
@@ -268,16 +243,30 @@ export class FileMock extends DeviceFiles {
     }
 
     private async folder(names: string[], create = false): Promise<FileSystemDirectoryHandle> {
-        this.root ??= this.openRoot();
+        const path = names.join('/');
+        const known = this.folders.get(path);
+        if (known) {
+            return known;
+        }
         try {
-            let folder = await this.root;
-            for (const name of names) {
-                folder = await folder.getDirectoryHandle(name, { create });
-            }
+            this.root ??= this.openRoot();
+            const folder = names.length
+                ? await (await this.folder(names.slice(0, -1), create)).getDirectoryHandle(nameOf(names), { create })
+                : await this.root;
+            this.folders.set(path, folder);
 
             return folder;
         } catch (error) {
             throw explain(error, 'directory');
+        }
+    }
+
+    private forgetFolder(names: string[]): void {
+        const path = names.join('/');
+        for (const known of this.folders.keys()) {
+            if (known === path || known.startsWith(`${path}/`)) {
+                this.folders.delete(known);
+            }
         }
     }
 
@@ -301,6 +290,7 @@ export class FileMock extends DeviceFiles {
     private async remove(names: string[]): Promise<void> {
         const folder = await this.folder(names.slice(0, -1));
         await folder.removeEntry(nameOf(names), { recursive: true }).catch(fail);
+        this.forgetFolder(names);
     }
 
     private async refuseExisting(names: string[]): Promise<void> {
@@ -345,6 +335,7 @@ export class FileMock extends DeviceFiles {
                     throw error;
                 }
             });
+            this.forgetFolder(to);
             const target = await parent.getDirectoryHandle(nameOf(to), { create: true });
             await run(source, target);
 
@@ -420,42 +411,4 @@ export class FileMock extends DeviceFiles {
             }
         }
     }
-}
-
-function nameOf(names: string[]): string {
-    const name = names.at(-1);
-    if (!name) {
-        throw new DeviceFileError(DeviceFileError.SECURITY, 'The data folder itself cannot be changed.');
-    }
-
-    return name;
-}
-
-const codes: Record<string, number> = {
-    NotFoundError: DeviceFileError.NOT_FOUND,
-    NotAllowedError: DeviceFileError.SECURITY,
-    SecurityError: DeviceFileError.SECURITY,
-    TypeError: DeviceFileError.SECURITY,
-    NotReadableError: DeviceFileError.NOT_READABLE,
-    InvalidModificationError: DeviceFileError.INVALID_MODIFICATION,
-    NoModificationAllowedError: DeviceFileError.INVALID_MODIFICATION,
-    QuotaExceededError: DeviceFileError.QUOTA_EXCEEDED,
-    TypeMismatchError: DeviceFileError.TYPE_MISMATCH,
-};
-
-function explain(error: unknown, wanted?: 'file' | 'directory'): DeviceFileError {
-    if (error instanceof DeviceFileError) {
-        return error;
-    }
-    if (error instanceof PathError) {
-        return new DeviceFileError(DeviceFileError.SECURITY, error.message);
-    }
-    const { name = '', message = '' } = (error ?? {}) as Partial<Error>;
-    const code = codes[name] ?? DeviceFileError.NOT_READABLE;
-
-    return new DeviceFileError(code, code === DeviceFileError.TYPE_MISMATCH && wanted ? `input is not a ${wanted}` : message);
-}
-
-function fail(error: unknown): never {
-    throw explain(error);
 }

@@ -1,0 +1,56 @@
+import { DeviceFileWriter } from '@device/files';
+
+import { explain, fail } from './file-errors';
+
+declare global {
+    interface FileSystemFileHandle {
+        /** Takes the place of what stands there. */
+        move(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
+    }
+}
+
+/**
+ * Opens a file for writing. The browser swaps the content of an existing file at once; a new file is written elsewhere, and
+ * gets its name only when it is whole.
+ *
+ * @param existing the file, when there is one of this name.
+ * @param getPartsFolder gives the folder for new files.
+ */
+export async function openWriter(
+    folder: FileSystemDirectoryHandle,
+    name: string,
+    existing: FileSystemFileHandle | void,
+    getPartsFolder: () => Promise<FileSystemDirectoryHandle>,
+    append = false,
+): Promise<Omit<DeviceFileWriter, 'close'> & { close(): Promise<FileSystemFileHandle> }> {
+    const parts = existing ? undefined : await getPartsFolder();
+    const partName = crypto.randomUUID();
+    const removePart = async () => parts?.removeEntry(partName).catch(() => undefined);
+
+    try {
+        const file = existing ?? (await parts!.getFileHandle(partName, { create: true }));
+        const writable = await file.createWritable({ keepExistingData: append });
+        if (append) {
+            await writable.seek((await file.getFile()).size);
+        }
+
+        return {
+            write: (data) => writable.write(data).catch(fail),
+            close: async () => {
+                await writable.close().catch(fail);
+                if (parts) {
+                    await file.move(folder, name).catch(fail);
+                }
+
+                return file;
+            },
+            abort: async () => {
+                await writable.abort().catch(() => undefined);
+                await removePart();
+            },
+        };
+    } catch (error) {
+        await removePart();
+        throw explain(error);
+    }
+}
