@@ -10,6 +10,7 @@ import { CoreLoginModule } from '@core/login/login.module';
 import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUpdateManagerProvider } from '@providers/update-manager';
@@ -61,5 +62,7 @@ export class AppModule {
         initDelegate.executeInitProcesses();
 
         inject(CoreCronDelegate).register(inject(CoreSiteInfoCronHandler));
+        // Goes on with the downloads that an earlier run of the app left.
+        inject(CoreFilepoolProvider);
     }
 }

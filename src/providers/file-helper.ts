@@ -1,11 +1,21 @@
-import { Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
-import type { CorePackageStatus } from '@core/constants';
+import { CoreError } from '@classes/error';
+import { CoreConstants, CorePackageStatus } from '@core/constants';
 import { DeviceTransferProgress } from '@device/file-transfer';
 import { DeviceEntry } from '@device/files';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { CoreAppProvider } from './app';
+import { CoreFileProvider } from './file';
+import { CoreFilepoolProvider } from './filepool';
 import { CoreFilepoolComponentId } from './filepool/records';
+import { CoreSitesProvider } from './sites';
+import { CoreDomUtilsProvider } from './utils/dom';
+import { CoreUrlUtilsProvider } from './utils/url';
+import { CoreUtilsProvider } from './utils/utils';
+import { CoreWSProvider } from './ws';
 import { CoreWSExternalFile } from './ws/records';
 
 /** The progress of a download or, once before it, that the app finds out whether to download at all. */
@@ -13,31 +23,80 @@ export type CoreFileHelperProgress = Partial<DeviceTransferProgress> & { calcula
 
 export type CoreFileHelperProgressListener = (progress: CoreFileHelperProgress) => void;
 
-function notBuilt(..._args: unknown[]): never {
-    throw new Error('Not built yet.');
-}
+/** Makes the address of a file that is shown another one than that of its download: some devices cut the download short else. */
+const EMBEDDED_MARK = '#brelvomobile-embedded';
 
 /** Downloads files and opens them. */
 @Service()
 export class CoreFileHelperProvider {
+    private readonly app = inject(CoreAppProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly ws = inject(CoreWSProvider);
+    private readonly translate = inject(TranslateService);
+
     /**
      * Opens a file, which is downloaded before if it must be. Completes when something else has it on screen.
      *
      * @param state Its state in the pool, if the caller knows it.
      */
-    downloadAndOpenFile(
+    async downloadAndOpenFile(
         file: CoreWSExternalFile,
         component?: string,
         componentId?: CoreFilepoolComponentId,
         state?: CorePackageStatus,
         onProgress?: CoreFileHelperProgressListener,
-        siteId?: string,
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
-        return notBuilt(file, component, componentId, state, onProgress, siteId);
+        const fileUrl = this.getFileUrl(file);
+        const timemodified = this.getFileTimemodified(file);
+        if (!this.isOpenableInApp(file)) {
+            await this.showConfirmOpenUnsupportedFile();
+        }
+
+        const url = await this.downloadFileIfNeeded(
+            file,
+            fileUrl,
+            component,
+            componentId,
+            timemodified,
+            state,
+            onProgress,
+            siteId,
+        );
+        if (!url) {
+            return;
+        }
+        if (this.urls.isLocalFileUrl(url)) {
+            return this.utils.openFile(url);
+        }
+
+        try {
+            await this.utils.openOnlineFile(url + EMBEDDED_MARK);
+        } catch (error) {
+            if (!this.files.isAvailable()) {
+                throw error;
+            }
+
+            // Some devices can't open files of a server.
+            state ??= await this.filepool.getFileStateByUrl(siteId, fileUrl, timemodified);
+            if (state === CoreConstants.DOWNLOADING) {
+                throw new CoreError(this.translate.instant('core.erroropenfiledownloading'));
+            }
+            const localUrl =
+                state === CoreConstants.NOT_DOWNLOADED
+                    ? await this.downloadFile(fileUrl, component, componentId, timemodified, onProgress, file, siteId)
+                    : await this.filepool.getInternalUrlByUrl(siteId, fileUrl);
+            await this.utils.openFile(localUrl);
+        }
     }
 
     /** The address to open; nothing when the file must first arrive by the download that is under way. */
-    downloadFileIfNeeded(
+    async downloadFileIfNeeded(
         file: CoreWSExternalFile,
         fileUrl: string,
         component?: string,
@@ -45,65 +104,167 @@ export class CoreFileHelperProvider {
         timemodified?: number,
         state?: CorePackageStatus,
         onProgress?: CoreFileHelperProgressListener,
-        siteId?: string,
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<string | undefined> {
-        return notBuilt(file, fileUrl, component, componentId, timemodified, state, onProgress, siteId);
+        const site = await this.sites.getSite(siteId);
+        const fixedUrl = await site.checkAndFixPluginfileURL(fileUrl);
+        if (!this.files.isAvailable()) {
+            return fixedUrl;
+        }
+
+        state ??= await this.filepool.getFileStateByUrl(siteId, fileUrl, timemodified);
+        const isWifi = this.app.isWifi();
+        const isOnline = this.app.isOnline();
+        const getStoredUrl = () =>
+            this.filepool.getUrlByUrl(siteId, fileUrl, component, componentId, timemodified, false, false, file);
+        const download = () => this.downloadFile(fileUrl, component, componentId, timemodified, onProgress, file, siteId);
+
+        if (state === CoreConstants.DOWNLOADED) {
+            return getStoredUrl();
+        }
+        if (!isOnline && !this.isStateDownloaded(state)) {
+            throw this.translate.instant('core.networkerrormsg');
+        }
+
+        onProgress?.({ calculating: true });
+        const mustDownload = await this.filepool.shouldDownloadBeforeOpen(fixedUrl, file.filesize ?? 0).then(
+            () => true,
+            () => false,
+        );
+        if (mustDownload) {
+            return state === CoreConstants.DOWNLOADING ? undefined : download();
+        }
+
+        if (isWifi) {
+            download().catch(() => undefined);
+        }
+
+        return isOnline ? fixedUrl : getStoredUrl();
     }
 
     /** The local address of a file after downloading it, or of an earlier copy when that fails. */
-    downloadFile(
+    async downloadFile(
         fileUrl: string,
         component?: string,
         componentId?: CoreFilepoolComponentId,
         timemodified?: number,
         onProgress?: CoreFileHelperProgressListener,
-        file?: CoreWSExternalFile,
-        siteId?: string,
+        file: CoreWSExternalFile = {},
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<string> {
-        return notBuilt(fileUrl, component, componentId, timemodified, onProgress, file, siteId);
+        const site = await this.sites.getSite(siteId);
+        if (!site.canDownloadFiles()) {
+            throw this.translate.instant('core.cannotdownloadfiles');
+        }
+
+        try {
+            return await this.filepool.downloadUrl(
+                siteId,
+                fileUrl,
+                false,
+                component,
+                componentId,
+                timemodified,
+                onProgress,
+                undefined,
+                file,
+            );
+        } catch (error) {
+            if (this.isStateDownloaded(await this.filepool.getFileStateByUrl(siteId, fileUrl, timemodified))) {
+                return this.filepool.getInternalUrlByUrl(siteId, fileUrl);
+            }
+            throw error;
+        }
     }
 
     /** Whether there is a local copy. */
     isStateDownloaded(state: CorePackageStatus | string): boolean {
-        return notBuilt(state);
+        return state === CoreConstants.DOWNLOADED || state === CoreConstants.OUTDATED;
     }
 
-    getFileUrl(file: CoreWSExternalFile): string {
-        return notBuilt(file);
+    getFileUrl({ fileurl, url }: CoreWSExternalFile): string {
+        return fileurl || url || '';
     }
 
     /** 0 when it is not known. */
-    getFileTimemodified(file: CoreWSExternalFile): number {
-        return notBuilt(file);
+    getFileTimemodified({ timemodified }: CoreWSExternalFile): number {
+        return timemodified || 0;
     }
 
     /** Whether the site lets the app open files of this type. A record with no more than a name will do. */
-    isOpenableInApp(file: { filename?: string; name?: string }): boolean {
-        return notBuilt(file);
+    isOpenableInApp({ filename, name }: { filename?: string; name?: string }): boolean {
+        const extension = /\.([^.]+)$/.exec(filename || name || '')?.[1].toLowerCase();
+
+        // Sites write them with and without the dot.
+        return !extension || !(this.isFileTypeExcludedInApp(`.${extension}`) || this.isFileTypeExcludedInApp(extension));
     }
 
-    /** @param fileType An extension as the site's list has it, with its dot. */
     isFileTypeExcludedInApp(fileType: string): boolean {
-        return notBuilt(fileType);
+        const excluded = this.sites.getCurrentSite()?.getStoredConfig('tool_mobile_filetypeexclusionlist');
+
+        return typeof excluded === 'string' && excluded !== '' && excluded.split(',').includes(fileType);
     }
 
     /** Fails with a cancelled error when the user declines. */
-    showConfirmOpenUnsupportedFile(onlyDownload = false): Promise<void> {
-        return notBuilt(onlyDownload);
+    async showConfirmOpenUnsupportedFile(onlyDownload = false): Promise<void> {
+        const message = this.translate.instant(onlyDownload ? 'core.cannotopeninappdownload' : 'core.cannotopeninapp');
+        const okText = this.translate.instant(onlyDownload ? 'core.downloadfile' : 'core.openfile');
+
+        await this.dom.showConfirm(message, undefined, okText, undefined, { cssClass: 'core-modal-force-on-top' });
     }
 
     /** Whether a file is a document of an online service, which only that service can show. */
     shouldOpenInBrowser(file?: CoreWSExternalFile): boolean {
-        return notBuilt(file);
+        if (!file?.isexternalfile || !file.mimetype) {
+            return false;
+        }
+        const { mimetype, repositorytype } = file;
+
+        return (
+            mimetype.includes('application/vnd.google-apps.') ||
+            (repositorytype === 'onedrive' &&
+                (mimetype.includes('application/vnd.openxmlformats-officedocument') ||
+                    mimetype === 'text/plain' ||
+                    mimetype === 'document/unknown'))
+        );
     }
 
     /** In bytes. Fails when it cannot be found out. */
-    getFileSize(file: CoreWSExternalFile | DeviceEntry): Promise<number> {
-        return notBuilt(file);
+    async getFileSize(file: CoreWSExternalFile | DeviceEntry): Promise<number> {
+        if ('isFile' in file && file.isFile) {
+            return (await this.files.getFileObjectFromFileEntry(file)).size;
+        }
+
+        const { filesize, filename, fileurl = '' } = file as CoreWSExternalFile;
+        if (filesize) {
+            return filesize;
+        }
+        const size = filename ? await this.getSiteFileSize(fileurl) : -1;
+        if (size === -1) {
+            throw new CoreError(`Couldn't determine file size: ${fileurl}`);
+        }
+
+        return size;
     }
 
-    getTotalFilesSize(files: (CoreWSExternalFile | DeviceEntry)[]): Promise<number> {
-        return notBuilt(files);
+    async getTotalFilesSize(files: (CoreWSExternalFile | DeviceEntry)[]): Promise<number> {
+        let total = 0;
+        for (const file of files) {
+            total += await this.getFileSize(file);
+        }
+
+        return total;
+    }
+
+    private async getSiteFileSize(fileUrl: string): Promise<number> {
+        const siteId = this.sites.getCurrentSiteId();
+        try {
+            return await this.files.getFileSize(await this.filepool.getFilePathByUrl(siteId, fileUrl));
+        } catch {
+            const { fileurl } = await this.filepool.fixPluginfileURL(siteId, fileUrl);
+
+            return this.ws.getRemoteFileSize(fileurl);
+        }
     }
 }
 

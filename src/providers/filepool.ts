@@ -1,8 +1,14 @@
-import { Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 
-import type { CorePackageStatus } from '@core/constants';
+import { CoreConstants, CorePackageStatus } from '@core/constants';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { CoreFilepoolDownloads } from './filepool/downloads';
+import { CoreFilepoolFiles } from './filepool/files';
+import { CoreFilepoolIdentity } from './filepool/identity';
+import { CoreFilepoolLists } from './filepool/lists';
+import { CoreFilepoolNotices } from './filepool/notices';
+import { CoreFilepoolPackages } from './filepool/packages';
 import {
     CoreFilepoolComponentId,
     CoreFilepoolDownloadOptions,
@@ -14,15 +20,14 @@ import {
     CoreFilepoolPackageProgressListener,
     CoreFilepoolProgressListener,
 } from './filepool/records';
+import { CoreFilepoolStore } from './filepool/store';
+import { CoreFilepoolTexts } from './filepool/texts';
+import { CoreSitesProvider } from './sites';
 import { CoreWSExternalFile } from './ws';
 
 export * from './filepool/records';
 
 type SiteId = string | undefined;
-
-function notBuilt(..._args: unknown[]): never {
-    throw new Error('Not built yet.');
-}
 
 /**
  * The files that the app keeps of each account's site, for use without a network. An operation without a site id works on the
@@ -30,6 +35,16 @@ function notBuilt(..._args: unknown[]): never {
  */
 @Service()
 export class CoreFilepoolProvider {
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly identity = inject(CoreFilepoolIdentity);
+    private readonly store = inject(CoreFilepoolStore);
+    private readonly downloads = inject(CoreFilepoolDownloads);
+    private readonly files = inject(CoreFilepoolFiles);
+    private readonly lists = inject(CoreFilepoolLists);
+    private readonly packages = inject(CoreFilepoolPackages);
+    private readonly texts = inject(CoreFilepoolTexts);
+    private readonly notices = inject(CoreFilepoolNotices);
+
     // ---- A file to show or open now.
 
     /**
@@ -49,7 +64,9 @@ export class CoreFilepoolProvider {
         options: CoreFilepoolDownloadOptions = {},
         revision?: number,
     ): Promise<string> {
-        return notBuilt(siteId, fileUrl, component, componentId, timemodified, checkSize, downloadUnknown, options, revision);
+        const request = { siteId: this.account(siteId), url: fileUrl, component, componentId, timemodified, options, revision };
+
+        return this.files.getFileUrlByUrl(request, { checkSize, downloadUnknown }, 'url');
     }
 
     /** As `getUrlByUrl`, for the source of an element of a page. */
@@ -64,7 +81,9 @@ export class CoreFilepoolProvider {
         options: CoreFilepoolDownloadOptions = {},
         revision?: number,
     ): Promise<string> {
-        return notBuilt(siteId, fileUrl, component, componentId, timemodified, checkSize, downloadUnknown, options, revision);
+        const request = { siteId: this.account(siteId), url: fileUrl, component, componentId, timemodified, options, revision };
+
+        return this.files.getFileUrlByUrl(request, { checkSize, downloadUnknown }, 'src');
     }
 
     /**
@@ -76,7 +95,7 @@ export class CoreFilepoolProvider {
     downloadUrl(
         siteId: SiteId,
         fileUrl: string,
-        ignoreStale?: boolean,
+        ignoreStale = false,
         component?: string,
         componentId?: CoreFilepoolComponentId,
         timemodified = 0,
@@ -85,33 +104,35 @@ export class CoreFilepoolProvider {
         options: CoreFilepoolDownloadOptions = {},
         revision?: number,
     ): Promise<string> {
-        return notBuilt(
-            siteId,
-            fileUrl,
+        return this.files.downloadUrl(
+            {
+                siteId: this.account(siteId),
+                url: fileUrl,
+                component,
+                componentId,
+                timemodified,
+                revision,
+                options,
+                path: filePath,
+                onProgress,
+            },
             ignoreStale,
-            component,
-            componentId,
-            timemodified,
-            onProgress,
-            filePath,
-            options,
-            revision,
         );
     }
 
     /** The local address of the stored copy. Fails when there is none. */
     getInternalUrlByUrl(siteId: SiteId, fileUrl: string): Promise<string> {
-        return notBuilt(siteId, fileUrl);
+        return this.files.getInternalUrlByUrl(this.account(siteId), fileUrl);
     }
 
     /** The path that the file has, or would get, in the pool. */
     getFilePathByUrl(siteId: SiteId, fileUrl: string): Promise<string> {
-        return notBuilt(siteId, fileUrl);
+        return this.files.getFilePathByUrl(this.account(siteId), fileUrl);
     }
 
     /** The local address of the pool's folder that has the id of this file, such as one that it was unpacked into. */
     getDirectoryUrlByUrl(siteId: SiteId, fileUrl: string): Promise<string> {
-        return notBuilt(siteId, fileUrl);
+        return this.files.getDirectoryUrlByUrl(this.account(siteId), fileUrl);
     }
 
     // ---- What is known of a file.
@@ -124,71 +145,79 @@ export class CoreFilepoolProvider {
         filePath?: string,
         revision?: number,
     ): Promise<CorePackageStatus> {
-        return notBuilt(siteId, fileUrl, timemodified, filePath, revision);
+        return this.files.getFileStateByUrl({
+            siteId: this.account(siteId),
+            url: fileUrl,
+            timemodified,
+            path: filePath,
+            revision,
+        });
     }
 
-    isFileDownloadable(
+    async isFileDownloadable(
         siteId: SiteId,
         fileUrl: string,
         timemodified = 0,
         filePath?: string,
         revision?: number,
     ): Promise<boolean> {
-        return notBuilt(siteId, fileUrl, timemodified, filePath, revision);
+        const state = await this.getFileStateByUrl(siteId, fileUrl, timemodified, filePath, revision);
+
+        return state !== CoreConstants.NOT_DOWNLOADABLE;
     }
 
     /** Completes when the file waits in the queue, and fails when it does not. */
     isFileDownloadingByUrl(siteId: SiteId, fileUrl: string): Promise<void> {
-        return notBuilt(siteId, fileUrl);
+        return this.files.isFileDownloadingByUrl(this.account(siteId), fileUrl);
     }
 
     /** The event that is fired about this file, with `CoreFilepoolFileEventData`. Fails when it is not downloadable. */
     getFileEventNameByUrl(siteId: SiteId, fileUrl: string): Promise<string> {
-        return notBuilt(siteId, fileUrl);
+        return this.files.getFileEventNameByUrl(this.account(siteId), fileUrl);
     }
 
     /** Whether the event of a file says that what is stored has changed. */
     isFileEventDownloadedOrDeleted(data: CoreFilepoolFileEventData): boolean {
-        return notBuilt(data);
+        return this.notices.isFileEventDownloadedOrDeleted(data);
     }
 
     /** Whether a file of so many bytes may be downloaded without asking. */
     shouldDownload(size: number): boolean {
-        return notBuilt(size);
+        return this.files.shouldDownload(size);
     }
 
     /** Completes when the file must be downloaded before it is opened, and fails when it can be opened online meanwhile. */
     shouldDownloadBeforeOpen(url: string, size: number): Promise<void> {
-        return notBuilt(url, size);
+        return this.files.shouldDownloadBeforeOpen(url, size);
     }
 
     /** The same for every address, revision and key of a file. */
     getFileIdByUrl(fileUrl: string): string {
-        return notBuilt(fileUrl);
+        return this.identity.getFileIdByUrl(fileUrl);
     }
 
     /** 0 when the address tells none. */
     getRevisionFromUrl(url: string): number {
-        return notBuilt(url);
+        return this.identity.getRevisionFromUrl(url);
     }
 
     removeRevisionFromUrl(url: string): string {
-        return notBuilt(url);
+        return this.identity.removeRevisionFromUrl(url);
     }
 
     /** The highest revision in a list of files. */
     getRevisionFromFileList(files: CoreFilepoolListedFile[]): number {
-        return notBuilt(files);
+        return Math.max(0, ...files.map(({ url, fileurl }) => this.getRevisionFromUrl(url || fileurl || '')));
     }
 
     /** The record of the file that is really downloaded, with the address for it in `fileurl`. */
     fixPluginfileURL(siteId: SiteId, fileUrl: string, timemodified = 0): Promise<CoreWSExternalFile & { fileurl: string }> {
-        return notBuilt(siteId, fileUrl, timemodified);
+        return this.downloads.fixPluginfileURL(this.account(siteId), fileUrl, timemodified);
     }
 
     /** Fails when the pool does not hold the file. */
     hasFileInPool(siteId: SiteId, fileId: string): Promise<CoreFilepoolFileEntry> {
-        return notBuilt(siteId, fileId);
+        return this.store.hasFileInPool(this.account(siteId), fileId);
     }
 
     // ---- The queue.
@@ -207,19 +236,19 @@ export class CoreFilepoolProvider {
         revision?: number,
         alreadyFixed?: boolean,
     ): Promise<void> {
-        return notBuilt(
-            siteId,
-            fileUrl,
+        const request = {
+            siteId: this.account(siteId),
+            url: fileUrl,
             component,
             componentId,
             timemodified,
-            filePath,
-            onProgress,
-            priority,
-            options,
             revision,
-            alreadyFixed,
-        );
+            options,
+            path: filePath,
+            onProgress,
+        };
+
+        return this.files.addToQueueByUrl(request, priority, alreadyFixed);
     }
 
     /** Queues files, and completes when all were downloaded. Fails, once all have ended, when one of them did. */
@@ -229,7 +258,13 @@ export class CoreFilepoolProvider {
         component?: string,
         componentId?: CoreFilepoolComponentId,
     ): Promise<void> {
-        return notBuilt(siteId, files, component, componentId);
+        return this.lists.downloadOrPrefetchFiles({
+            siteId: this.account(siteId),
+            files,
+            prefetch: true,
+            component,
+            componentId,
+        });
     }
 
     // ---- Lists of files, and packages of them.
@@ -245,12 +280,15 @@ export class CoreFilepoolProvider {
         siteId: SiteId,
         files: CoreFilepoolListedFile[],
         prefetch: boolean,
-        ignoreStale?: boolean,
+        ignoreStale = false,
         component?: string,
         componentId?: CoreFilepoolComponentId,
         dirPath?: string,
     ): Promise<void> {
-        return notBuilt(siteId, files, prefetch, ignoreStale, component, componentId, dirPath);
+        return this.lists.downloadOrPrefetchFiles(
+            { siteId: this.account(siteId), files, prefetch, component, componentId, dirPath },
+            ignoreStale,
+        );
     }
 
     /** Downloads the files of a package at once, and keeps its status. A second request joins the one that runs. */
@@ -263,7 +301,16 @@ export class CoreFilepoolProvider {
         dirPath?: string,
         onProgress?: CoreFilepoolPackageProgressListener,
     ): Promise<void> {
-        return notBuilt(siteId, fileList, component, componentId, extra, dirPath, onProgress);
+        return this.lists.downloadOrPrefetchPackage({
+            siteId: this.account(siteId),
+            files: fileList,
+            prefetch: false,
+            component,
+            componentId,
+            extra,
+            dirPath,
+            onProgress,
+        });
     }
 
     /** As `downloadPackage`, through the queue. */
@@ -276,7 +323,16 @@ export class CoreFilepoolProvider {
         dirPath?: string,
         onProgress?: CoreFilepoolPackageProgressListener,
     ): Promise<void> {
-        return notBuilt(siteId, fileList, component, componentId, extra, dirPath, onProgress);
+        return this.lists.downloadOrPrefetchPackage({
+            siteId: this.account(siteId),
+            files: fileList,
+            prefetch: true,
+            component,
+            componentId,
+            extra,
+            dirPath,
+            onProgress,
+        });
     }
 
     /** The download of a package that is running, if any. */
@@ -285,36 +341,40 @@ export class CoreFilepoolProvider {
         component: string,
         componentId?: CoreFilepoolComponentId,
     ): Promise<void> | undefined {
-        return notBuilt(siteId, component, componentId);
+        return this.lists.getPackageDownloadPromise(this.account(siteId), component, componentId);
     }
 
     /** Tells packages apart. */
     getPackageId(component: string, componentId?: CoreFilepoolComponentId): string {
-        return notBuilt(component, componentId);
+        return this.packages.getPackageId(component, componentId);
     }
 
     /** Fails when nothing is known of the package. */
     getPackageData(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<CoreFilepoolPackageEntry> {
-        return notBuilt(siteId, component, componentId);
+        return this.packages.getPackageData(this.account(siteId), component, componentId);
     }
 
     /** Never fails. */
-    getPackageStatus(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<CorePackageStatus> {
-        return notBuilt(siteId, component, componentId);
+    async getPackageStatus(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<CorePackageStatus> {
+        const entry = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
+
+        return entry?.status || CoreConstants.NOT_DOWNLOADED;
     }
 
     /** The status before the last change. Never fails. */
-    getPackagePreviousStatus(
+    async getPackagePreviousStatus(
         siteId: SiteId,
         component: string,
         componentId?: CoreFilepoolComponentId,
     ): Promise<CorePackageStatus> {
-        return notBuilt(siteId, component, componentId);
+        const entry = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
+
+        return entry?.previous || CoreConstants.NOT_DOWNLOADED;
     }
 
     /** What the owner stored with the last download. Fails when nothing is known of the package. */
-    getPackageExtra(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<string | undefined> {
-        return notBuilt(siteId, component, componentId);
+    async getPackageExtra(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<string | undefined> {
+        return (await this.getPackageData(siteId, component, componentId)).extra ?? undefined;
     }
 
     /** Stores the status of a package and tells everyone, also when it is the same as before. */
@@ -325,7 +385,7 @@ export class CoreFilepoolProvider {
         componentId?: CoreFilepoolComponentId,
         extra?: string,
     ): Promise<void> {
-        return notBuilt(siteId, status, component, componentId, extra);
+        return this.packages.storePackageStatus(this.account(siteId), status, component, componentId, extra);
     }
 
     /** Gives a package the status that it had before the last change, and completes with it. */
@@ -334,12 +394,12 @@ export class CoreFilepoolProvider {
         component: string,
         componentId?: CoreFilepoolComponentId,
     ): Promise<CorePackageStatus> {
-        return notBuilt(siteId, component, componentId);
+        return this.packages.setPackagePreviousStatus(this.account(siteId), component, componentId);
     }
 
     /** Counts what the owner itself just changed on the site as downloaded. */
     updatePackageDownloadTime(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
-        return notBuilt(siteId, component, componentId);
+        return this.packages.updatePackageDownloadTime(this.account(siteId), component, componentId);
     }
 
     triggerPackageStatusChanged(
@@ -348,27 +408,27 @@ export class CoreFilepoolProvider {
         component: string,
         componentId?: CoreFilepoolComponentId,
     ): void {
-        notBuilt(siteId, status, component, componentId);
+        this.packages.triggerPackageStatusChanged(this.account(siteId), status, component, componentId);
     }
 
     /** The status of a list of packages, package by package: the one that needs the most to be done wins. */
     determinePackagesStatus(current: CorePackageStatus | '' | undefined, packageStatus: CorePackageStatus): CorePackageStatus {
-        return notBuilt(current, packageStatus);
+        return this.packages.determinePackagesStatus(current, packageStatus);
     }
 
     /** Name of the folder that keeps together what belongs to an address, such as that of an activity's page. */
     getPackageDirNameByUrl(url: string): string {
-        return notBuilt(url);
+        return this.identity.getPackageDirNameByUrl(url);
     }
 
     /** The path of that folder, which need not exist. */
     getPackageDirPathByUrl(siteId: SiteId, url: string): Promise<string> {
-        return notBuilt(siteId, url);
+        return this.files.getPackageDirPathByUrl(this.account(siteId), url);
     }
 
     /** The local address of that folder. Fails when it does not exist. */
     getPackageDirUrlByUrl(siteId: SiteId, url: string): Promise<string> {
-        return notBuilt(siteId, url);
+        return this.files.getPackageDirUrlByUrl(this.account(siteId), url);
     }
 
     // ---- What the pool holds, and getting rid of it.
@@ -378,17 +438,19 @@ export class CoreFilepoolProvider {
         component: string,
         componentId?: CoreFilepoolComponentId,
     ): Promise<CoreFilepoolFileSummary[]> {
-        return notBuilt(siteId, component, componentId);
+        return this.store.getFilesByComponent(this.account(siteId), component, componentId);
     }
 
     /** In bytes on the disk. */
     getFilesSizeByComponent(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<number> {
-        return notBuilt(siteId, component, componentId);
+        return this.files.getFilesSizeByComponent(this.account(siteId), component, componentId);
     }
 
     /** Completes when there is a file of the component, and fails when there is none. */
-    componentHasFiles(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
-        return notBuilt(siteId, component, componentId);
+    async componentHasFiles(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
+        if (!(await this.store.getComponentFiles(this.account(siteId), component, componentId)).length) {
+            throw undefined;
+        }
     }
 
     /**
@@ -397,7 +459,7 @@ export class CoreFilepoolProvider {
      * @param onlyUnknown Whether to leave out those that would show that they changed.
      */
     invalidateAllFiles(siteId: SiteId, onlyUnknown = true): Promise<void> {
-        return notBuilt(siteId, onlyUnknown);
+        return this.store.invalidateAllFiles(this.account(siteId), onlyUnknown);
     }
 
     invalidateFilesByComponent(
@@ -406,33 +468,33 @@ export class CoreFilepoolProvider {
         componentId?: CoreFilepoolComponentId,
         onlyUnknown = true,
     ): Promise<void> {
-        return notBuilt(siteId, component, componentId, onlyUnknown);
+        return this.store.invalidateFilesByComponent(this.account(siteId), component, componentId, onlyUnknown);
     }
 
     invalidateFileByUrl(siteId: SiteId, fileUrl: string): Promise<void> {
-        return notBuilt(siteId, fileUrl);
+        return this.files.invalidateFileByUrl(this.account(siteId), fileUrl);
     }
 
     removeFileById(siteId: SiteId, fileId: string): Promise<void> {
-        return notBuilt(siteId, fileId);
+        return this.files.removeFileById(this.account(siteId), fileId);
     }
 
     removeFileByUrl(siteId: SiteId, fileUrl: string): Promise<void> {
-        return notBuilt(siteId, fileUrl);
+        return this.files.removeFileByUrl(this.account(siteId), fileUrl);
     }
 
     removeFilesByComponent(siteId: SiteId, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
-        return notBuilt(siteId, component, componentId);
+        return this.files.removeFilesByComponent(this.account(siteId), component, componentId);
     }
 
     /** Forgets all files of an account whose folder was deleted. */
     clearFilepool(siteId: SiteId): Promise<void> {
-        return notBuilt(siteId);
+        return this.store.clearFilepool(this.account(siteId));
     }
 
     /** Forgets all packages of an account whose folder was deleted, and tells everyone. */
     clearAllPackagesStatus(siteId: SiteId): Promise<void> {
-        return notBuilt(siteId);
+        return this.packages.clearAllPackagesStatus(this.account(siteId));
     }
 
     // ---- Files that texts and style sheets refer to.
@@ -446,17 +508,21 @@ export class CoreFilepoolProvider {
         componentId?: CoreFilepoolComponentId,
         revision?: number,
     ): Promise<string> {
-        return notBuilt(siteId, fileUrl, cssCode, component, componentId, revision);
+        return this.texts.treatCSSCode(this.account(siteId), fileUrl, cssCode, component, componentId, revision);
     }
 
     /** The addresses of the files that an HTML text shows or links to. */
     extractDownloadableFilesFromHtml(html: string): string[] {
-        return notBuilt(html);
+        return this.texts.extractDownloadableFilesFromHtml(html);
     }
 
     /** The same as file records. */
     extractDownloadableFilesFromHtmlAsFakeFileObjects(html: string): { fileurl: string }[] {
-        return notBuilt(html);
+        return this.extractDownloadableFilesFromHtml(html).map((fileurl) => ({ fileurl }));
+    }
+
+    private account(siteId: SiteId): string {
+        return siteId || this.sites.getCurrentSiteId();
     }
 }
 

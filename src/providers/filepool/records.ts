@@ -30,8 +30,8 @@ export interface CoreFilepoolFileEntry {
     repositorytype?: string | null;
     /** Relative to the app's data folder. */
     path: string;
-    /** Without a dot; empty when there is none. Absent in rows of an older store. */
-    extension?: string | null;
+    /** Without a dot; empty when there is none. */
+    extension: string;
     /** JSON text of a list: further places of the same file, such as the folders of packages. */
     copies?: string | null;
 }

@@ -74,7 +74,8 @@ export function restoreSourcesInHtml(html: string, paths: Record<string, string>
     return element.innerHTML;
 }
 
-export function extractDownloadableFilesFromHtml(html: string, isDownloadableUrl: (url: string) => boolean): string[] {
+/** The addresses that an element links to or shows, and that the app keeps. */
+export function findDownloadableFiles(container: Element, isDownloadableUrl: (url: string) => boolean): string[] {
     const urls = new Set<string>();
     const add = (url: string | null | undefined) => {
         if (url && isDownloadableUrl(url)) {
@@ -82,7 +83,7 @@ export function extractDownloadableFilesFromHtml(html: string, isDownloadableUrl
         }
     };
 
-    for (const element of convertToElement(html).querySelectorAll('a, img, audio, video, source, track')) {
+    for (const element of container.querySelectorAll('a, img, audio, video, source, track')) {
         add(element.tagName === 'A' ? (element as HTMLAnchorElement).href : (element as HTMLImageElement).src);
         if (element.tagName === 'VIDEO') {
             add(element.getAttribute('poster'));
@@ -92,11 +93,21 @@ export function extractDownloadableFilesFromHtml(html: string, isDownloadableUrl
     return [...urls];
 }
 
+const cssReference = /url\((?!data:)\s*(?:(["'])([^"')]+)\1|([^"')]+))\s*\)/gi;
+
 /** The addresses that a style sheet refers to, with repetitions. */
 export function extractUrlsFromCSS(code: string): string[] {
-    const urls = code.matchAll(/url\((?!data:)\s*(?:(["'])([^"')]+)\1|([^"')]+))\s*\)/gi);
+    return Array.from(code.matchAll(cssReference), ([, , quoted, bare]) => quoted ?? bare);
+}
 
-    return [...urls].map(([, , quoted, bare]) => quoted ?? bare);
+/** Puts other addresses in place of those that the function gives one for. */
+export function replaceUrlsInCSS(code: string, getReplacement: (url: string) => string | undefined): string {
+    return code.replace(cssReference, (reference: string, _quote?: string, quoted?: string, bare?: string) => {
+        const url = quoted ?? bare ?? '';
+        const replacement = getReplacement(url);
+
+        return replacement === undefined || replacement === url ? reference : `url("${replacement.replaceAll('"', '%22')}")`;
+    });
 }
 
 /** Marks media whose address is still being looked up. */

@@ -466,7 +466,7 @@ export class CoreDomUtilsProvider {
         );
         const urls = this.injector.get(CoreUrlUtilsProvider);
 
-        return html.extractDownloadableFilesFromHtml(text, (url) => urls.isDownloadableUrl(url));
+        return html.findDownloadableFiles(html.convertToElement(text), (url) => urls.isDownloadableUrl(url));
     }
 
     extractUrlsFromCSS(code: string): string[] {

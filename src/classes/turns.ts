@@ -1,0 +1,19 @@
+/** Runs what concerns the same thing one after another, in the order in which it was asked for. */
+export class CoreTurns {
+    private readonly last = new Map<string, Promise<unknown>>();
+
+    run<T>(key: string, work: () => Promise<T>): Promise<T> {
+        const previous = this.last.get(key);
+        const turn = previous ? previous.then(work, work) : work();
+        this.last.set(key, turn);
+
+        const forget = () => {
+            if (this.last.get(key) === turn) {
+                this.last.delete(key);
+            }
+        };
+        turn.then(forget, forget);
+
+        return turn;
+    }
+}

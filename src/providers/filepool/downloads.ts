@@ -1,0 +1,170 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreTurns } from '@classes/turns';
+import { DeviceFileError } from '@device/files';
+import { CoreFileProvider } from '@providers/file';
+import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreWSProvider } from '@providers/ws';
+import { CoreWSExternalFile } from '@providers/ws/records';
+
+import { withoutKeys } from './identity';
+import { CoreFilepoolDownloadOptions, CoreFilepoolFileEntry, CoreFilepoolProgressListener } from './records';
+import { CoreFilepoolStore } from './store';
+
+/** A file that somebody wants in an account's pool. */
+export interface CoreFilepoolDownloadRequest {
+    siteId: string;
+    fileId: string;
+    /** Where it is fetched from, with the account's key. */
+    url: string;
+    options: CoreFilepoolDownloadOptions;
+    /** Where it is wanted; anywhere in the pool by default. */
+    path?: string;
+    onProgress?: CoreFilepoolProgressListener;
+}
+
+interface RunningDownload {
+    url: Promise<string>;
+    listeners: Set<CoreFilepoolProgressListener>;
+}
+
+/** Brings files into the pool, and takes them out again. What happens to one file happens one after another. */
+@Service()
+export class CoreFilepoolDownloads {
+    private readonly store = inject(CoreFilepoolStore);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly ws = inject(CoreWSProvider);
+    private readonly pluginFiles = inject(CorePluginFileDelegate);
+    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+    private readonly translate = inject(TranslateService);
+
+    private readonly turns = new CoreTurns();
+    /** By account, then by file and place. */
+    private readonly filePromises = new Map<string, Map<string, RunningDownload>>();
+
+    /** The address to fetch a file from, and what is known of the file that is really meant. */
+    async fixPluginfileURL(siteId: string, fileUrl: string, timemodified = 0): Promise<CoreWSExternalFile & { fileurl: string }> {
+        const file = await this.pluginFiles.getDownloadableFile({ fileurl: fileUrl, timemodified }, siteId);
+        const site = await this.sites.getSite(siteId);
+
+        return { ...file, fileurl: await site.checkAndFixPluginfileURL(file.fileurl ?? fileUrl) };
+    }
+
+    /** The address as it is stored: keys change, and should not lie about. */
+    async getUrlToKeep(siteId: string, url: string): Promise<string> {
+        return (await this.sites.getSite(siteId)).containsUrl(url) ? withoutKeys(url) : url;
+    }
+
+    isRunning(siteId: string, fileId: string, path?: string): boolean {
+        return !!this.filePromises.get(siteId)?.has(this.getFileDownloadId(fileId, path));
+    }
+
+    /** Downloads a file, or joins a download of it to the same place, and completes with its local address. */
+    downloadForPoolByUrl(request: CoreFilepoolDownloadRequest): Promise<string> {
+        const { siteId, fileId, path, onProgress } = request;
+        const running = this.filePromises.get(siteId) ?? new Map<string, RunningDownload>();
+        this.filePromises.set(siteId, running);
+
+        const downloadId = this.getFileDownloadId(fileId, path);
+        let download = running.get(downloadId);
+        if (!download) {
+            const listeners = new Set<CoreFilepoolProgressListener>();
+            const url = this.inTurn(siteId, fileId, () =>
+                this.download(request, (progress) => listeners.forEach((listener) => listener(progress))),
+            ).finally(() => running.delete(downloadId));
+            download = { url, listeners };
+            running.set(downloadId, download);
+        }
+        if (onProgress) {
+            download.listeners.add(onProgress);
+        }
+
+        return download.url;
+    }
+
+    /** Deletes a file wherever it is, and completes with what was known of it. */
+    remove(siteId: string, fileId: string): Promise<CoreFilepoolFileEntry | undefined> {
+        return this.inTurn(siteId, fileId, async () => {
+            const entry = await this.store.findFile(siteId, fileId);
+            if (this.files.isAvailable()) {
+                const paths = entry ? this.store.getPaths(entry) : [this.store.buildFilePath(siteId, fileId)];
+                // First the files: should that fail, it can be tried again.
+                await Promise.all(paths.map((path) => this.removeFromDisk(path)));
+            }
+            await this.store.forgetFile(siteId, fileId);
+
+            return entry;
+        });
+    }
+
+    private inTurn<T>(siteId: string, fileId: string, work: () => Promise<T>): Promise<T> {
+        return this.turns.run(`${siteId}/${fileId}`, work);
+    }
+
+    private getFileDownloadId(fileId: string, path = ''): string {
+        return `${fileId}/${path}`;
+    }
+
+    private async download(
+        { siteId, fileId, url, options, path: wantedPath }: CoreFilepoolDownloadRequest,
+        onProgress: CoreFilepoolProgressListener,
+    ): Promise<string> {
+        const site = await this.sites.getSite(siteId);
+        if (!site.canDownloadFiles()) {
+            throw this.translate.instant('core.cannotdownloadfiles');
+        }
+
+        const known = await this.store.findFile(siteId, fileId);
+        const ownPath = wantedPath ?? (known && this.isInOwnPlace(siteId, known) ? known.path : undefined);
+        const path = ownPath ?? this.getPoolPath(siteId, fileId, url, known);
+        const file = await this.ws.downloadFile(url, path, !ownPath, onProgress);
+
+        try {
+            await this.pluginFiles.treatDownloadedFile(url, file, siteId, onProgress);
+            const copies = known ? this.store.getPaths(known).filter((other) => other !== file.path) : [];
+            // Whoever uses the file elsewhere must not be left with an old one.
+            await Promise.all(copies.map((copy) => this.files.copyFile(file.path, copy)));
+            await this.store.addFileToPool(siteId, fileId, {
+                url: await this.getUrlToKeep(siteId, url),
+                revision: options.revision || known?.revision,
+                timemodified: options.timemodified || known?.timemodified,
+                stale: 0,
+                downloadTime: Date.now(),
+                isexternalfile: options.isexternalfile ? 1 : 0,
+                repositorytype: options.repositorytype,
+                path: file.path,
+                extension: file.extension,
+                copies: copies.length ? JSON.stringify(copies) : undefined,
+            });
+        } catch (error) {
+            if (!known) {
+                await this.removeFromDisk(file.path).catch(() => undefined);
+            }
+            throw error;
+        }
+
+        return file.toURL();
+    }
+
+    private isInOwnPlace(siteId: string, { fileId, path, extension }: CoreFilepoolFileEntry): boolean {
+        return path !== this.store.buildFilePath(siteId, fileId, extension);
+    }
+
+    private getPoolPath(siteId: string, fileId: string, url: string, known?: CoreFilepoolFileEntry): string {
+        return this.store.buildFilePath(siteId, fileId, this.mimetypes.guessExtensionFromUrl(url) ?? known?.extension);
+    }
+
+    private async removeFromDisk(path: string): Promise<void> {
+        try {
+            await this.files.removeFile(path);
+        } catch (error) {
+            if (!(error instanceof DeviceFileError && error.code === DeviceFileError.NOT_FOUND)) {
+                throw error;
+            }
+        }
+    }
+}

@@ -1,0 +1,367 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreConstants, CorePackageStatus } from '@core/constants';
+import { FileEntry } from '@device/files';
+import { CoreAppProvider } from '@providers/app';
+import { CoreFileProvider } from '@providers/file';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSProvider } from '@providers/ws';
+
+import { CoreFilepoolDownloads } from './downloads';
+import { CoreFilepoolIdentity } from './identity';
+import { CoreFilepoolNotices } from './notices';
+import {
+    CoreFilepoolComponentId,
+    CoreFilepoolDownloadOptions,
+    CoreFilepoolFileEntry,
+    CoreFilepoolProgressListener,
+} from './records';
+import { CoreFilepoolQueue } from './queue';
+import { CoreFilepoolStore } from './store';
+
+/** What a caller knows of a file that it wants. */
+export interface CoreFilepoolRequest {
+    siteId: string;
+    url: string;
+    component?: string;
+    componentId?: CoreFilepoolComponentId;
+    timemodified?: number;
+    revision?: number;
+    options?: CoreFilepoolDownloadOptions;
+    /** Where it is wanted; anywhere in the pool by default. */
+    path?: string;
+    onProgress?: CoreFilepoolProgressListener;
+}
+
+/** Which of the files that are shown are queued. */
+interface QueueRule {
+    /** Whether only files that may be fetched without asking. */
+    checkSize: boolean;
+    /** Whether also files of unknown size, on Wi-Fi. */
+    downloadUnknown?: boolean;
+}
+
+/** A file that the site hands out under an address. */
+interface FoundFile {
+    url: string;
+    fileId: string;
+    revision: number;
+    timemodified: number;
+}
+
+/** Finds, fetches and removes the files of an account by their addresses. */
+@Service()
+export class CoreFilepoolFiles {
+    private readonly store = inject(CoreFilepoolStore);
+    private readonly identity = inject(CoreFilepoolIdentity);
+    private readonly downloads = inject(CoreFilepoolDownloads);
+    private readonly queue = inject(CoreFilepoolQueue);
+    private readonly notices = inject(CoreFilepoolNotices);
+    private readonly app = inject(CoreAppProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly ws = inject(CoreWSProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+    private readonly pluginFiles = inject(CorePluginFileDelegate);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFilepoolProvider');
+
+    /** Sizes of remote files in bytes. */
+    private readonly sizeCache = new Map<string, number>();
+
+    // ---- To show or open.
+
+    /** The address to use now. What is missing or outdated is queued, and shown online meanwhile. */
+    async getFileUrlByUrl(request: CoreFilepoolRequest, rule: QueueRule, mode: 'url' | 'src'): Promise<string> {
+        const { siteId } = request;
+        const file = await this.find(request);
+        const queue = () => this.addToQueueIfNeeded(request, file, rule).catch(() => undefined);
+
+        const stored = await this.store.findFile(siteId, file.fileId);
+        const isOnline = this.app.isOnline();
+        if (!stored || (isOnline && this.store.isFileOutdated(stored, file.revision, file.timemodified))) {
+            void queue();
+
+            return file.url;
+        }
+
+        try {
+            const url = await this.getInternalUrl(stored, mode === 'src');
+
+            return mode === 'src' ? this.files.convertFileSrc(url) : url;
+        } catch (error) {
+            this.logger.debug(`File ${file.fileId} is not on the disk any more`, error);
+            // Its removal must be over before a new copy arrives.
+            void this.removeFileById(siteId, file.fileId)
+                .catch(() => undefined)
+                .then(queue);
+            if (!isOnline) {
+                throw undefined;
+            }
+
+            return file.url;
+        }
+    }
+
+    /** The local address of a file, which is downloaded unless the pool holds it as it is wanted. */
+    async downloadUrl(request: CoreFilepoolRequest, ignoreStale: boolean): Promise<string> {
+        if (!this.files.isAvailable()) {
+            throw undefined;
+        }
+
+        const { siteId, path, onProgress, options } = request;
+        // Whether a file is as it should be does not depend on when somebody saw it last.
+        const file = await this.find(request);
+        const { fileId, revision, timemodified } = file;
+        const links = this.store.createComponentLinks(request.component, request.componentId);
+
+        let url = await this.getStoredUrl(siteId, file, path, ignoreStale);
+        const isDownloaded = !url;
+        try {
+            if (!url) {
+                this.notices.notifyFileDownloading(siteId, fileId, links);
+                url = await this.downloads.downloadForPoolByUrl({
+                    siteId,
+                    fileId,
+                    url: file.url,
+                    options: { ...options, revision, timemodified },
+                    path,
+                    onProgress,
+                });
+            }
+        } catch (error) {
+            this.notices.notifyFileDownloadError(siteId, fileId, links);
+            throw error;
+        }
+
+        await this.store.addFileLinks(siteId, fileId, links).catch(() => undefined);
+        if (isDownloaded) {
+            this.notices.notifyFileDownloaded(siteId, fileId, links);
+        }
+
+        return url;
+    }
+
+    async getInternalUrlById(siteId: string, fileId: string): Promise<string> {
+        return this.getInternalUrl(await this.store.hasFileInPool(siteId, fileId));
+    }
+
+    async getInternalUrlByUrl(siteId: string, fileUrl: string): Promise<string> {
+        this.checkFiles();
+
+        return this.getInternalUrlById(siteId, await this.getFileId(siteId, fileUrl));
+    }
+
+    async getFilePathByUrl(siteId: string, fileUrl: string): Promise<string> {
+        return this.store.getFilePath(siteId, await this.getFileId(siteId, fileUrl));
+    }
+
+    async getDirectoryUrlByUrl(siteId: string, fileUrl: string): Promise<string> {
+        this.checkFiles();
+        const folder = await this.files.getDir(this.store.buildFilePath(siteId, await this.getFileId(siteId, fileUrl)));
+
+        return folder.toURL();
+    }
+
+    async getPackageDirPathByUrl(siteId: string, url: string): Promise<string> {
+        const { fileurl } = await this.downloads.fixPluginfileURL(siteId, url);
+
+        return `${this.store.getFilepoolFolderPath(siteId)}/${this.identity.getPackageDirNameByUrl(fileurl)}`;
+    }
+
+    async getPackageDirUrlByUrl(siteId: string, url: string): Promise<string> {
+        this.checkFiles();
+
+        return (await this.files.getDir(await this.getPackageDirPathByUrl(siteId, url))).toURL();
+    }
+
+    // ---- What is known.
+
+    async getFileStateByUrl(request: CoreFilepoolRequest): Promise<CorePackageStatus> {
+        const { siteId, path } = request;
+        let file: FoundFile;
+        try {
+            file = await this.find(request);
+        } catch {
+            return CoreConstants.NOT_DOWNLOADABLE;
+        }
+
+        const { fileId, revision, timemodified } = file;
+        if ((await this.queue.hasFileInQueue(siteId, fileId)) || this.downloads.isRunning(siteId, fileId, path)) {
+            return CoreConstants.DOWNLOADING;
+        }
+        const stored = await this.store.findFile(siteId, fileId);
+        if (!stored) {
+            return CoreConstants.NOT_DOWNLOADED;
+        }
+
+        return this.store.isFileOutdated(stored, revision, timemodified) ? CoreConstants.OUTDATED : CoreConstants.DOWNLOADED;
+    }
+
+    async isFileDownloadingByUrl(siteId: string, fileUrl: string): Promise<void> {
+        if (!(await this.queue.hasFileInQueue(siteId, await this.getFileId(siteId, fileUrl)))) {
+            throw undefined;
+        }
+    }
+
+    async getFileEventNameByUrl(siteId: string, fileUrl: string): Promise<string> {
+        return this.notices.getFileEventName(siteId, await this.getFileId(siteId, fileUrl));
+    }
+
+    shouldDownload(size: number): boolean {
+        return (
+            size < (this.app.isNetworkAccessLimited() ? CoreConstants.DOWNLOAD_THRESHOLD : CoreConstants.WIFI_DOWNLOAD_THRESHOLD)
+        );
+    }
+
+    /** Sound and film start while they arrive; for anything else a viewer waits until it has all of it. */
+    async shouldDownloadBeforeOpen(url: string, size: number): Promise<void> {
+        const isSmall = size > 0 && size <= CoreConstants.DOWNLOAD_THRESHOLD;
+        if (!isSmall) {
+            const mimetype = await this.utils.getMimeTypeFromUrl(url).catch(() => '');
+            if (/^(?:audio|video)\//.test(mimetype)) {
+                throw undefined;
+            }
+        }
+    }
+
+    // ---- The queue.
+
+    /** Queues a file, and completes when the pool holds it as it is wanted. */
+    async addToQueueByUrl(request: CoreFilepoolRequest, priority = 0, alreadyFixed = false): Promise<void> {
+        await this.addToQueue(request, alreadyFixed ? this.identify(request, request.url) : await this.find(request), priority);
+    }
+
+    private async addToQueue(request: CoreFilepoolRequest, file: FoundFile, priority = 0): Promise<void> {
+        const { siteId, component, componentId, options = {}, path, onProgress } = request;
+        const entry = {
+            siteId,
+            fileId: file.fileId,
+            url: await this.downloads.getUrlToKeep(siteId, file.url),
+            priority,
+            revision: file.revision,
+            timemodified: file.timemodified,
+            isexternalfile: !!options.isexternalfile,
+            repositorytype: options.repositorytype,
+            paths: path ? [path] : [],
+            links: this.store.createComponentLinks(component, componentId),
+            added: Date.now(),
+        };
+
+        if (!(await this.queue.hasFileInQueue(siteId, file.fileId)) && (await this.queue.isStored(entry, path))) {
+            await this.store.addFileLinks(siteId, file.fileId, entry.links);
+        } else {
+            await this.queue.add(entry, onProgress);
+        }
+    }
+
+    private async addToQueueIfNeeded(request: CoreFilepoolRequest, file: FoundFile, rule: QueueRule): Promise<void> {
+        if (!rule.checkSize || (await this.isSizeAccepted(file.url, rule.downloadUnknown))) {
+            await this.addToQueue(request, file);
+        }
+    }
+
+    private async isSizeAccepted(url: string, downloadUnknown = false): Promise<boolean> {
+        let size = this.sizeCache.get(url) ?? 0;
+        if (!size) {
+            if (!this.app.isOnline()) {
+                return false;
+            }
+            size = await this.ws.getRemoteFileSize(url);
+        }
+        if (size <= 0) {
+            return downloadUnknown && this.app.isWifi();
+        }
+        this.sizeCache.set(url, size);
+
+        return this.shouldDownload(size);
+    }
+
+    // ---- Getting rid of files.
+
+    async invalidateFileByUrl(siteId: string, fileUrl: string): Promise<void> {
+        await this.store.invalidateFile(siteId, await this.getFileId(siteId, fileUrl));
+    }
+
+    async removeFileByUrl(siteId: string, fileUrl: string): Promise<void> {
+        await this.removeFileById(siteId, await this.getFileId(siteId, fileUrl));
+    }
+
+    async removeFileById(siteId: string, fileId: string): Promise<void> {
+        const links = await this.store.getFileLinks(siteId, fileId);
+        const entry = await this.downloads.remove(siteId, fileId);
+        this.notices.notifyFileDeleted(siteId, fileId, links);
+        if (entry) {
+            await this.pluginFiles.fileDeleted(entry.url, entry.path, siteId).catch(() => undefined);
+        }
+    }
+
+    async removeFilesByComponent(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
+        const links = await this.store.getComponentFiles(siteId, component, componentId);
+        await this.utils.allPromises(links.map(({ fileId }) => this.removeFileById(siteId, fileId)));
+    }
+
+    /** In bytes on the disk; files that are gone count nothing. */
+    async getFilesSizeByComponent(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<number> {
+        const entries = await this.store.getFilesByComponent(siteId, component, componentId);
+        const paths = entries.flatMap((entry) => this.store.getPaths(entry));
+        const sizes = await Promise.all(paths.map((path) => this.files.getFileSize(path).catch(() => 0)));
+
+        return sizes.reduce((sum, size) => sum + size, 0);
+    }
+
+    // ----
+
+    private async find(request: CoreFilepoolRequest): Promise<FoundFile> {
+        const file = await this.downloads.fixPluginfileURL(request.siteId, request.url, request.timemodified);
+
+        return this.identify({ ...request, timemodified: file.timemodified || request.timemodified }, file.fileurl);
+    }
+
+    private identify({ revision, timemodified = 0 }: CoreFilepoolRequest, url: string): FoundFile {
+        return {
+            url,
+            fileId: this.identity.getFileIdByUrl(url),
+            revision: revision ?? this.identity.getRevisionFromUrl(url),
+            timemodified,
+        };
+    }
+
+    private async getFileId(siteId: string, fileUrl: string): Promise<string> {
+        return this.identity.getFileIdByUrl((await this.downloads.fixPluginfileURL(siteId, fileUrl)).fileurl);
+    }
+
+    /** The local address of a file, if it is where it is wanted, and new enough. */
+    private async getStoredUrl(
+        siteId: string,
+        { fileId, revision, timemodified }: FoundFile,
+        path: string | undefined,
+        ignoreStale: boolean,
+    ): Promise<string | undefined> {
+        const stored = await this.store.findFile(siteId, fileId);
+        const isOld = stored && this.store.isFileOutdated(stored, revision, timemodified);
+        if (!stored || (isOld && !ignoreStale && this.app.isOnline())) {
+            return undefined;
+        }
+
+        return (path ? this.files.getFile(path).then((entry) => entry.toURL()) : this.getInternalUrl(stored)).catch(
+            () => undefined,
+        );
+    }
+
+    /** Fails when the file is not on the disk. */
+    private async getInternalUrl({ path }: CoreFilepoolFileEntry, isForPage = false): Promise<string> {
+        this.checkFiles();
+        const entry: FileEntry = await this.files.getFile(path);
+
+        return this.app.isDesktop() && !isForPage ? entry.toInternalURL() : entry.toURL();
+    }
+
+    private checkFiles(): void {
+        if (!this.files.isAvailable()) {
+            throw undefined;
+        }
+    }
+}

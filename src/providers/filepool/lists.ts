@@ -1,0 +1,127 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreConstants } from '@core/constants';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreFilepoolFiles, CoreFilepoolRequest } from './files';
+import { CoreFilepoolPackages } from './packages';
+import { CoreFilepoolComponentId, CoreFilepoolListedFile, CoreFilepoolPackageProgressListener } from './records';
+
+/** Files that belong together. */
+export interface CoreFilepoolList {
+    siteId: string;
+    files: CoreFilepoolListedFile[];
+    /** Whether they go through the queue. */
+    prefetch: boolean;
+    component?: string;
+    componentId?: CoreFilepoolComponentId;
+    /** A folder that gets the files under their own paths and names. */
+    dirPath?: string;
+}
+
+export interface CoreFilepoolPackage extends CoreFilepoolList {
+    component: string;
+    extra?: string;
+    onProgress?: CoreFilepoolPackageProgressListener;
+}
+
+/** Downloads whole lists of files, and keeps the status of those that are packages. */
+@Service()
+export class CoreFilepoolLists {
+    private readonly files = inject(CoreFilepoolFiles);
+    private readonly packages = inject(CoreFilepoolPackages);
+    private readonly text = inject(CoreTextUtilsProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    /** By account and package. */
+    private readonly packagesPromises = new Map<string, Promise<void>>();
+
+    getPackageDownloadPromise(
+        siteId: string,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): Promise<void> | undefined {
+        return this.packagesPromises.get(`${siteId}/${this.packages.getPackageId(component, componentId)}`);
+    }
+
+    downloadOrPrefetchPackage(list: CoreFilepoolPackage): Promise<void> {
+        const { siteId, component, componentId } = list;
+        const running = this.getPackageDownloadPromise(siteId, component, componentId);
+        if (running) {
+            return running;
+        }
+
+        const key = `${siteId}/${this.packages.getPackageId(component, componentId)}`;
+        const run = this.downloadPackage(list).finally(() => this.packagesPromises.delete(key));
+        this.packagesPromises.set(key, run);
+
+        return run;
+    }
+
+    async downloadOrPrefetchFiles(list: CoreFilepoolList, ignoreStale = false): Promise<void> {
+        await this.utils.allPromises(list.files.map((file) => this.getOne(list, file, ignoreStale)));
+    }
+
+    private async downloadPackage(list: CoreFilepoolPackage): Promise<void> {
+        const { siteId, files, component, componentId, extra, onProgress } = list;
+        await this.packages.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, componentId);
+        let loaded = 0;
+        try {
+            await Promise.all(
+                files.map((file) => {
+                    let fileLoaded = 0;
+
+                    return this.getOne(list, file, false, (fileProgress) => {
+                        if (fileProgress.loaded) {
+                            loaded += fileProgress.loaded - fileLoaded;
+                            fileLoaded = fileProgress.loaded;
+                            onProgress?.({ packageDownload: true, loaded, fileProgress });
+                        }
+                    });
+                }),
+            );
+            await this.packages.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
+        } catch (error) {
+            await this.packages.setPackagePreviousStatus(siteId, component, componentId);
+            throw error;
+        }
+    }
+
+    private async getOne(
+        { siteId, prefetch, component, componentId, dirPath }: CoreFilepoolList,
+        file: CoreFilepoolListedFile,
+        ignoreStale: boolean,
+        onProgress?: CoreFilepoolRequest['onProgress'],
+    ): Promise<void> {
+        const url = file.url || file.fileurl || '';
+        const request: CoreFilepoolRequest = {
+            siteId,
+            url,
+            component,
+            componentId,
+            timemodified: file.timemodified,
+            options: { isexternalfile: file.isexternalfile, repositorytype: file.repositorytype },
+            path: dirPath && this.getPath(dirPath, file, url),
+        };
+        if (prefetch) {
+            await this.files.addToQueueByUrl(request);
+        } else {
+            await this.files.downloadUrl({ ...request, onProgress }, ignoreStale);
+        }
+    }
+
+    /** Where a file of the list lies in the list's folder, and nowhere else, whatever the site calls it. */
+    private getPath(dirPath: string, { filepath, filename }: CoreFilepoolListedFile, url: string): string {
+        const name = filename || this.text.decodeURIComponent(this.urls.getLastFileWithoutParams(url));
+        const path = this.text.concatenatePaths(filepath?.replace(/^\/+/, ''), name);
+        if (!name || path.split(/[/\\]/).includes('..')) {
+            throw this.translate.instant('core.errorinvalidresponse');
+        }
+
+        return this.text.concatenatePaths(dirPath, path);
+    }
+}

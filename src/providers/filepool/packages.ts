@@ -1,0 +1,136 @@
+import { inject, Service } from '@angular/core';
+import SparkMD5 from 'spark-md5';
+
+import { SQLiteDB } from '@classes/sqlitedb';
+import { CoreTurns } from '@classes/turns';
+import { CoreConstants, CorePackageStatus } from '@core/constants';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+import { fixComponentId } from './identity';
+import { CoreFilepoolComponentId, CoreFilepoolPackageEntry } from './records';
+import { CoreFilepoolStore } from './store';
+import { PACKAGES_TABLE } from './tables';
+
+/** The later in the list, the more there is to do. */
+const STATUSES: CorePackageStatus[] = [
+    CoreConstants.NOT_DOWNLOADABLE,
+    CoreConstants.DOWNLOADED,
+    CoreConstants.DOWNLOADING,
+    CoreConstants.OUTDATED,
+    CoreConstants.NOT_DOWNLOADED,
+];
+
+/** Keeps the statuses of packages, and tells everyone when one is written. */
+@Service()
+export class CoreFilepoolPackages {
+    private readonly store = inject(CoreFilepoolStore);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly time = inject(CoreTimeUtilsProvider);
+    /** A status is made of the one before, so changes of a package follow each other. */
+    private readonly turns = new CoreTurns();
+
+    getPackageId(component: string, componentId?: CoreFilepoolComponentId): string {
+        return SparkMD5.hash(`${component}#${fixComponentId(componentId)}`);
+    }
+
+    async getPackageData(
+        siteId: string,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): Promise<CoreFilepoolPackageEntry> {
+        return (await this.store.getDb(siteId)).getRecord(PACKAGES_TABLE, { id: this.getPackageId(component, componentId) });
+    }
+
+    storePackageStatus(
+        siteId: string,
+        status: CorePackageStatus,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        extra?: string | null,
+    ): Promise<void> {
+        return this.change(siteId, component, componentId, async (db, id) => {
+            const current = await this.getPackageData(siteId, component, componentId).catch(() => undefined);
+            if (current?.status !== status) {
+                const isStart = status === CoreConstants.DOWNLOADING;
+                await db.insertRecord<CoreFilepoolPackageEntry>(PACKAGES_TABLE, {
+                    id,
+                    component,
+                    componentId: fixComponentId(componentId),
+                    status,
+                    previous: current?.status,
+                    updated: Date.now(),
+                    downloadTime: isStart ? this.time.timestamp() : current?.downloadTime,
+                    previousDownloadTime: isStart ? current?.downloadTime : current?.previousDownloadTime,
+                    extra: extra ?? current?.extra,
+                });
+            }
+            this.triggerPackageStatusChanged(siteId, status, component, componentId);
+        });
+    }
+
+    setPackagePreviousStatus(
+        siteId: string,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): Promise<CorePackageStatus> {
+        return this.change(siteId, component, componentId, async (db, id) => {
+            const current = await this.getPackageData(siteId, component, componentId);
+            const status = current.previous || CoreConstants.NOT_DOWNLOADED;
+            await db.updateRecords<Partial<CoreFilepoolPackageEntry>>(
+                PACKAGES_TABLE,
+                {
+                    status,
+                    updated: Date.now(),
+                    ...(current.status === CoreConstants.DOWNLOADING ? { downloadTime: current.previousDownloadTime } : {}),
+                },
+                { id },
+            );
+            this.triggerPackageStatusChanged(siteId, status, component, componentId);
+
+            return status;
+        });
+    }
+
+    updatePackageDownloadTime(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
+        return this.change(siteId, component, componentId, (db, id) =>
+            db.updateRecords(PACKAGES_TABLE, { downloadTime: this.time.timestamp() }, { id }),
+        );
+    }
+
+    async clearAllPackagesStatus(siteId: string): Promise<void> {
+        const db = await this.store.getDb(siteId);
+        const entries = await db.getAllRecords<CoreFilepoolPackageEntry>(PACKAGES_TABLE);
+        await db.deleteRecords(PACKAGES_TABLE);
+        for (const { component, componentId } of entries) {
+            this.triggerPackageStatusChanged(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
+        }
+    }
+
+    triggerPackageStatusChanged(
+        siteId: string,
+        status: CorePackageStatus,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): void {
+        const data = { component, componentId: fixComponentId(componentId), status };
+        this.events.trigger(CoreEventsProvider.PACKAGE_STATUS_CHANGED, data, siteId);
+    }
+
+    determinePackagesStatus(current: CorePackageStatus | '' | undefined, packageStatus: CorePackageStatus): CorePackageStatus {
+        const status = current || CoreConstants.NOT_DOWNLOADABLE;
+
+        return STATUSES.indexOf(packageStatus) > STATUSES.indexOf(status) ? packageStatus : status;
+    }
+
+    private change<T>(
+        siteId: string,
+        component: string,
+        componentId: CoreFilepoolComponentId | undefined,
+        work: (db: SQLiteDB, id: string) => Promise<T>,
+    ): Promise<T> {
+        const id = this.getPackageId(component, componentId);
+
+        return this.turns.run(`${siteId}/${id}`, async () => work(await this.store.getDb(siteId), id));
+    }
+}

@@ -1,0 +1,320 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CorePromiseDefer } from '@classes/promise-defer';
+import { DeviceFileTransferError } from '@device/file-transfer';
+import { DeviceNetwork } from '@device/network';
+import { CoreAppProvider } from '@providers/app';
+import { CoreFileProvider } from '@providers/file';
+import { CoreInitDelegate } from '@providers/init';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import { CoreFilepoolDownloads } from './downloads';
+import { CoreFilepoolNotices } from './notices';
+import { CoreFilepoolComponentLink, CoreFilepoolProgressListener, CoreFilepoolQueueEntry } from './records';
+import { CoreFilepoolStore } from './store';
+import { QUEUE_TABLE, queueSchema } from './tables';
+
+/** A file as it stands in the queue's table: structures are JSON, and what is not known is absent. */
+interface QueueRow {
+    siteId: string;
+    fileId: string;
+    url: string;
+    priority: number;
+    revision?: number | null;
+    timemodified?: number | null;
+    isexternalfile: number;
+    repositorytype?: string | null;
+    path?: string | null;
+    copies?: string | null;
+    links: string;
+    added: number;
+}
+
+interface QueueDeferred extends CorePromiseDefer {
+    onProgress?: CoreFilepoolProgressListener;
+}
+
+const QUEUE_RUNNING = 'running';
+const QUEUE_PAUSED = 'paused';
+
+// Why the queue stops.
+const ERR_QUEUE_IS_EMPTY = 'queue is empty';
+const ERR_FS_OR_NETWORK_UNAVAILABLE = 'no files or network';
+const ERR_QUEUE_ON_PAUSE = 'queue is paused';
+
+/**
+ * Files that are downloaded one after another, for all accounts, the most important first. The table keeps what is left for the
+ * next start; while the app runs, the list in memory counts, so that what is asked for twice is put together at once.
+ */
+@Service()
+export class CoreFilepoolQueue {
+    private readonly app = inject(CoreAppProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly store = inject(CoreFilepoolStore);
+    private readonly downloads = inject(CoreFilepoolDownloads);
+    private readonly notices = inject(CoreFilepoolNotices);
+    private readonly text = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFilepoolProvider');
+
+    private readonly appDB = this.app.getDB();
+    private readonly entries = new Map<string, CoreFilepoolQueueEntry>();
+    private readonly queueDeferreds = new Map<string, QueueDeferred>();
+    private queueState = QUEUE_PAUSED;
+
+    /** Completes when it is known what an earlier run of the app left. Never fails. */
+    readonly dbReady = this.load();
+
+    constructor() {
+        const pluginFiles = inject(CorePluginFileDelegate);
+        // Some files can only be used after their handlers had them, and those are known once somebody is logged in.
+        void Promise.all([inject(CoreInitDelegate).ready(), pluginFiles.handlersInitPromise]).then(() =>
+            this.checkQueueProcessing(),
+        );
+        inject(DeviceNetwork)
+            .onConnect()
+            .subscribe(() => this.checkQueueProcessing());
+    }
+
+    /** Completes when the file was downloaded. What is asked for a file that is queued already is added to it. */
+    async add(entry: CoreFilepoolQueueEntry, onProgress?: CoreFilepoolProgressListener): Promise<void> {
+        await this.dbReady;
+        const key = getKey(entry);
+        const queued = this.entries.get(key);
+        const newLinks = queued
+            ? entry.links.filter((link) => !queued.links.some((other) => isSameLink(link, other)))
+            : entry.links;
+        this.entries.set(key, queued ? merge(queued, entry, newLinks) : entry);
+
+        const { promise } = this.getQueueDeferred(key, onProgress);
+        this.save(this.entries.get(key)!);
+        if (!queued || newLinks.length) {
+            this.notices.notifyFileDownloading(entry.siteId, entry.fileId, newLinks);
+        }
+        this.checkQueueProcessing();
+
+        return promise;
+    }
+
+    async hasFileInQueue(siteId: string, fileId: string): Promise<CoreFilepoolQueueEntry | undefined> {
+        await this.dbReady;
+
+        return this.entries.get(getKey({ siteId, fileId }));
+    }
+
+    /** Whether the pool holds the file as it is wanted, so that there is nothing to download. */
+    async isStored(entry: CoreFilepoolQueueEntry, path?: string): Promise<boolean> {
+        const stored = entry.isexternalfile ? undefined : await this.store.findFile(entry.siteId, entry.fileId);
+        if (!stored || this.store.isFileOutdated(stored, entry.revision, entry.timemodified)) {
+            return false;
+        }
+        const wanted = path ?? stored.path;
+
+        return (
+            this.store.getPaths(stored).includes(wanted) &&
+            this.files.getFile(wanted).then(
+                () => true,
+                () => false,
+            )
+        );
+    }
+
+    checkQueueProcessing(): void {
+        if (this.queueState === QUEUE_PAUSED) {
+            this.queueState = QUEUE_RUNNING;
+            void this.processQueue();
+        }
+    }
+
+    private async processQueue(): Promise<void> {
+        try {
+            await this.dbReady;
+            for (;;) {
+                if (this.queueState !== QUEUE_RUNNING) {
+                    throw ERR_QUEUE_ON_PAUSE;
+                }
+                if (!this.files.isAvailable() || !this.app.isOnline()) {
+                    throw ERR_FS_OR_NETWORK_UNAVAILABLE;
+                }
+                await this.processImportantQueueItem();
+            }
+        } catch (reason) {
+            this.logger.debug(`The queue pauses: ${typeof reason === 'string' ? reason : 'a transfer was stopped'}`);
+        }
+        this.queueState = QUEUE_PAUSED;
+    }
+
+    private processImportantQueueItem(): Promise<void> {
+        let next: CoreFilepoolQueueEntry | undefined;
+        // They stand in the order in which they were added.
+        for (const entry of this.entries.values()) {
+            if (!next || entry.priority > next.priority) {
+                next = entry;
+            }
+        }
+        if (!next) {
+            throw ERR_QUEUE_IS_EMPTY;
+        }
+
+        return this.processQueueItem(next);
+    }
+
+    /** Fails only when the file stays in the queue. */
+    private async processQueueItem({ siteId, fileId }: CoreFilepoolQueueEntry): Promise<void> {
+        const key = getKey({ siteId, fileId });
+        let entry = this.entries.get(key)!;
+        let isDownloaded = false;
+        try {
+            // More may be asked of the file while it is on its way.
+            for (let treated; treated !== entry; entry = this.entries.get(key) ?? entry) {
+                treated = entry;
+                for (const path of entry.paths.length ? entry.paths : [undefined]) {
+                    if (!(await this.isStored(entry, path))) {
+                        await this.download(entry, path);
+                        isDownloaded = true;
+                    }
+                }
+            }
+        } catch (error) {
+            this.fail(this.entries.get(key) ?? entry, error);
+
+            return;
+        }
+
+        const deferred = this.takeOut(key);
+        // The next file need not wait for this.
+        void this.store
+            .addFileLinks(siteId, fileId, entry.links)
+            .catch((error) => this.logger.error('It could not be stored who uses a file', error))
+            .then(() => {
+                deferred?.resolve();
+                if (isDownloaded) {
+                    this.notices.notifyFileDownloaded(siteId, fileId, entry.links);
+                }
+            });
+    }
+
+    private async download(entry: CoreFilepoolQueueEntry, path?: string): Promise<void> {
+        const { siteId, fileId } = entry;
+        const site = await this.sites.getSite(siteId);
+        await this.downloads.downloadForPoolByUrl({
+            siteId,
+            fileId,
+            url: await site.checkAndFixPluginfileURL(entry.url),
+            options: entry,
+            path,
+            onProgress: (progress) => this.queueDeferreds.get(getKey(entry))?.onProgress?.(progress),
+        });
+    }
+
+    /** Tells everyone. A transfer that was stopped is tried again when the queue goes on, all else would only fail again. */
+    private fail(entry: CoreFilepoolQueueEntry, error: unknown): void {
+        const key = getKey(entry);
+        const isStopped = error instanceof DeviceFileTransferError && error.code === DeviceFileTransferError.ABORT_ERR;
+        const deferred = this.takeOut(key, isStopped);
+        deferred?.reject(this.getReason(error));
+        this.notices.notifyFileDownloadError(entry.siteId, entry.fileId, entry.links);
+        if (isStopped) {
+            throw error;
+        }
+    }
+
+    /** What the user is told. */
+    private getReason(error: unknown): unknown {
+        const isFull = error instanceof DeviceFileTransferError && error.exception?.includes('EDQUOT');
+
+        return isFull ? this.translate.instant('core.course.insufficientavailablequota') : error;
+    }
+
+    /** Takes a file off the list, and gives what its callers wait for. */
+    private takeOut(key: string, keepsEntry = false): QueueDeferred | undefined {
+        const entry = this.entries.get(key);
+        if (entry && !keepsEntry) {
+            this.entries.delete(key);
+            this.appDB
+                .deleteRecords(QUEUE_TABLE, { siteId: entry.siteId, fileId: entry.fileId })
+                .catch((error) => this.logger.error('A file could not be taken off the stored queue', error));
+        }
+        const deferred = this.queueDeferreds.get(key);
+        this.queueDeferreds.delete(key);
+
+        return deferred;
+    }
+
+    private getQueueDeferred(key: string, onProgress?: CoreFilepoolProgressListener): QueueDeferred {
+        const deferred: QueueDeferred = this.queueDeferreds.get(key) ?? Promise.withResolvers<void>();
+        this.queueDeferreds.set(key, deferred);
+        deferred.onProgress = onProgress ?? deferred.onProgress;
+
+        return deferred;
+    }
+
+    private async load(): Promise<void> {
+        try {
+            await this.app.createTablesFromSchema(queueSchema);
+            const rows = await this.appDB.getRecords<QueueRow>(QUEUE_TABLE, undefined, 'added, rowid');
+            for (const row of rows) {
+                this.entries.set(getKey(row), this.readRow(row));
+            }
+        } catch (error) {
+            this.logger.error('The stored queue could not be read', error);
+        }
+    }
+
+    private save({ paths: [path, ...copies], links, isexternalfile, ...entry }: CoreFilepoolQueueEntry): void {
+        const row: QueueRow = {
+            ...entry,
+            isexternalfile: isexternalfile ? 1 : 0,
+            path,
+            copies: copies.length ? JSON.stringify(copies) : undefined,
+            links: JSON.stringify(links),
+        };
+        this.appDB
+            .insertRecord(QUEUE_TABLE, row)
+            .catch((error) => this.logger.error('A file is queued only until the app ends', error));
+    }
+
+    private readRow({ path, copies, links, ...row }: QueueRow): CoreFilepoolQueueEntry {
+        return {
+            ...row,
+            revision: row.revision || undefined,
+            timemodified: row.timemodified || undefined,
+            isexternalfile: !!row.isexternalfile,
+            repositorytype: row.repositorytype || undefined,
+            paths: path ? this.store.getPaths({ path, copies }) : [],
+            links: this.text.parseJSON<CoreFilepoolComponentLink[]>(links, []),
+        };
+    }
+}
+
+function getKey({ siteId, fileId }: Pick<CoreFilepoolQueueEntry, 'siteId' | 'fileId'>): string {
+    return `${siteId}/${fileId}`;
+}
+
+function isSameLink(a: CoreFilepoolComponentLink, b: CoreFilepoolComponentLink): boolean {
+    return a.component === b.component && a.componentId === b.componentId;
+}
+
+/** What both want of the same file. */
+function merge(
+    queued: CoreFilepoolQueueEntry,
+    added: CoreFilepoolQueueEntry,
+    newLinks: CoreFilepoolComponentLink[],
+): CoreFilepoolQueueEntry {
+    return {
+        ...queued,
+        url: added.url,
+        priority: Math.max(queued.priority, added.priority),
+        revision: Math.max(queued.revision ?? 0, added.revision ?? 0),
+        timemodified: Math.max(queued.timemodified ?? 0, added.timemodified ?? 0),
+        isexternalfile: queued.isexternalfile || added.isexternalfile,
+        repositorytype: added.repositorytype ?? queued.repositorytype,
+        paths: [...new Set([...queued.paths, ...added.paths])],
+        links: [...queued.links, ...newLinks],
+    };
+}

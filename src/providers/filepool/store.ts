@@ -1,0 +1,149 @@
+import { inject, Service } from '@angular/core';
+
+import { SQLiteDB } from '@classes/sqlitedb';
+import { CoreError } from '@classes/error';
+import { CoreFileProvider } from '@providers/file';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import { fixComponentId } from './identity';
+import { CoreFilepoolComponentId, CoreFilepoolComponentLink, CoreFilepoolFileEntry, CoreFilepoolLinksRecord } from './records';
+import { FILE_UPDATE_UNKNOWN_WHERE_CLAUSE, FILES_TABLE, filepoolSchema, LINKS_TABLE } from './tables';
+
+/** The folder of an account's folder that holds its files. */
+const POOL_FOLDER = 'filepool';
+
+/** What the pool knows of the files of each account: where they are, how old they are, and who uses them. */
+@Service()
+export class CoreFilepoolStore {
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly text = inject(CoreTextUtilsProvider);
+
+    constructor() {
+        void this.sites.registerSiteSchema(filepoolSchema);
+    }
+
+    getDb(siteId: string): Promise<SQLiteDB> {
+        // An empty id would stand for whichever account is current.
+        return siteId ? this.sites.getSiteDb(siteId) : Promise.reject(new CoreError());
+    }
+
+    // ---- Files.
+
+    async hasFileInPool(siteId: string, fileId: string): Promise<CoreFilepoolFileEntry> {
+        return (await this.getDb(siteId)).getRecord<CoreFilepoolFileEntry>(FILES_TABLE, { fileId });
+    }
+
+    findFile(siteId: string, fileId: string): Promise<CoreFilepoolFileEntry | undefined> {
+        return this.hasFileInPool(siteId, fileId).catch(() => undefined);
+    }
+
+    async addFileToPool(siteId: string, fileId: string, data: Omit<CoreFilepoolFileEntry, 'fileId'>): Promise<void> {
+        await (await this.getDb(siteId)).insertRecord<CoreFilepoolFileEntry>(FILES_TABLE, { ...data, fileId });
+    }
+
+    isFileOutdated(entry: CoreFilepoolFileEntry, revision = 0, timemodified = 0): boolean {
+        return !!entry.stale || revision > (entry.revision ?? 0) || timemodified > (entry.timemodified ?? 0);
+    }
+
+    /** All places where the file is. */
+    getPaths({ path, copies }: Pick<CoreFilepoolFileEntry, 'path' | 'copies'>): string[] {
+        return [path, ...this.text.parseJSON<string[]>(copies || '[]', [])];
+    }
+
+    getFilepoolFolderPath(siteId: string): string {
+        return `${this.files.getSiteFolder(siteId)}/${POOL_FOLDER}`;
+    }
+
+    /** Where the pool puts a file that nobody wants in a place of its own. */
+    buildFilePath(siteId: string, fileId: string, extension = ''): string {
+        return `${this.getFilepoolFolderPath(siteId)}/${fileId}${extension && `.${extension}`}`;
+    }
+
+    /** The same, with the extension that the file has if it is there. */
+    async getFilePath(siteId: string, fileId: string): Promise<string> {
+        return this.buildFilePath(siteId, fileId, (await this.findFile(siteId, fileId))?.extension ?? '');
+    }
+
+    async forgetFile(siteId: string, fileId: string): Promise<void> {
+        await (
+            await this.getDb(siteId)
+        ).executeBatch([
+            [`DELETE FROM ${FILES_TABLE} WHERE fileId = ?`, [fileId]],
+            [`DELETE FROM ${LINKS_TABLE} WHERE fileId = ?`, [fileId]],
+        ]);
+    }
+
+    async clearFilepool(siteId: string): Promise<void> {
+        await (await this.getDb(siteId)).executeBatch([`DELETE FROM ${FILES_TABLE}`, `DELETE FROM ${LINKS_TABLE}`]);
+    }
+
+    async invalidateFile(siteId: string, fileId: string): Promise<void> {
+        await (await this.getDb(siteId)).updateRecords(FILES_TABLE, { stale: 1 }, { fileId });
+    }
+
+    async invalidateAllFiles(siteId: string, onlyUnknown: boolean): Promise<void> {
+        const where = onlyUnknown ? FILE_UPDATE_UNKNOWN_WHERE_CLAUSE : '';
+        await (await this.getDb(siteId)).updateRecordsWhere(FILES_TABLE, { stale: 1 }, where);
+    }
+
+    async invalidateFilesByComponent(
+        siteId: string,
+        component: string,
+        componentId: CoreFilepoolComponentId | undefined,
+        onlyUnknown: boolean,
+    ): Promise<void> {
+        await (
+            await this.getDb(siteId)
+        ).updateRecordsWhere(
+            FILES_TABLE,
+            { stale: 1 },
+            `fileId IN (SELECT fileId FROM ${LINKS_TABLE} WHERE component = ? AND componentId = ?)` +
+                (onlyUnknown ? ` AND (${FILE_UPDATE_UNKNOWN_WHERE_CLAUSE})` : ''),
+            [component, fixComponentId(componentId)],
+        );
+    }
+
+    // ---- Who uses them.
+
+    createComponentLinks(component?: string, componentId?: CoreFilepoolComponentId): CoreFilepoolComponentLink[] {
+        return component ? [{ component, componentId: fixComponentId(componentId) }] : [];
+    }
+
+    async addFileLinks(siteId: string, fileId: string, links: CoreFilepoolComponentLink[]): Promise<void> {
+        if (links.length) {
+            const rows = links.map(({ component, componentId }) => ({
+                fileId,
+                component,
+                componentId: fixComponentId(componentId),
+            }));
+            await (await this.getDb(siteId)).insertRecords<CoreFilepoolLinksRecord>(LINKS_TABLE, rows);
+        }
+    }
+
+    async getFileLinks(siteId: string, fileId: string): Promise<CoreFilepoolLinksRecord[]> {
+        return (await this.getDb(siteId)).getRecords(LINKS_TABLE, { fileId });
+    }
+
+    async getComponentFiles(
+        siteId: string,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): Promise<CoreFilepoolLinksRecord[]> {
+        return (await this.getDb(siteId)).getRecords(LINKS_TABLE, { component, componentId: fixComponentId(componentId) });
+    }
+
+    /** The files of a component that the pool holds. */
+    async getFilesByComponent(
+        siteId: string,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+    ): Promise<CoreFilepoolFileEntry[]> {
+        return (await this.getDb(siteId)).getRecordsSelect(
+            FILES_TABLE,
+            `fileId IN (SELECT fileId FROM ${LINKS_TABLE} WHERE component = ? AND componentId = ?)`,
+            [component, fixComponentId(componentId)],
+        );
+    }
+}
