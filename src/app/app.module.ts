@@ -8,6 +8,7 @@ import { CoreCoursesModule } from '@core/courses/courses.module';
 import { CoreEmulatorModule } from '@core/emulator/emulator.module';
 import { CoreLoginModule } from '@core/login/login.module';
 import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
+import { CoreSearchModule } from '@core/search/search.module';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
@@ -26,6 +27,7 @@ import { openWindowSafely } from '@singletons/window';
         CoreEmulatorModule,
         CoreLoginModule,
         CoreMainMenuModule,
+        CoreSearchModule,
     ],
 })
 export class AppModule {

@@ -1,10 +1,14 @@
 import { inject, NgModule } from '@angular/core';
 
 import { CorePages } from '@app/pages';
+import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 
+import { CoreCoursesCourseLinkHandler } from './providers/course-link-handler';
 import { CoreCoursesProvider } from './providers/courses';
+import { CoreCoursesIndexLinkHandler } from './providers/courses-index-link-handler';
 import { CoreCoursesDashboardProvider } from './providers/dashboard';
+import { CoreCoursesDashboardLinkHandler } from './providers/dashboard-link-handler';
 import { CoreCoursesHelperProvider } from './providers/helper';
 import { CoreDashboardMainMenuHandler } from './providers/mainmenu-handler';
 
@@ -15,8 +19,21 @@ export const CORE_COURSES_PROVIDERS = [CoreCoursesProvider, CoreCoursesDashboard
 export class CoreCoursesModule {
     constructor() {
         inject(CorePages).register({
+            CoreCoursesAvailableCoursesPage: () =>
+                import('./pages/available-courses/available-courses').then((m) => m.CoreCoursesAvailableCoursesPage),
+            CoreCoursesCategoriesPage: () => import('./pages/categories/categories').then((m) => m.CoreCoursesCategoriesPage),
+            CoreCoursesCoursePreviewPage: () =>
+                import('./pages/course-preview/course-preview').then((m) => m.CoreCoursesCoursePreviewPage),
+            CoreCoursesMyCoursesPage: () => import('./pages/my-courses/my-courses').then((m) => m.CoreCoursesMyCoursesPage),
+            CoreCoursesSearchPage: () => import('./pages/search/search').then((m) => m.CoreCoursesSearchPage),
+            CoreCoursesSelfEnrolPasswordPage: () =>
+                import('./pages/self-enrol-password/self-enrol-password').then((m) => m.CoreCoursesSelfEnrolPasswordPage),
             CoreCoursesDashboardPage: () => import('./pages/dashboard/dashboard').then((m) => m.CoreCoursesDashboardPage),
         });
         inject(CoreMainMenuDelegate).registerHandler(inject(CoreDashboardMainMenuHandler));
+        const linksDelegate = inject(CoreContentLinksDelegate);
+        linksDelegate.registerHandler(inject(CoreCoursesCourseLinkHandler));
+        linksDelegate.registerHandler(inject(CoreCoursesIndexLinkHandler));
+        linksDelegate.registerHandler(inject(CoreCoursesDashboardLinkHandler));
     }
 }

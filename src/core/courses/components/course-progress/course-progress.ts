@@ -113,7 +113,9 @@ export class CoreCoursesCourseProgressComponent implements OnInit {
     }
 
     protected openCourse(): void {
-        void this.courseHelper.openCourse(this.getNav(), this.course());
+        this.courseHelper
+            .openCourse(this.getNav(), this.course())
+            .catch((error: unknown) => void this.domUtils.showErrorModal(error));
     }
 
     async prefetchCourse(event?: Event): Promise<void> {

@@ -1,0 +1,81 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
+import {
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    IonTitle,
+    IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
+import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../../components/list-end/list-end';
+import { CoreCoursesRefresher } from '../../components/my-courses/my-courses';
+import { CoreCoursesProvider } from '../../providers/courses';
+import { CoreCoursesCatalogueCourse } from '../../providers/records';
+
+/** Every course of the site that the user can see. */
+@Component({
+    selector: 'page-core-courses-available-courses',
+    templateUrl: './available-courses.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreCoursesCourseListItemComponent,
+        CoreCoursesListEndComponent,
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonList,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreCoursesAvailableCoursesPage implements OnInit {
+    protected readonly courses = signal<CoreCoursesCatalogueCourse[]>([]);
+    protected readonly coursesLoaded = signal(false);
+    protected readonly list = new CoreCoursesGrowingList(this.courses);
+
+    private readonly coursesProvider = inject(CoreCoursesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
+
+    async ngOnInit(): Promise<void> {
+        await this.loadCourses();
+        this.coursesLoaded.set(true);
+    }
+
+    protected async loadCourses(): Promise<void> {
+        try {
+            const siteHomeId = this.sites.getCurrentSiteHomeId();
+            const courses = await this.coursesProvider.getCoursesByField('', '', this.siteId);
+            this.courses.set(courses.filter(({ id }) => id !== siteHomeId));
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+        }
+    }
+
+    protected async refreshCourses(refresher: CoreCoursesRefresher): Promise<void> {
+        await Promise.allSettled([
+            this.coursesProvider.invalidateUserCourses(this.siteId),
+            this.coursesProvider.invalidateCoursesByField('', '', this.siteId),
+        ]);
+        await this.loadCourses();
+        refresher.complete();
+    }
+}

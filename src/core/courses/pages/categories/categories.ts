@@ -1,0 +1,129 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import {
+    IonBadge,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    IonTitle,
+    IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
+import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../../components/list-end/list-end';
+import { CoreCoursesRefresher } from '../../components/my-courses/my-courses';
+import { CoreCoursesProvider } from '../../providers/courses';
+import { CoreCoursesCatalogueCourse, CoreCoursesCategory } from '../../providers/records';
+
+/** One level of the site's categories, with the courses of the category shown. */
+@Component({
+    selector: 'page-core-courses-categories',
+    templateUrl: './categories.html',
+    styleUrl: './categories.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreCoursesCourseListItemComponent,
+        CoreCoursesListEndComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        IonBadge,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonItemDivider,
+        IonLabel,
+        IonList,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreCoursesCategoriesPage implements OnInit {
+    /** 0 for the top. */
+    readonly categoryId = input(0);
+
+    protected readonly title = signal<string>(inject(TranslateService).instant('core.courses.categories'));
+    protected readonly currentCategory = signal<CoreCoursesCategory | undefined>(undefined);
+    protected readonly categories = signal<CoreCoursesCategory[]>([]);
+    protected readonly courses = signal<CoreCoursesCatalogueCourse[]>([]);
+    protected readonly categoriesLoaded = signal(false);
+    protected readonly list = new CoreCoursesGrowingList(this.courses);
+
+    private readonly coursesProvider = inject(CoreCoursesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly nav = inject(NavController);
+    private readonly site = inject(CoreSitesProvider).getCurrentSite();
+    private readonly utils = inject(CoreUtilsProvider);
+
+    protected readonly searchEnabled = !this.coursesProvider.isSearchCoursesDisabledInSite();
+
+    async ngOnInit(): Promise<void> {
+        await this.fetchCategories();
+        this.categoriesLoaded.set(true);
+    }
+
+    protected async fetchCategories(): Promise<void> {
+        const categoryId = this.categoryId();
+        try {
+            const categories = await this.coursesProvider.getCategories(categoryId, true, this.site?.getId());
+            const current = categories.find(({ id }) => id === categoryId);
+            const others = categories
+                .filter((category) => category !== current)
+                .sort((a, b) => a.depth - b.depth || a.sortorder - b.sortorder);
+            this.currentCategory.set(current);
+            this.categories.set(this.utils.formatTree(others, 'parent', 'id', categoryId));
+            if (current) {
+                this.title.set(current.name);
+                await this.fetchCourses(categoryId);
+            }
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcategories', true);
+        }
+    }
+
+    protected async refreshCategories(refresher: CoreCoursesRefresher): Promise<void> {
+        const siteId = this.site?.getId();
+        await Promise.allSettled([
+            this.coursesProvider.invalidateUserCourses(siteId),
+            this.coursesProvider.invalidateCategories(this.categoryId(), true, siteId),
+            this.coursesProvider.invalidateCoursesByField('category', this.categoryId(), siteId),
+            this.site?.invalidateConfig(),
+        ]);
+        await this.fetchCategories();
+        refresher.complete();
+    }
+
+    protected openCategory(categoryId: number): void {
+        void this.nav.push('CoreCoursesCategoriesPage', { categoryId });
+    }
+
+    private async fetchCourses(categoryId: number): Promise<void> {
+        try {
+            this.courses.set(await this.coursesProvider.getCoursesByField('category', categoryId, this.site?.getId()));
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+        }
+    }
+}

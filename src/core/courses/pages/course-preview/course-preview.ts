@@ -1,0 +1,266 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    inject,
+    input,
+    linkedSignal,
+    OnInit,
+    signal,
+} from '@angular/core';
+import {
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonRefresher,
+    IonRefresherContent,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+} from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+import { firstValueFrom } from 'rxjs';
+
+import { CoreModals } from '@app/modals';
+import { NavController } from '@app/nav/nav-controller';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreCoursesCourseDownload } from '../../classes/course-download';
+import { CoreCoursesPaypalEnrolment } from '../../classes/paypal-enrolment';
+import { CoreCoursesRefresher } from '../../components/my-courses/my-courses';
+import { EnrolmentType } from '../../constants';
+import { CoreCoursesEnrolError, CoreCoursesProvider } from '../../providers/courses';
+import { CoreCoursesEnrolmentWaiter } from '../../providers/enrolment-waiter';
+import { CoreCoursesAnyCourse, CoreCoursesEnrolmentMethod, CoreCoursesMyCoursesUpdatedData } from '../../providers/records';
+
+/** A course as it looks from outside, and the ways in. */
+@Component({
+    selector: 'page-core-courses-course-preview',
+    templateUrl: './course-preview.html',
+    styleUrl: './course-preview.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreExternalContentDirective,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonFooter,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonSpinner,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreCoursesCoursePreviewPage implements OnInit {
+    readonly course = input.required<CoreCoursesAnyCourse>();
+    /** Whether the page is not to open the course itself. */
+    readonly avoidOpenCourse = input(false);
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseOptions = inject(CoreCourseOptionsDelegate);
+    private readonly coursesProvider = inject(CoreCoursesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly enrolmentWaiter = inject(CoreCoursesEnrolmentWaiter);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly modals = inject(CoreModals);
+    private readonly nav = inject(NavController);
+    private readonly site = inject(CoreSitesProvider).getCurrentSite();
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly download = new CoreCoursesCourseDownload(() => this.course());
+    private readonly paypal = new CoreCoursesPaypalEnrolment(() => void this.reload());
+    private isDestroyed = false;
+    private guestInstanceId?: number;
+
+    protected readonly siteId = this.site?.getId();
+    /** The course with what the site told about it since. */
+    protected readonly shown = linkedSignal(() => this.course());
+    protected readonly courseImage = computed(() => this.shown().overviewfiles?.[0]?.fileurl);
+    protected readonly prefetchCourseData = this.download.data;
+    protected readonly downloadCourseEnabled = !this.coursesProvider.isDownloadCourseDisabledInSite();
+    protected readonly paypalEnabled = computed(() => !!this.course().enrollmentmethods?.includes(EnrolmentType.paypal));
+    protected readonly enrollmentMethods = signal<CoreCoursesEnrolmentMethod[] | undefined>(undefined);
+    protected readonly selfEnrolInstances = signal<CoreCoursesEnrolmentMethod[]>([]);
+    protected readonly isGuestEnabled = signal(false);
+    protected readonly isEnrolled = signal(false);
+    protected readonly canAccessCourse = signal(true);
+    protected readonly dataLoaded = signal(false);
+
+    constructor() {
+        inject(DestroyRef).onDestroy(() => (this.isDestroyed = true));
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.getCourse();
+        if (this.downloadCourseEnabled) {
+            await this.download.init();
+        }
+    }
+
+    /** Finds out what the user may do with the course. Never fails. */
+    async getCourse(): Promise<void> {
+        const { id } = this.course();
+        this.selfEnrolInstances.set([]);
+        try {
+            const methods = await this.coursesProvider.getCourseEnrolmentMethods(id, this.siteId);
+            this.enrollmentMethods.set(methods);
+            this.selfEnrolInstances.set(methods.filter(({ type }) => type === EnrolmentType.self));
+            if (this.coursesProvider.isGuestWSAvailable() && methods.some(({ type }) => type === EnrolmentType.guest)) {
+                this.isGuestEnabled.set(true);
+            }
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'Error getting enrolment data');
+        }
+
+        await this.checkAccess(id);
+        if (!this.site?.isVersionGreaterEqualThan('3.7')) {
+            await this.utils.ignoreErrors(this.loadCustomFields(id));
+        }
+        this.dataLoaded.set(true);
+    }
+
+    /** Whether guests need a password. Fails when guests cannot enter. */
+    async canAccessAsGuest(): Promise<boolean> {
+        const method = this.isGuestEnabled()
+            ? this.enrollmentMethods()?.find(({ type }) => type === EnrolmentType.guest)
+            : undefined;
+        this.guestInstanceId = method?.id ?? this.guestInstanceId;
+        const info = method && (await this.coursesProvider.getCourseGuestEnrolmentInfo(method.id, this.siteId));
+        if (!info?.status) {
+            throw new Error();
+        }
+
+        return info.passwordrequired;
+    }
+
+    async selfEnrolInCourse(password: string, instanceId: number): Promise<void> {
+        const loading = this.domUtils.showModalLoading('core.loading', true);
+        let needsKey = false;
+        try {
+            await this.coursesProvider.selfEnrol(this.course().id, password, instanceId, this.siteId);
+            this.isEnrolled.set(true);
+            this.dataLoaded.set(false);
+            void this.finishEnrolment();
+        } catch (error) {
+            needsKey = error instanceof CoreCoursesEnrolError && error.code === CoreCoursesProvider.ENROL_INVALID_KEY;
+            if (!needsKey || password) {
+                // The alert comes first, so that the next attempt starts with its reason.
+                const alert = await this.domUtils.showErrorModalDefault(error, 'core.courses.errorselfenrol', true);
+                loading.dismiss();
+                await (alert && firstValueFrom(alert.didDismiss, { defaultValue: undefined }));
+            }
+        } finally {
+            loading.dismiss();
+        }
+        if (needsKey && !this.isDestroyed) {
+            const key = await this.modals.open<string>('CoreCoursesSelfEnrolPasswordPage');
+            if (key) {
+                await this.selfEnrolInCourse(key, instanceId);
+            }
+        }
+    }
+
+    async refreshData(refresher?: CoreCoursesRefresher): Promise<void> {
+        const { id } = this.course();
+        await Promise.allSettled([
+            this.coursesProvider.invalidateUserCourses(this.siteId),
+            this.coursesProvider.invalidateCourse(id, this.siteId),
+            this.coursesProvider.invalidateCourseEnrolmentMethods(id, this.siteId),
+            this.courseOptions.clearAndInvalidateCoursesOptions(id),
+            this.site?.isVersionGreaterEqualThan('3.7')
+                ? undefined
+                : this.coursesProvider.invalidateCoursesByField('id', id, this.siteId),
+            this.guestInstanceId
+                ? this.coursesProvider.invalidateCourseGuestEnrolmentInfo(this.guestInstanceId, this.siteId)
+                : undefined,
+        ]);
+        await this.getCourse();
+        refresher?.complete();
+    }
+
+    protected paypalEnrol(): void {
+        void this.paypal.start(this.course().id);
+    }
+
+    protected prefetchCourse(): void {
+        void this.download.start();
+    }
+
+    protected openCourse(): void {
+        this.courseHelper.openCourse(this.nav, this.shown()).catch((error: unknown) => void this.domUtils.showErrorModal(error));
+    }
+
+    private async checkAccess(courseId: number): Promise<void> {
+        try {
+            const course = await this.coursesProvider
+                .getUserCourse(courseId, false, this.siteId)
+                .then((found) => {
+                    this.isEnrolled.set(true);
+
+                    return found;
+                })
+                .catch(() => {
+                    this.isEnrolled.set(false);
+
+                    // Those who look after courses see them without being enrolled.
+                    return this.coursesProvider.getCourse(courseId, this.siteId);
+                });
+            this.shown.update((shown) => ({
+                ...shown,
+                fullname: course.fullname || shown.fullname,
+                summary: course.summary || shown.summary,
+            }));
+            this.canAccessCourse.set(true);
+        } catch {
+            const needsPassword = await this.canAccessAsGuest().catch(() => true);
+            this.canAccessCourse.set(!needsPassword);
+        }
+    }
+
+    private async loadCustomFields(courseId: number): Promise<void> {
+        if (await this.coursesProvider.isGetCoursesByFieldAvailableInSite(this.siteId)) {
+            const { customfields } = await this.coursesProvider.getCourseByField('id', courseId, this.siteId);
+            this.shown.update((shown) => ({ ...shown, customfields }));
+        }
+    }
+
+    /** Waits until the site lists the course, and tells the lists of courses. */
+    private async finishEnrolment(): Promise<void> {
+        const { id } = this.course();
+        await this.enrolmentWaiter.wait(id, this.siteId, () => this.isDestroyed);
+        await this.refreshData();
+        const data: CoreCoursesMyCoursesUpdatedData = {
+            courseId: id,
+            course: this.shown(),
+            action: CoreCoursesProvider.ACTION_ENROL,
+        };
+        this.events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, data, this.siteId);
+    }
+
+    /** Looks again after the user was on the site, unless that is being done. */
+    private async reload(): Promise<void> {
+        if (this.dataLoaded() && !this.isDestroyed) {
+            this.dataLoaded.set(false);
+            await this.refreshData();
+        }
+    }
+}

@@ -1,0 +1,32 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-handler';
+import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
+import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { CoreDashboardMainMenuHandler } from './mainmenu-handler';
+
+/** Opens the links to the dashboard. */
+@Service()
+export class CoreCoursesDashboardLinkHandler extends CoreContentLinksHandlerBase {
+    override name = 'CoreCoursesMyOverviewLinkHandler';
+    override pattern = /\/my\/?$/;
+
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly mainMenuHandler = inject(CoreDashboardMainMenuHandler);
+    private readonly sites = inject(CoreSitesProvider);
+
+    override getActions(): CoreContentLinksAction[] {
+        return [
+            {
+                action: (siteId = this.sites.getCurrentSiteId()) =>
+                    this.loginHelper.redirect('CoreCoursesDashboardPage', {}, siteId),
+            },
+        ];
+    }
+
+    override isEnabled(siteId: string): Promise<boolean> {
+        return this.mainMenuHandler.isEnabledForSite(siteId);
+    }
+}

@@ -1,0 +1,126 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    output,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { IonItem, IonLabel, IonList } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreSearchHistoryItem, CoreSearchHistoryProvider } from '../../providers/search-history';
+
+/** A field to search with, which offers what was searched there before. */
+@Component({
+    selector: 'core-search-box',
+    templateUrl: './search-box.html',
+    styleUrl: './search-box.scss',
+    host: { '(focusin)': 'historyShown.set(true)', '(focusout)': 'focusLost()' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreAutoFocusDirective, CoreIconComponent, IonItem, IonLabel, IonList, TranslatePipe],
+})
+export class CoreSearchBoxComponent implements OnInit {
+    private readonly utils = inject(CoreUtilsProvider);
+
+    /** Name of the action; "Search" when absent. */
+    readonly searchLabel = input<string>();
+    readonly placeholder = input<string>();
+    readonly autocorrect = input('on');
+    readonly spellcheck = input(true, { transform: (value: unknown) => this.utils.isTrueOrOne(value) });
+    readonly autoFocus = input<unknown>();
+    /** How short a text may be; 0 allows an empty one. */
+    readonly lengthCheck = input(3);
+    readonly showClear = input(true, { transform: (value: unknown) => this.utils.isTrueOrOne(value) });
+    readonly disabled = input(false);
+    readonly initialSearch = input('');
+    /** Under which name the texts are remembered; without one they are not. */
+    readonly searchArea = input<string>();
+
+    /* eslint-disable @angular-eslint/no-output-on-prefix -- templates of sites use these names */
+    readonly onSubmit = output<string>();
+    readonly onClear = output<void>();
+    /* eslint-enable @angular-eslint/no-output-on-prefix */
+
+    readonly searchText = signal('');
+    readonly searched = signal('');
+    readonly history = signal<CoreSearchHistoryItem[]>([]);
+    readonly historyShown = signal(false);
+
+    protected readonly canSubmit = computed(() => this.searchText().length >= this.lengthCheck());
+    protected readonly wantsFocus = computed(() => this.utils.isTrueOrOne(this.autoFocus()));
+
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly searchHistory = inject(CoreSearchHistoryProvider);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly form = viewChild.required<ElementRef<HTMLFormElement>>('form');
+    private readonly field = viewChild.required<ElementRef<HTMLInputElement>>('field');
+
+    ngOnInit(): void {
+        this.searchText.set(this.initialSearch());
+        void this.loadHistory();
+    }
+
+    submitForm(event?: Event): void {
+        event?.preventDefault();
+        event?.stopPropagation();
+        const text = this.searchText();
+        if (!this.canSubmit()) {
+            return;
+        }
+        if (this.searchArea()) {
+            void this.saveSearchToHistory(text);
+        }
+        this.domUtils.triggerFormSubmittedEvent(this.form(), false, this.siteId);
+        this.historyShown.set(false);
+        this.searched.set(text);
+        this.onSubmit.emit(text);
+    }
+
+    clearForm(): void {
+        this.searchText.set('');
+        this.searched.set('');
+        this.field().nativeElement.focus();
+        this.onClear.emit();
+    }
+
+    /** Searches for an earlier text again. */
+    protected historyClicked(event: Event, text: string): void {
+        this.searchText.set(text);
+        this.submitForm(event);
+    }
+
+    protected focusLost(): void {
+        // By then it is known where the focus went.
+        setTimeout(() => {
+            if (!this.element.contains(document.activeElement)) {
+                this.historyShown.set(false);
+            }
+        });
+    }
+
+    private async saveSearchToHistory(text: string): Promise<void> {
+        await this.searchHistory
+            .insertOrUpdateSearchText(this.searchArea()!, text.toLowerCase(), this.siteId)
+            .catch(() => undefined);
+        await this.loadHistory();
+    }
+
+    private async loadHistory(): Promise<void> {
+        const area = this.searchArea();
+        if (area) {
+            this.history.set(await this.searchHistory.getSearchHistory(area, this.siteId).catch(() => this.history()));
+        }
+    }
+}
