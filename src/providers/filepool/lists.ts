@@ -118,7 +118,7 @@ export class CoreFilepoolLists {
     private getPath(dirPath: string, { filepath, filename }: CoreFilepoolListedFile, url: string): string {
         const name = filename || this.text.decodeURIComponent(this.urls.getLastFileWithoutParams(url));
         const path = this.text.concatenatePaths(filepath?.replace(/^\/+/, ''), name);
-        if (!name || path.split(/[/\\]/).includes('..')) {
+        if (!name || path.split('/').includes('..')) {
             throw this.translate.instant('core.errorinvalidresponse');
         }
 

@@ -12,7 +12,8 @@ const siteUrl = 'https://school.example';
 describe('files of sites', () => {
     const transfer = { onProgress: vi.fn(), download: vi.fn(), upload: vi.fn(), abort: vi.fn() };
     const files = {
-        createFile: vi.fn(async (path: string) => ({ toURL: () => `local:${path}` })),
+        init: vi.fn(),
+        addBasePathIfNeeded: (path: string) => `local:${path}`,
         moveFile: vi.fn(async (_from: string, to: string) => ({ name: to })),
     };
     let ws: CoreWSProvider;
@@ -45,14 +46,15 @@ describe('files of sites', () => {
     ])('names a download to %s by its type %s', async (path, mimetype, expected) => {
         const http = TestBed.inject(HttpTestingController);
         const url = `${siteUrl}/tokenpluginfile.php/accesskey/1/a?token=wstoken`;
+        transfer.download.mockResolvedValueOnce({ name: path });
         const entry = ws.downloadFile(url, path, true);
         await vi.waitFor(() => {
             http.match(url).forEach((request) => request.flush('', { headers: mimetype ? { 'Content-Type': mimetype } : {} }));
-            expect(files.moveFile).toHaveBeenCalled();
+            expect(transfer.download).toHaveBeenCalledWith(url, `local:${path}`);
         });
 
         await expect(entry).resolves.toMatchObject(expected);
-        expect(files.moveFile).toHaveBeenCalledWith(`${path}.tmp`, expected.path);
+        expect(files.moveFile.mock.calls).toEqual(path === expected.path ? [] : [[path, expected.path]]);
         expect(logged).not.toMatch(/accesskey|wstoken/);
     });
 

@@ -55,19 +55,17 @@ export class CoreWSTransfers {
         }
 
         try {
-            // What stands at the path stays until the new file is whole.
-            const temporary = await this.files.createFile(`${path}.tmp`);
             const transfer = this.transfer.create();
             if (onProgress) {
                 transfer.onProgress(onProgress);
             }
-            await transfer.download(url, temporary.toURL());
-
+            // What stands at the path stays until the new file is whole.
+            const entry = await transfer.download(url, await this.getAddress(path));
             const target = addExtension ? await this.withTrueExtension(path, url) : { path, extension: '' };
-            const entry = await this.files.moveFile(`${path}.tmp`, target.path);
+            const file = target.path === path ? entry : await this.files.moveFile(path, target.path);
             this.logger.debug(`Success downloading file ${loggedUrl} to ${target.path} with extension ${target.extension}`);
 
-            return Object.assign(entry, target);
+            return Object.assign(file, target);
         } catch (error) {
             this.logger.error(`Error downloading ${loggedUrl} to ${path}`, describeError(error));
             throw error;
@@ -97,6 +95,12 @@ export class CoreWSTransfers {
             this.logger.error('Error while uploading file', path, describeError(error));
             throw error;
         }
+    }
+
+    private async getAddress(path: string): Promise<string> {
+        await this.files.init();
+
+        return this.files.addBasePathIfNeeded(path);
     }
 
     private async withTrueExtension(path: string, url: string): Promise<{ path: string; extension: string }> {

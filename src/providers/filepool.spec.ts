@@ -1,0 +1,373 @@
+import { TestBed } from '@angular/core/testing';
+import { createServer, Server, ServerResponse } from 'node:http';
+import { AddressInfo } from 'node:net';
+
+import courseTexts from '@core/course/lang/en.json';
+import emulatorTexts from '@core/emulator/lang/en.json';
+import { CoreConstants } from '@core/constants';
+import { DeviceDatabases } from '@device/databases';
+import { DeviceFiles } from '@device/files';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { MemoryFile } from '@testing/files';
+import { getModuleFiles, registerFolderHandler } from '@testing/filepool';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import { CoreAppProvider } from './app';
+import { CoreEventsProvider } from './events';
+import { CoreFileProvider } from './file';
+import { CoreFilepoolComponentFileEventData, CoreFilepoolProvider } from './filepool';
+import { CoreInitDelegate } from './init';
+import { CoreSitesProvider } from './sites';
+import { CoreWSExternalFile } from './ws';
+
+const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED, NOT_DOWNLOADABLE } = CoreConstants;
+const component = 'bvaModFolder';
+
+describe('the file pool', () => {
+    let demo: RunningDemoSite;
+    let pool: CoreFilepoolProvider;
+    let files: CoreFileProvider;
+    let siteId: string;
+
+    /** Starts the app; with what an earlier run left, if given. */
+    function startApp(earlier?: { databases: DeviceDatabases; stored: DeviceFiles }): void {
+        TestBed.resetTestingModule();
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                earlier
+                    ? [
+                          { provide: DeviceDatabases, useValue: earlier.databases },
+                          { provide: DeviceFiles, useValue: earlier.stored },
+                      ]
+                    : [],
+            ],
+        });
+        useTexts({
+            ...Object.fromEntries(Object.entries(emulatorTexts).map(([key, text]) => [`core.emulator.${key}`, text])),
+            'core.course.insufficientavailablequota': courseTexts.insufficientavailablequota,
+        });
+        registerFolderHandler();
+        pool = TestBed.inject(CoreFilepoolProvider);
+        files = TestBed.inject(CoreFileProvider);
+    }
+
+    const goOffline = () => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+    const countRequests = (part: string) =>
+        demo.control.requests().filter(({ method, path }) => method === 'GET' && path.includes(part)).length;
+    const stateOf = ({ fileurl, timemodified }: CoreWSExternalFile, account = siteId) =>
+        pool.getFileStateByUrl(account, fileurl!, timemodified);
+    const download = ({ fileurl, timemodified }: CoreWSExternalFile, path?: string, account = siteId) =>
+        pool.downloadUrl(account, fileurl!, false, component, 1, timemodified, undefined, path);
+
+    /** The files on the disk below a folder, with their sizes. */
+    async function listDisk(folder: string): Promise<Record<string, number>> {
+        const entries = await files.getDirectoryContents(folder).catch(() => []);
+        const lists = await Promise.all(
+            entries.map(async (entry) =>
+                entry.isFile
+                    ? { [entry.fullPath.slice(1)]: (await entry.getMetadata()).size }
+                    : listDisk(entry.fullPath.slice(1)),
+            ),
+        );
+
+        return Object.assign({}, ...lists);
+    }
+
+    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => demo.close());
+
+    beforeEach(async () => {
+        demo.control.reset();
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        startApp();
+        siteId = await logIn(demo.url, 'collector');
+    });
+
+    afterEach(() => {
+        MemoryFile.isDiskFull = false;
+        vi.restoreAllMocks();
+    });
+
+    it('tells the truth about a package of 200 files of which three fail, and fetches only those again', async () => {
+        const list = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
+        const broken = ['picture-20.svg', 'picture-100.svg', 'picture-200.svg'];
+        broken.forEach((name) => demo.control.fail('error500', name, 1));
+        const statuses: string[] = [];
+        const isRunning: boolean[] = [];
+        TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.PACKAGE_STATUS_CHANGED, ({ status }) => {
+            statuses.push(status);
+            isRunning.push(!!pool.getPackageDownloadPromise(siteId, component, '1'));
+        });
+
+        const run = pool.prefetchPackage(siteId, list, component, 1);
+        expect(pool.prefetchPackage(siteId, [], component, '1')).toBe(run);
+        await expect(run).rejects.toMatchObject({ message: 'The site did not hand out the file (error 500).' });
+        expect(await pool.getPackageStatus(siteId, component, 1)).toBe(NOT_DOWNLOADED);
+        await vi.waitUntil(async () => (await stateOf(list[198])) === DOWNLOADED);
+        const states = await Promise.all(list.map((file) => stateOf(file)));
+        expect(list.filter((_, index) => states[index] !== DOWNLOADED).map(({ filename }) => filename)).toEqual(broken);
+
+        demo.control.forgetRequests();
+        const loaded: number[] = [];
+        await pool.downloadPackage(siteId, list, component, 1, 'extra', undefined, (progress) => loaded.push(progress.loaded));
+        expect(countRequests('pluginfile')).toBe(3);
+        expect(loaded.at(-1)).toBe(
+            list.filter(({ filename }) => broken.includes(filename!)).reduce((sum, { filesize }) => sum + filesize!, 0),
+        );
+        expect(loaded).toEqual(loaded.toSorted((a, b) => a - b));
+        expect(statuses).toEqual([DOWNLOADING, NOT_DOWNLOADED, DOWNLOADING, DOWNLOADED]);
+        expect(isRunning).toEqual([true, true, true, true]);
+        expect(pool.getPackageDownloadPromise(siteId, component, 1)).toBeUndefined();
+        expect(await pool.getPackageExtra(siteId, component, 1)).toBe('extra');
+        expect(await pool.getFilesSizeByComponent(siteId, component, 1)).toBe(
+            list.reduce((sum, { filesize }) => sum + filesize!, 0),
+        );
+    });
+
+    it('goes on where it was when the app was stopped in the middle', async () => {
+        const list = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 20);
+        demo.control.fail('silence', 'picture-11.svg', 1);
+        void pool.prefetchPackage(siteId, list, component, 1).catch(() => undefined);
+        await vi.waitUntil(() => countRequests('picture-11.svg'));
+
+        const earlier = { databases: TestBed.inject(DeviceDatabases), stored: TestBed.inject(DeviceFiles) };
+        startApp(earlier);
+        demo.control.forgetRequests();
+        expect(await pool.getPackageStatus(siteId, component, 1)).toBe(DOWNLOADING);
+        expect(pool.getPackageDownloadPromise(siteId, component, 1)).toBeUndefined();
+        expect(await Promise.all([list[9], list[10], list[19]].map((file) => stateOf(file)))).toEqual([
+            DOWNLOADED,
+            DOWNLOADING,
+            DOWNLOADING,
+        ]);
+
+        // Nobody asks for the files any more; the queue does the rest once the app is ready.
+        TestBed.inject(CoreInitDelegate).executeInitProcesses();
+        await TestBed.inject(CoreSitesProvider).loadSite(siteId);
+        await vi.waitUntil(async () => (await stateOf(list[19])) === DOWNLOADED);
+        await pool.prefetchPackage(siteId, list, component, 1);
+        expect(await pool.getPackageStatus(siteId, component, 1)).toBe(DOWNLOADED);
+        expect(countRequests('picture-')).toBe(10);
+        expect(await pool.getFilesByComponent(siteId, component, 1)).toHaveLength(20);
+    });
+
+    it('lets a second request for a file join the first, and gives both what they want', async () => {
+        const [{ fileurl = '' }] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
+        demo.control.slow(150, 'picture-1.svg');
+        const events: CoreFilepoolComponentFileEventData[] = [];
+        TestBed.inject(CoreEventsProvider).on<CoreFilepoolComponentFileEventData>(
+            CoreEventsProvider.COMPONENT_FILE_ACTION,
+            (event) => events.push(event),
+        );
+
+        const first = pool.addToQueueByUrl(siteId, fileurl, component, 1);
+        await vi.waitUntil(() => countRequests('picture-1.svg'));
+        await Promise.all([first, pool.addToQueueByUrl(siteId, fileurl, 'core_other', '0'), pool.downloadUrl(siteId, fileurl)]);
+        expect(countRequests('picture-1.svg')).toBe(1);
+        expect(await pool.getFilesByComponent(siteId, component, 1)).toHaveLength(1);
+        expect(await pool.getFilesByComponent(siteId, 'core_other', 0)).toHaveLength(1);
+        expect(events.map(({ component, action, success }) => [component, action, success])).toEqual([
+            [component, 'downloading', undefined],
+            ['core_other', 'downloading', undefined],
+            [component, 'download', true],
+            ['core_other', 'download', true],
+        ]);
+
+        // A copy elsewhere does not count as one in a package's own folder.
+        const path = `${await pool.getPackageDirPathByUrl(siteId, `${demo.url}/mod/folder/view.php?id=1`)}/a/one.svg`;
+        await pool.addToQueueByUrl(siteId, fileurl, component, 1, 0, path);
+        expect(await files.getFileSize(path)).toBeGreaterThan(0);
+    });
+
+    it('agrees with the disk for two accounts that use the same file', async () => {
+        const accounts = [await logIn(demo.url, 'teacher'), await logIn(demo.url, 'student')];
+        const [file] = await getModuleFiles(accounts[0], 11, 'A folder');
+        const check = async (states: string[], sizes: number[]) => {
+            expect(await Promise.all(accounts.map((account) => stateOf(file, account)))).toEqual(states);
+            expect(await Promise.all(accounts.map((account) => pool.getFilesSizeByComponent(account, component, 1)))).toEqual(
+                sizes,
+            );
+            const disk = await Promise.all(accounts.map((account) => listDisk(`sites/${account}`)));
+            expect(disk.map((folder) => Object.values(folder).reduce((sum, size) => sum + size, 0))).toEqual(sizes);
+        };
+        const size = file.filesize!;
+
+        await check([NOT_DOWNLOADED, NOT_DOWNLOADED], [0, 0]);
+        // The student is current; the files belong to whom they are fetched for.
+        await download(file, undefined, accounts[0]);
+        await check([DOWNLOADED, NOT_DOWNLOADED], [size, 0]);
+        await download(file, undefined, accounts[1]);
+        await check([DOWNLOADED, DOWNLOADED], [size, size]);
+
+        await pool.invalidateFileByUrl(accounts[0], file.fileurl!);
+        await check([OUTDATED, DOWNLOADED], [size, size]);
+        await download(file, undefined, accounts[0]);
+        await check([DOWNLOADED, DOWNLOADED], [size, size]);
+        file.timemodified!++;
+        await check([OUTDATED, OUTDATED], [size, size]);
+        file.timemodified!--;
+
+        // A second copy in a folder of its own goes with the first one.
+        await download(file, `sites/${accounts[1]}/filepool/package/a.pdf`, accounts[1]);
+        await check([DOWNLOADED, DOWNLOADED], [size, 2 * size]);
+        await pool.removeFilesByComponent(accounts[1], component, 1);
+        await check([DOWNLOADED, NOT_DOWNLOADED], [size, 0]);
+    });
+
+    it('keeps files with hostile names in their folders', async () => {
+        const list = await getModuleFiles(siteId, 1003, 'Files with odd names');
+        const folder = `sites/${siteId}/filepool`;
+        await pool.downloadOrPrefetchFiles(siteId, list, true, false, component, 1);
+        await pool.downloadOrPrefetchFiles(siteId, list, false, false, component, 2, `${folder}/package`);
+        const disk = await listDisk('');
+        const paths = Object.keys(disk);
+        expect(paths).toHaveLength(2 * list.length);
+        expect(paths.filter((path) => !path.startsWith(`${folder}/`))).toEqual([]);
+        expect(Math.max(...paths.map((path) => new TextEncoder().encode(path.split('/')[3]).length))).toBeLessThan(200);
+
+        const [{ fileurl }] = list;
+        for (const hostile of [
+            { filename: '../../../outside.txt' },
+            { filename: 'a.txt', filepath: '/../../' },
+            { filename: '..', filepath: '/' },
+        ]) {
+            const run = pool.downloadOrPrefetchFiles(siteId, [{ fileurl, ...hostile }], false, false, '', 0, `${folder}/package`);
+            await expect(run).rejects.toContain('cannot read');
+        }
+        // What looks like the top of the disk is the top of the package.
+        await download(list[0], undefined);
+        await pool.downloadOrPrefetchFiles(
+            siteId,
+            [{ fileurl, filename: 'a.txt', filepath: '//etc/' }],
+            true,
+            false,
+            '',
+            0,
+            folder,
+        );
+        expect(Object.keys(await listDisk(''))).toHaveLength(2 * list.length + 1);
+        expect(await listDisk(`${folder}/etc`)).toHaveProperty([`${folder}/etc/a.txt`]);
+    });
+
+    it('says why a file did not arrive, and keeps the whole one that was there', async () => {
+        let answer: (response: ServerResponse) => void = () => undefined;
+        const server: Server = createServer((request, response) => {
+            response.setHeader('Access-Control-Allow-Origin', '*');
+            response.setHeader('Content-Length', 1000);
+            if (request.method === 'HEAD') {
+                response.end();
+            } else {
+                answer(response);
+            }
+        });
+        await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve));
+        const file = { fileurl: `http://localhost:${(server.address() as AddressInfo).port}/notes.txt` };
+        const get = async (timemodified: number, queued: boolean) =>
+            (queued
+                ? pool.addToQueueByUrl(siteId, file.fileurl, component, 1, timemodified)
+                : download({ ...file, timemodified })
+            ).then(
+                () => 'whole',
+                (error) => error.message ?? error,
+            );
+        const sendPart = (response: ServerResponse) => response.write(Buffer.alloc(500), () => response.destroy());
+        const sizes = async () => Object.values(await listDisk(`sites/${siteId}`));
+        const attempts = async (timemodified: number) => {
+            const left = await sizes();
+            for (const queued of [false, true]) {
+                answer = sendPart;
+                expect(await get(timemodified, queued)).toBe(emulatorTexts.errorincomplete);
+                answer = (response) => response.end(Buffer.alloc(1000));
+                MemoryFile.isDiskFull = true;
+                expect(await get(timemodified, queued)).toMatch('not enough free space');
+                MemoryFile.isDiskFull = false;
+                expect(await sizes()).toEqual(left);
+            }
+        };
+
+        await attempts(1);
+        expect(await stateOf(file)).toBe(NOT_DOWNLOADED);
+        expect(await get(1, true)).toBe('whole');
+        expect(await sizes()).toEqual([1000]);
+        await attempts(2);
+        expect(await stateOf({ ...file, timemodified: 2 })).toBe(OUTDATED);
+        answer = (response) => {
+            server.close();
+            sendPart(response);
+        };
+        expect(await get(2, false)).toBe(emulatorTexts.errorconnectionlost);
+        expect(await sizes()).toEqual([1000]);
+        server.closeAllConnections();
+    });
+
+    it("shows the stored copy, or the site's while it fetches one", async () => {
+        const [{ fileurl = '' }] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
+        const show = (timemodified = 0, checkSize = true) =>
+            pool.getSrcByUrl(siteId, fileurl, component, 1, timemodified, checkSize).catch(() => 'nothing');
+        const isLocal = (url: string) => url.startsWith(files.getBasePathInstant());
+        const settled = (timemodified = 0) => vi.waitUntil(async () => (await stateOf({ fileurl, timemodified })) === DOWNLOADED);
+
+        expect(await show()).toMatch(/^http:\/\/localhost:\d+\/tokenpluginfile\.php\//);
+        await settled();
+        expect(isLocal(await show())).toBe(true);
+
+        const offline = goOffline();
+        expect(isLocal(await show(5))).toBe(true);
+        offline.mockReturnValue(true);
+        expect(isLocal(await show(5))).toBe(false);
+        await settled(5);
+        expect(isLocal(await show(5))).toBe(true);
+
+        // The copy that is gone must not take the new one with it.
+        for (const path of Object.keys(await listDisk(`sites/${siteId}`))) {
+            await files.removeFile(path);
+        }
+        expect(isLocal(await show())).toBe(false);
+        await vi.waitUntil(async () => isLocal(await show()));
+        await pool.removeFileByUrl(siteId, fileurl);
+        offline.mockReturnValue(false);
+        expect(isLocal(await show())).toBe(false);
+        expect(await stateOf({ fileurl })).toBe(NOT_DOWNLOADED);
+    });
+
+    it('has a style sheet refer to local copies, reference by reference', async () => {
+        const list = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
+        const sheet = `${demo.url}/webservice/pluginfile.php/${/pluginfile\.php\/(.*\/)/.exec(list[0].fileurl!)![1]}style.css`;
+        const [one, ten] = [list[0].fileurl!, list[9].fileurl!];
+        const missing = one.replace('picture-1.svg', 'missing.svg');
+        const css =
+            `a { background: url(${one}) } b { background: url('${one}&x=1'), url("picture-10.svg") } ` +
+            `c { background: url(${missing}); fill: url(#c); mask: url(data:image/png;base64,AAAA) }`;
+        const treated = await pool.treatCSSCode(siteId, sheet, css, component, 7);
+
+        const [localOne, localTen] = await Promise.all([one, ten].map((url) => pool.getInternalUrlByUrl(siteId, url)));
+        expect(treated).toContain(`a { background: url("${localOne}") }`);
+        expect(treated).toContain(`url("${localTen}") }`);
+        expect(treated).toContain(`url(${missing}); fill: url(#c); mask: url(data:image/png;base64,AAAA)`);
+        expect(await files.readFile(await pool.getFilePathByUrl(siteId, sheet))).toBe(treated);
+        expect(await pool.treatCSSCode(siteId, sheet, 'a { fill: url(#c) }')).toBe('a { fill: url(#c) }');
+        expect(await files.readFile(await pool.getFilePathByUrl(siteId, sheet))).toBe(treated);
+    });
+
+    it('calls what the handlers refuse not downloadable', async () => {
+        const { CorePluginFileDelegate } = await import('./plugin-file-delegate');
+        const delegate = TestBed.inject(CorePluginFileDelegate);
+        delegate.registerHandler({
+            name: 'secret',
+            isEnabled: () => true,
+            shouldHandleFile: ({ fileurl }) => !!fileurl?.includes('secret'),
+            isFileDownloadable: () => ({ downloadable: false, reason: 'It is secret.' }),
+        });
+        await delegate.updateHandlers();
+        const fileurl = `${demo.url}/webservice/pluginfile.php/1/mod_folder/content/1/secret.txt`;
+
+        expect(await stateOf({ fileurl })).toBe(NOT_DOWNLOADABLE);
+        await expect(download({ fileurl })).rejects.toBe('It is secret.');
+        await expect(pool.getFileEventNameByUrl(siteId, fileurl)).rejects.toBe('It is secret.');
+        expect(await delegate.getFileSize({ fileurl, filesize: 5 }, siteId)).toBe(0);
+    });
+});
