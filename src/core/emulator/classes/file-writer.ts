@@ -9,6 +9,20 @@ declare global {
     }
 }
 
+/** Moves a file over what stands there. The browser refuses while somebody else is doing the same: then it is tried again. */
+export async function moveFile(file: FileSystemFileHandle, folder: FileSystemDirectoryHandle, name: string): Promise<void> {
+    for (let triesLeft = 20; ; triesLeft--) {
+        try {
+            return await file.move(folder, name);
+        } catch (error) {
+            if ((error as Error).name !== 'NoModificationAllowedError' || !triesLeft) {
+                throw explain(error);
+            }
+            await new Promise((resolve) => setTimeout(resolve, 25));
+        }
+    }
+}
+
 /**
  * Opens a file for writing. The browser swaps the content of an existing file at once; a new file is written elsewhere, and
  * gets its name only when it is whole.
@@ -39,7 +53,7 @@ export async function openWriter(
             close: async () => {
                 await writable.close().catch(fail);
                 if (parts) {
-                    await file.move(folder, name).catch(fail);
+                    await moveFile(file, folder, name);
                 }
 
                 return file;

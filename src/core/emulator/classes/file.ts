@@ -15,7 +15,7 @@ import { storedFilesBase } from '@device/stored-files';
 
 import { AppWorker } from './app-worker';
 import { explain, fail, nameOf } from './file-errors';
-import { openWriter } from './file-writer';
+import { moveFile, openWriter } from './file-writer';
 import { decodePath, encodePath, plainName, storedNames } from './stored-path';
 
 /** Holds files that are not whole yet. */
@@ -137,7 +137,7 @@ export class FileMock extends DeviceFiles {
         const names = this.names(newFolder, newName);
         const target = await this.folder(names.slice(0, -1));
         if (this.names(folder, name).join('/') !== names.join('/')) {
-            await file.move(target, nameOf(names)).catch(fail);
+            await moveFile(file, target, nameOf(names));
         }
 
         return this.fileEntry(file, names);
@@ -153,9 +153,7 @@ export class FileMock extends DeviceFiles {
 
     async moveDir(folder: string, name: string, newFolder: string, newName: string): Promise<DirectoryEntry> {
         const names = this.names(folder, name);
-        const moved = await this.transferFolder(names, this.names(newFolder, newName), (file, target, newName) =>
-            file.move(target, newName),
-        );
+        const moved = await this.transferFolder(names, this.names(newFolder, newName), moveFile);
         await this.remove(names);
 
         return moved;
