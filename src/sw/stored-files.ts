@@ -5,6 +5,11 @@ import { extToMime } from '../providers/utils/mimetype-table';
 /** Text that is not told to be anything else is what the app writes: UTF-8. Pages and styles say it themselves. */
 const utf8 = /^text\/(plain|csv|markdown|vtt)$|^application\/json$/;
 
+/** Whether a page has other files beside it, which a sandbox would keep it from loading. */
+function isPartOfPackage(names: string[]): boolean {
+    return names[0] === 'sites' && names[2] === 'filepool' && names.length > 4;
+}
+
 export function mimetypeOf(name: string): string {
     const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase();
     const type = (Object.hasOwn(extToMime, extension) && extToMime[extension].type) || 'application/octet-stream';
@@ -35,8 +40,9 @@ export async function serveStoredFile(request: Request, path: string, root: File
     }
 
     let file: File;
+    let names: string[];
     try {
-        const names = storedNames(decodePath(path));
+        names = storedNames(decodePath(path));
         let folder = root;
         for (const name of names.slice(0, -1)) {
             folder = await folder.getDirectoryHandle(name);
@@ -52,7 +58,7 @@ export async function serveStoredFile(request: Request, path: string, root: File
         'Content-Type': mimetypeOf(file.name),
         'Last-Modified': new Date(file.lastModified).toUTCString(),
     });
-    if (request.destination === 'document' && headers.get('Content-Type') !== 'application/pdf') {
+    if (request.destination === 'document' && !isPartOfPackage(names) && headers.get('Content-Type') !== 'application/pdf') {
         // In a window of its own a file has no business with the app, whose storage it could read otherwise. In a frame it
         // may have: packages look for an object of the page that opened them. The browser's PDF viewer refuses a sandbox.
         headers.set(

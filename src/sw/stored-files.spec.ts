@@ -1,0 +1,54 @@
+import { MemoryFolder } from '@testing/files';
+
+import { parseRange, serveStoredFile } from './stored-files';
+
+describe('stored files', () => {
+    it.each([
+        [null, undefined],
+        ['bytes=0-', [0, 99]],
+        ['bytes=10-19', [10, 19]],
+        ['bytes=90-500', [90, 99]],
+        ['bytes=-10', [90, 99]],
+        ['bytes=-500', [0, 99]],
+        ['bytes=100-', false],
+        ['bytes=-0', false],
+        // What makes no sense, or wants several parts, gets the whole.
+        ['bytes=19-10', undefined],
+        ['bytes=-', undefined],
+        ['bytes=0-1,5-6', undefined],
+    ])('reads the range %s', (header, expected) => {
+        expect(parseRange(header, 100)).toEqual(expected);
+    });
+
+    it('answers like a web server', async () => {
+        const root = new MemoryFolder('');
+        const folder = await (await root.getDirectoryHandle('sites', { create: true })).getDirectoryHandle('1', { create: true });
+        for (const name of ['ü 1.HTML', 'notes.txt', 'data']) {
+            const writable = await (await folder.getFileHandle(name, { create: true })).createWritable();
+            await writable.write('12345');
+            await writable.close();
+        }
+        const ask = async (path: string, options: { method?: string; range?: string; destination?: string } = {}) => {
+            const { method = 'GET', range, destination = '' } = options;
+            const request = { method, destination, headers: new Headers(range ? { Range: range } : {}) } as unknown as Request;
+
+            return serveStoredFile(request, path, root as unknown as FileSystemDirectoryHandle);
+        };
+        const summary = async (answer: Promise<Response>) => {
+            const { status, headers } = await answer;
+
+            return [status, headers.get('Content-Type'), headers.get('Content-Length')];
+        };
+
+        expect(await summary(ask('sites/1/%C3%BC%201.HTML'))).toEqual([200, 'text/html', '5']);
+        expect(await summary(ask('sites/1/notes.txt', { range: 'bytes=1-2' }))).toEqual([206, 'text/plain; charset=utf-8', '2']);
+        expect(await summary(ask('sites/1/data', { method: 'HEAD' }))).toEqual([200, 'application/octet-stream', '5']);
+        expect((await ask('sites/1/data', { range: 'bytes=9-' })).headers.get('Content-Range')).toBe('bytes */5');
+        for (const path of ['sites/1/none', 'sites/1', 'sites/..%2F1/data', '']) {
+            expect((await ask(path)).status).toBe(404);
+        }
+        expect((await ask('sites/1/data', { method: 'POST' })).status).toBe(405);
+        expect((await ask('sites/1/notes.txt', { destination: 'document' })).headers.has('Content-Security-Policy')).toBe(true);
+        expect((await ask('sites/1/notes.txt', { destination: 'iframe' })).headers.has('Content-Security-Policy')).toBe(false);
+    });
+});
