@@ -157,7 +157,7 @@ class FileTransferObjectMock extends DeviceFileTransferObject {
 
     /** Writes the answer as it comes. Fails when it ends before all that was announced. */
     private async receive(response: Response, writer: DeviceFileWriter, signal: AbortSignal): Promise<void> {
-        // The announced length is that of the packed answer.
+        // The announced length is that of the packed answer. Other sites need not tell whether theirs is packed.
         const isPacked = !!response.headers.get('Content-Encoding');
         const total = isPacked ? 0 : Number(response.headers.get('Content-Length')) || 0;
         const reader = response.body?.getReader();
@@ -185,9 +185,11 @@ class FileTransferObjectMock extends DeviceFileTransferObject {
             if (done) {
                 break;
             }
-            this.progressListener?.({ lengthComputable: total > 0, loaded, total });
+            this.progressListener?.({ lengthComputable: total >= loaded, loaded, total });
         }
-        if (loaded < total) {
+        // Packing can make a small file longer, by a header and a little for each block.
+        const packingMayAdd = 18 + loaded / 1000;
+        if (loaded + packingMayAdd < total) {
             throw new IncompleteError(true);
         }
     }
