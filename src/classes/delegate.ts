@@ -73,6 +73,10 @@ export abstract class CoreDelegate<Handler extends CoreDelegateHandler = CoreDel
                 [CoreEventsProvider.LOGIN, CoreEventsProvider.SITE_UPDATED, CoreEventsProvider.SITE_PLUGINS_LOADED],
                 () => void this.updateHandlers(),
             );
+            // A registry that is first needed after the login has missed it. Its handlers are there once it is built.
+            if (this.sitesProvider.isLoggedIn()) {
+                queueMicrotask(() => void this.updateHandlers());
+            }
         }
     }
 

@@ -83,6 +83,8 @@ export class CoreSearchBoxComponent implements OnInit {
             void this.saveSearchToHistory(text);
         }
         this.domUtils.triggerFormSubmittedEvent(this.form(), false, this.siteId);
+        // Without the focus, the keyboard makes room for what is found.
+        this.field().nativeElement.blur();
         this.historyShown.set(false);
         this.searched.set(text);
         this.onSubmit.emit(text);
