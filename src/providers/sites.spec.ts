@@ -63,11 +63,7 @@ describe('CoreSitesProvider', () => {
     function startApp(view: DeviceDatabases = databases): void {
         TestBed.resetTestingModule();
         TestBed.configureTestingModule({
-            providers: [
-                provideTesting(),
-                { provide: DeviceDatabases, useValue: view },
-                { provide: CoreFileProvider, useValue: { isAvailable: () => false } },
-            ],
+            providers: [provideTesting(), { provide: DeviceDatabases, useValue: view }],
         });
         sites = TestBed.inject(CoreSitesProvider);
         events = [];
@@ -163,6 +159,10 @@ describe('CoreSitesProvider', () => {
         const id = await logIn(school.url);
         const names = databases.getNames();
         const db = await sites.getSiteDb(id);
+        const files = TestBed.inject(CoreFileProvider);
+        for (const siteId of [kept, id]) {
+            await files.writeFile(`${files.getSiteFolder(siteId)}/filepool/a.txt`, 'A');
+        }
         events.length = 0;
 
         await sites.deleteSite(id);
@@ -176,6 +176,8 @@ describe('CoreSitesProvider', () => {
         // What was under way for the account must not bring its database back.
         await expect(db.countRecords('wscache_2')).rejects.toThrow('deleted');
         await expect(appDb().countRecords('deleted_sites')).resolves.toBe(0);
+        await expect(files.getDir(files.getSiteFolder(id))).rejects.toBeDefined();
+        await expect(files.getDir(files.getSiteFolder(kept))).resolves.toBeDefined();
     });
 
     it('finishes a deletion at the next start when the app was closed in the middle', async () => {

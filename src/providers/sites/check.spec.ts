@@ -2,11 +2,13 @@ import { HttpResponse } from '@angular/common/http';
 import { TestBed } from '@angular/core/testing';
 
 import { CoreSite, CoreSitePublicConfig } from '@classes/site';
+import { CoreConfigConstants } from '@configconstants';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError, CoreWSHttpRequestOptions, CoreWSProvider } from '@providers/ws';
 import { provideTesting } from '@testing/providers';
 
 import { CoreSiteCheck } from './check';
+import { CoreSiteFinder } from './finder';
 import { convertVersionName, CoreSiteVersions } from './versions';
 
 describe('CoreSiteCheck', () => {
@@ -147,6 +149,32 @@ describe('CoreSiteCheck', () => {
 
         expect(check.determineService('http://school.example')).toBe('local_mobile');
         expect(check.determineService('https://other.example')).toBe('brelvo_mobile_app');
+    });
+});
+
+describe('CoreSiteFinder', () => {
+    it('knows the demo accounts, and asks the edition’s sites and its directory', async () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        const finder = TestBed.inject(CoreSiteFinder);
+        expect(finder.getDemoSite(' Student ')).toMatchObject({ username: 'student' });
+        expect(finder.getDemoSite('constructor')).toBeUndefined();
+        await expect(finder.search('tide')).resolves.toEqual([]);
+
+        const own = { url: 'https://tide.example', name: 'Tidewater' };
+        const found = { url: 'https://tides.example', name: 'Tides' };
+        const body = [found];
+        const { siteurl, sitedirectory } = CoreConfigConstants;
+        Object.assign(CoreConfigConstants, {
+            siteurl: [own, { url: 'https://other.example' }],
+            sitedirectory: 'https://sites.example',
+        });
+        const send = vi.spyOn(TestBed.inject(CoreWSProvider), 'sendHTTPRequest').mockResolvedValue(new HttpResponse({ body }));
+        try {
+            await expect(finder.search(' Tide')).resolves.toEqual([own, found]);
+            expect(send).toHaveBeenCalledWith('https://sites.example', { method: 'get', params: { search: 'tide' } });
+        } finally {
+            Object.assign(CoreConfigConstants, { siteurl, sitedirectory });
+        }
     });
 });
 
