@@ -4,6 +4,7 @@ import { Platform } from '@ionic/angular';
 import { AddonBlockMyOverviewModule } from '@addon/block/myoverview/myoverview.module';
 import { CoreSiteInfoCronHandler } from '@classes/site-info-cron-handler';
 import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
+import { CoreCourseModule } from '@core/course/course.module';
 import { CoreCoursesModule } from '@core/courses/courses.module';
 import { CoreEmulatorModule } from '@core/emulator/emulator.module';
 import { CoreLoginModule } from '@core/login/login.module';
@@ -23,6 +24,7 @@ import { openWindowSafely } from '@singletons/window';
     imports: [
         AddonBlockMyOverviewModule,
         CoreContentLinksModule,
+        CoreCourseModule,
         CoreCoursesModule,
         CoreEmulatorModule,
         CoreLoginModule,

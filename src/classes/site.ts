@@ -247,6 +247,13 @@ export class CoreSite {
         return name === undefined ? this.config : this.config?.[name];
     }
 
+    /** Whether the site says that a setting is off. It sends most settings as texts, so "0" is off too; a missing one is not. */
+    isSettingOff(name: string): boolean {
+        const value: unknown = this.config?.[name];
+
+        return value === '' || CoreUtils.instance.isFalseOrZero(value);
+    }
+
     /** What the site tells anybody, without a login. */
     async getPublicConfig(): Promise<CoreSitePublicConfig> {
         const read = (preSets: Partial<CoreWSAjaxPreSets> = {}): Promise<CoreSitePublicConfig> =>

@@ -8,4 +8,6 @@ export abstract class DeviceAppWindow {
     abstract readonly focused: Observable<unknown>;
     /** The user went to something else. */
     abstract readonly left: Observable<unknown>;
+    /** Starts the app afresh. */
+    abstract reload(): void;
 }

@@ -1,64 +1,426 @@
-import { Service } from '@angular/core';
+import { inject, Injector, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
-import type { NavController } from '@app/nav/nav-controller';
-import type { CoreSite, CoreSiteWSPreSets } from '@classes/site';
+import type { NavController, NavParams } from '@app/nav/nav-controller';
+import { CoreError } from '@classes/error';
+import { CoreSite, CoreSiteWSPreSets } from '@classes/site';
 import type { CoreCourseBlock } from '@core/block/providers/records';
-import { CoreConstants } from '@core/constants';
+import type { CorePackageStatus } from '@core/constants';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreCoursesAnyCourse, CoreCoursesMyCoursesUpdatedData } from '@core/courses/providers/records';
+import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { CoreCourseSection } from './records';
+import { CompletionState, CompletionTracking, stealthModulesSectionId } from '../constants';
+import { CoreCourseCompletions } from './course/completions';
+import { CoreCourseModuleReader } from './course/module-reader';
+import { CoreCourseOpening } from './course/opening';
+import { CoreCourseStatuses } from './course/statuses';
+import {
+    CoreCourseMarkCompletedResult,
+    CoreCourseModuleBasicInfo,
+    CoreCourseModuleCompletionData,
+    CoreCourseModuleData,
+    CoreCourseModuleGradeInfo,
+    CoreCourseSection,
+    CoreCourseStatusEntry,
+} from './records';
 
-/** Reads courses, and remembers what of them is on the device. */
+/** Types of modules for which the app has an icon of its own. */
+const CORE_MODULES = [
+    'assign',
+    'assignment',
+    'book',
+    'chat',
+    'choice',
+    'data',
+    'database',
+    'date',
+    'external-tool',
+    'feedback',
+    'file',
+    'folder',
+    'forum',
+    'glossary',
+    'ims',
+    'imscp',
+    'label',
+    'lesson',
+    'lti',
+    'page',
+    'quiz',
+    'resource',
+    'scorm',
+    'survey',
+    'url',
+    'wiki',
+    'workshop',
+    'h5pactivity',
+] as const;
+
+/**
+ * Reads courses, remembers what of them is on the device, and marks activities as done. An operation without a site id works on
+ * the account that is current when it is called.
+ */
 @Service()
 export class CoreCourseProvider {
+    /** The entry of a list of sections that stands for all of them. */
+    static readonly ALL_SECTIONS_ID = -2;
+    /** The section in which a site returns activities that can be opened, but are not shown on the course page. */
+    static readonly STEALTH_MODULES_SECTION_ID = stealthModulesSectionId;
     /** Stands for every course in an event. */
     static readonly ALL_COURSES_CLEARED = -1;
 
-    getSections(
-        _courseId: number,
-        _excludeModules?: boolean,
-        _excludeContents?: boolean,
-        _preSets?: CoreSiteWSPreSets,
-        _siteId?: string,
-        _includeStealthModules?: boolean,
+    static readonly ACCESS_GUEST = 'courses_access_guest';
+    static readonly ACCESS_DEFAULT = 'courses_access_default';
+
+    /** Component of the files that belong to a course itself, such as those in the summaries of its sections. */
+    static readonly COMPONENT = 'CoreCourse';
+    static readonly CORE_MODULES: readonly string[] = CORE_MODULES;
+
+    static readonly COMPLETION_TRACKING_NONE = CompletionTracking.none;
+    static readonly COMPLETION_TRACKING_MANUAL = CompletionTracking.manual;
+    static readonly COMPLETION_TRACKING_AUTOMATIC = CompletionTracking.automatic;
+    static readonly COMPLETION_INCOMPLETE = CompletionState.incomplete;
+    static readonly COMPLETION_COMPLETE = CompletionState.complete;
+    static readonly COMPLETION_COMPLETE_PASS = CompletionState.completePass;
+    static readonly COMPLETION_COMPLETE_FAIL = CompletionState.completeFail;
+
+    /** Begins the keys under which answers about courses are cached. */
+    static readonly ROOT_CACHE_KEY = 'bvCourse:';
+
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly pushNotifications = inject(CorePushNotificationsProvider);
+    private readonly statuses = inject(CoreCourseStatuses);
+    private readonly modules = inject(CoreCourseModuleReader);
+    private readonly completions = inject(CoreCourseCompletions);
+    private readonly injector = inject(Injector);
+
+    // ---- Sections and their modules.
+
+    /** The sections of a course with their modules, in the site's order. */
+    async getSections(
+        courseId: number,
+        excludeModules = false,
+        excludeContents = false,
+        preSets: CoreSiteWSPreSets = {},
+        siteId?: string,
+        includeStealthModules = true,
     ): Promise<CoreCourseSection[]> {
-        throw new Error('Not built yet.');
+        const site = await this.sites.getSite(siteId);
+        const options = [
+            { name: 'excludemodules', value: excludeModules ? 1 : 0 },
+            { name: 'excludecontents', value: excludeContents ? 1 : 0 },
+            ...(this.modules.canRequestStealthModules(site)
+                ? [{ name: 'includestealthmodules', value: includeStealthModules ? 1 : 0 }]
+                : []),
+        ];
+        const sectionPreSets: CoreSiteWSPreSets = {
+            ...preSets,
+            cacheKey: this.getSectionsCacheKey(courseId),
+            updateFrequency: preSets.updateFrequency ?? CoreSite.FREQUENCY_RARELY,
+        };
+        const read = (readOptions: typeof options, readPreSets: CoreSiteWSPreSets): Promise<CoreCourseSection[]> =>
+            site.read('core_course_get_contents', { courseid: courseId, options: readOptions }, readPreSets);
+
+        const sections = await read(options, sectionPreSets).catch(() =>
+            // Another screen may have asked without the last option, and any answer is better than none.
+            read(options.slice(0, -1), { ...sectionPreSets, omitExpires: true }),
+        );
+
+        if (Number(courseId) === site.getSiteHomeId() && site.isSettingOff('numsections')) {
+            // The site sends the section of its front page even when that is not shown.
+            return sections.slice(0, -1);
+        }
+
+        return sections;
     }
 
-    invalidateSections(_courseId: number, _siteId?: string, _userId?: number): Promise<void> {
-        throw new Error('Not built yet.');
+    async getSection(
+        courseId: number,
+        sectionId: number,
+        excludeModules?: boolean,
+        excludeContents?: boolean,
+        siteId?: string,
+    ): Promise<CoreCourseSection> {
+        if (sectionId < 0) {
+            throw new CoreError('Invalid section ID');
+        }
+        const sections = await this.getSections(courseId, excludeModules, excludeContents, undefined, siteId);
+        const section = sections.find(({ id }) => id === Number(sectionId));
+        if (!section) {
+            throw new CoreError('Unknown section');
+        }
+
+        return section;
     }
 
-    canGetCourseBlocks(_site?: CoreSite): boolean {
-        return false;
+    getSectionsModules(sections: CoreCourseSection[] = []): CoreCourseModuleData[] {
+        return sections.flatMap((section) => section.modules ?? []);
     }
 
-    getCourseBlocks(_courseId: number, _siteId?: string): Promise<CoreCourseBlock[]> {
-        throw new Error('Not built yet.');
+    /**
+     * One module with its contents.
+     *
+     * @param courseId Found out if it is not given.
+     * @param preferCache Whether a stored answer of any age will do.
+     * @param modName The type: then one request serves all modules of that type in the course.
+     */
+    getModule(
+        moduleId: number,
+        courseId?: number,
+        sectionId?: number,
+        preferCache?: boolean,
+        ignoreCache?: boolean,
+        siteId = this.sites.getCurrentSiteId(),
+        modName?: string,
+    ): Promise<CoreCourseModuleData> {
+        return this.modules.getModule(moduleId, courseId, sectionId, { preferCache, ignoreCache, modName }, siteId);
     }
 
-    invalidateCourseBlocks(_courseId: number, _siteId?: string): Promise<void> {
-        throw new Error('Not built yet.');
+    /** Fills in the `contents` of a module. If that fails, the module keeps those it had. */
+    async loadModuleContents(
+        module: CoreCourseModuleData,
+        courseId?: number,
+        sectionId?: number,
+        preferCache?: boolean,
+        ignoreCache?: boolean,
+        siteId?: string,
+        modName?: string,
+    ): Promise<void> {
+        if (module.contents?.length && !ignoreCache) {
+            return;
+        }
+        const loaded = await this.getModule(module.id, courseId, sectionId, preferCache, ignoreCache, siteId, modName);
+        module.contents = loaded.contents ?? [];
     }
 
-    getCourseStatus(_courseId: number, _siteId?: string): Promise<string> {
-        return Promise.resolve(CoreConstants.NOT_DOWNLOADED);
+    async getModuleSectionId(moduleId: number, siteId?: string): Promise<number> {
+        return (await this.getModuleBasicInfo(moduleId, siteId)).section;
     }
 
-    setCoursePreviousStatus(_courseId: number, _siteId?: string): Promise<string> {
-        throw new Error('Not built yet.');
+    getModuleBasicInfo(moduleId: number, siteId?: string): Promise<CoreCourseModuleBasicInfo> {
+        return this.modules.getBasicInfo(moduleId, siteId);
     }
 
-    logView(_courseId: number, _sectionNumber?: number, _siteId?: string, _name?: string): Promise<void> {
-        throw new Error('Not built yet.');
+    getModuleBasicInfoByInstance(instanceId: number, modName: string, siteId?: string): Promise<CoreCourseModuleBasicInfo> {
+        return this.modules.getBasicInfoByInstance(instanceId, modName, siteId);
     }
 
-    currentViewIsCourse(_navCtrl: NavController | undefined, _courseId: number): boolean {
-        throw new Error('Not built yet.');
+    /** How a module is graded; false when it is not. */
+    async getModuleBasicGradeInfo(moduleId: number, siteId?: string): Promise<CoreCourseModuleGradeInfo | false> {
+        const { advancedgrading, grade, gradecat, gradepass, outcomes, scale } = await this.getModuleBasicInfo(moduleId, siteId);
+        const info: CoreCourseModuleGradeInfo = {
+            advancedgrading: advancedgrading?.length ? advancedgrading : false,
+            grade: grade || false,
+            gradecat: gradecat || false,
+            gradepass: gradepass || false,
+            outcomes: outcomes?.length ? outcomes : false,
+            scale: scale || false,
+        };
+
+        return info.grade || info.advancedgrading || info.outcomes ? info : false;
     }
 
-    selectCourseTab(_name?: string, _params?: Record<string, unknown>): void {
-        throw new Error('Not built yet.');
+    /** Makes old what is known of a course's sections, and of how far a user is in it. */
+    async invalidateSections(courseId: number, siteId?: string, userId?: number): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+
+        await Promise.all([
+            site.invalidateWsCacheForKey(this.getSectionsCacheKey(courseId)),
+            this.completions.invalidate(courseId, site, userId),
+            // How many sections the front page has is a setting of the site.
+            Number(courseId) === site.getSiteHomeId() ? site.invalidateConfig() : undefined,
+        ]);
+    }
+
+    invalidateModule(moduleId: number, siteId?: string, modName?: string): Promise<void> {
+        return this.modules.invalidate(moduleId, siteId, modName);
+    }
+
+    // ---- Blocks.
+
+    canGetCourseBlocks(site = this.sites.getCurrentSite()): boolean {
+        return site?.wsAvailable('core_block_get_course_blocks') ?? false;
+    }
+
+    async getCourseBlocks(courseId: number, siteId?: string): Promise<CoreCourseBlock[]> {
+        const site = await this.sites.getSite(siteId);
+        const { blocks } = await site.read<{ blocks?: CoreCourseBlock[] }>(
+            'core_block_get_course_blocks',
+            { courseid: courseId, returncontents: 1 },
+            { cacheKey: this.getCourseBlocksCacheKey(courseId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+        );
+
+        return blocks ?? [];
+    }
+
+    async invalidateCourseBlocks(courseId: number, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+
+        return site.invalidateWsCacheForKey(this.getCourseBlocksCacheKey(courseId));
+    }
+
+    // ---- How modules are called and shown.
+
+    /** @param modicon Address of the site's icon, for types that the app has none for. */
+    getModuleIconSrc(modname: string, modicon?: string): string {
+        if (!modicon || CoreCourseProvider.CORE_MODULES.includes(modname)) {
+            const name = CoreCourseProvider.CORE_MODULES.includes(modname) ? modname : 'external-tool';
+
+            return `assets/img/mod/${name}.svg`;
+        }
+
+        return modicon;
+    }
+
+    /** The name of a type of module as users know it; the type itself if the app does not know it. */
+    translateModuleName(modname: string): string {
+        const name = CoreCourseProvider.CORE_MODULES.includes(modname) ? modname : 'external-tool';
+        const key = `core.mod_${name}`;
+        const translated: string = this.translate.instant(key);
+
+        return translated === key ? modname : translated;
+    }
+
+    /** Whether a module has a page of its own, rather than only standing on that of its course. */
+    moduleHasView(module: CoreCourseModuleData): boolean {
+        return !!module.url && !module.noviewlink;
+    }
+
+    // ---- What users did.
+
+    /** Call this once the site knows that a module was viewed: that may have completed it. */
+    checkModuleCompletion(courseId: number, completion?: CoreCourseModuleCompletionData, siteId?: string): void {
+        if (completion?.tracking !== CompletionTracking.automatic || completion.state !== CompletionState.incomplete) {
+            return;
+        }
+        void this.utils
+            .ignoreErrors(this.invalidateSections(courseId, siteId))
+            .then(() => this.events.trigger(CoreEventsProvider.COMPLETION_MODULE_VIEWED, { courseId }));
+    }
+
+    /** Tells the site that a course was viewed. This is never kept for later. */
+    async logView(courseId: number, sectionNumber?: number, siteId?: string, name?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        const ws = 'core_course_view_course';
+        void this.pushNotifications.logViewEvent(courseId, name, 'course', ws, { sectionnumber: sectionNumber }, site.getId());
+
+        const params = { courseid: courseId, ...(sectionNumber === undefined ? {} : { sectionnumber: sectionNumber }) };
+        const { status } = await site.write<{ status: boolean }>(ws, params);
+        if (!status) {
+            throw new CoreError();
+        }
+
+        const data: CoreCoursesMyCoursesUpdatedData = { courseId, action: CoreCoursesProvider.ACTION_VIEW };
+        this.events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, data, site.getId());
+    }
+
+    /**
+     * How far a user is with the activities of a course, by course module. Marks of the account's own user that wait to be sent
+     * count already.
+     *
+     * @param forceCache Whether a stored answer of any age will do.
+     */
+    getActivitiesCompletionStatus(
+        courseId: number,
+        siteId?: string,
+        userId?: number,
+        forceCache?: boolean,
+        ignoreCache?: boolean,
+        includeOffline = true,
+    ): Promise<Record<number, CoreCourseModuleCompletionData>> {
+        return this.completions.getStatuses(courseId, { siteId, userId, forceCache, ignoreCache, includeOffline });
+    }
+
+    /**
+     * Marks an activity as done or not done. Without a connection the mark is kept, and sent later; that needs the course.
+     * Fails when the site refuses it.
+     */
+    markCompletedManually(
+        moduleId: number,
+        completed: boolean | number,
+        courseId?: number,
+        courseName?: string,
+        siteId?: string,
+    ): Promise<CoreCourseMarkCompletedResult> {
+        return this.completions.mark(moduleId, completed, courseId, courseName, siteId);
+    }
+
+    markCompletedManuallyOnline(
+        moduleId: number,
+        completed: boolean | number,
+        siteId?: string,
+    ): Promise<CoreCourseMarkCompletedResult> {
+        return this.completions.markOnline(moduleId, completed, siteId);
+    }
+
+    // ---- How far courses are downloaded as a whole.
+
+    /** Fails for a course that never was downloaded. */
+    getCourseStatusData(courseId: number, siteId?: string): Promise<CoreCourseStatusEntry> {
+        return this.statuses.getData(courseId, siteId);
+    }
+
+    /** Never fails. */
+    getCourseStatus(courseId: number, siteId?: string): Promise<CorePackageStatus> {
+        return this.statuses.get(courseId, siteId);
+    }
+
+    getDownloadedCourseIds(siteId?: string): Promise<number[]> {
+        return this.statuses.getDownloadedIds(siteId);
+    }
+
+    setCourseStatus(courseId: number, status: CorePackageStatus, siteId?: string): Promise<void> {
+        return this.statuses.set(courseId, status, siteId);
+    }
+
+    /** Puts back the status before the last change, and gives it. */
+    setCoursePreviousStatus(courseId: number, siteId?: string): Promise<CorePackageStatus> {
+        return this.statuses.setPrevious(courseId, siteId);
+    }
+
+    clearAllCoursesStatus(siteId?: string): Promise<void> {
+        return this.statuses.clearAll(siteId);
+    }
+
+    // ---- Opening a course.
+
+    /**
+     * Opens a course of the current site in the way of its format.
+     *
+     * @param navCtrl The stack to open it on; without one it opens in the main menu.
+     */
+    openCourse(navCtrl: NavController | undefined, course: CoreCoursesAnyCourse, params?: NavParams): Promise<void> {
+        // Formats are handlers, and those need this service.
+        return this.injector.get(CoreCourseOpening).openCourse(navCtrl, course, params);
+    }
+
+    /** Whether the page on top of a stack is that of this course. */
+    currentViewIsCourse(navCtrl: NavController | undefined, courseId: number): boolean {
+        const active = navCtrl?.active();
+        const course = active?.params['course'] as CoreCoursesAnyCourse | undefined;
+
+        return active?.name === 'CoreCourseSectionPage' && !!course && Number(course.id) === Number(courseId);
+    }
+
+    /** Shows another tab of the course on screen: that of a course option, by its name, or the contents. */
+    selectCourseTab(name?: string, params?: { sectionId?: number; sectionNumber?: number }): void {
+        this.events.trigger(CoreEventsProvider.SELECT_COURSE_TAB, { ...params, name });
+    }
+
+    protected getSectionsCacheKey(courseId: number): string {
+        return `${CoreCourseProvider.ROOT_CACHE_KEY}sections:${courseId}`;
+    }
+
+    protected getCourseBlocksCacheKey(courseId: number): string {
+        return `${CoreCourseProvider.ROOT_CACHE_KEY}courseblocks:${courseId}`;
     }
 }
 

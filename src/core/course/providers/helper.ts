@@ -1,88 +1,327 @@
-import { Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 
 import type { NavController, NavParams } from '@app/nav/nav-controller';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants, CorePackageStatus } from '@core/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreLoginHelper, CoreLoginHelperProvider } from '@core/login/providers/helper';
+import type { CoreFilepoolComponentId } from '@providers/filepool/records';
+import { CoreSitesProvider } from '@providers/sites';
+import type { CoreFileSizeSum } from '@providers/utils/dom-types';
+import type { CoreWSExternalFile } from '@providers/ws/records';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { CoreCoursePrefetchCourseData, CoreCoursePrefetchCoursesData, CoreCourseStatusIconAndTitle } from './records';
+import { CoreCourseProvider } from './course';
+import type { CoreCourseContextMenuScreen, CoreCourseModulePrefetchInfo } from './helper/context-menu';
+import type { CoreCourseModulePrefetchHandler } from './module-prefetch-handler';
+import type { CoreCourseOptionsHandlerToDisplay } from './options-delegate';
+import {
+    CoreCourseCoursesProgress,
+    CoreCourseModuleCompletionData,
+    CoreCourseModuleData,
+    CoreCourseModulesStatus,
+    CoreCoursePrefetchCourseData,
+    CoreCoursePrefetchCoursesData,
+    CoreCourseSection,
+    CoreCourseStatusIconAndTitle,
+} from './records';
 
-/** Opens and downloads courses and what is in them. */
+export type { CoreCourseContextMenuScreen, CoreCourseModulePrefetchInfo } from './helper/context-menu';
+
+/** The main file of a module, ready to be opened. */
+export interface CoreCourseMainFile {
+    /** Its address on the site. */
+    fixedUrl: string;
+    /** What to open: on the device, or on the site. */
+    path: string;
+    /** Of the module; absent on a device without files. */
+    status?: CorePackageStatus;
+}
+
+function notBuilt(..._args: unknown[]): never {
+    throw new Error('Not built yet.');
+}
+
+/**
+ * Opens and downloads courses and what is in them, for all screens. An operation without a site id works on the account that is
+ * current when it is called.
+ */
 @Service()
 export class CoreCourseHelperProvider {
-    getCourse(_courseId: number, _siteId?: string): Promise<{ enrolled: boolean; course: CoreCoursesAnyCourse }> {
-        throw new Error('Not built yet.');
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly sites = inject(CoreSitesProvider);
+
+    // ---- Opening courses and modules.
+
+    /** A course, also one that the user is not enrolled in. */
+    getCourse(courseId: number, siteId?: string): Promise<{ enrolled: boolean; course: CoreCoursesAnyCourse }> {
+        return notBuilt(courseId, siteId);
     }
 
+    /**
+     * Opens the page of a course.
+     *
+     * @param navCtrl The stack to open it on; in the main menu without one, or for another account.
+     * @param params More for the page: `sectionId`, `sectionNumber`, `module`, `selectedTab`, `modParams`.
+     */
     async openCourse(
         navCtrl: NavController | undefined,
         course: CoreCoursesAnyCourse,
         params?: NavParams,
-        _siteId?: string,
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
-        await navCtrl?.push('CoreCourseSectionPage', { course, ...params });
-    }
-
-    getAndOpenCourse(
-        _navCtrl: NavController | undefined,
-        _courseId: number,
-        _params?: NavParams,
-        _siteId?: string,
-    ): Promise<void> {
-        throw new Error('Not built yet.');
-    }
-
-    navigateToModule(
-        _moduleId: number,
-        _siteId?: string,
-        _courseId?: number,
-        _sectionId?: number,
-        _modName?: string,
-        _modParams?: Record<string, unknown>,
-        _navCtrl?: NavController,
-    ): Promise<void> {
-        throw new Error('Not built yet.');
-    }
-
-    navigateToModuleByInstance(
-        _instanceId: number,
-        _modName: string,
-        _siteId?: string,
-        _courseId?: number,
-        _sectionId?: number,
-        _useModNameToGetModule?: boolean,
-        _modParams?: Record<string, unknown>,
-        _navCtrl?: NavController,
-    ): Promise<void> {
-        throw new Error('Not built yet.');
-    }
-
-    getCourseStatusIconAndTitleFromStatus(status: string): CoreCourseStatusIconAndTitle {
-        switch (status) {
-            case CoreConstants.DOWNLOADED:
-                return { icon: 'refresh', title: 'core.course.refreshcourse' };
-            case CoreConstants.DOWNLOADING:
-                return { icon: 'spinner', title: 'core.downloading' };
-            default:
-                return { icon: 'cloud-download', title: 'core.course.downloadcourse' };
+        if (this.sites.isCurrentSite(siteId)) {
+            return this.courseProvider.openCourse(navCtrl, course, params);
         }
+        await CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_COURSE, { ...params, course }, siteId);
     }
 
-    getCourseStatusIconAndTitle(_courseId: number, _siteId?: string): Promise<CoreCourseStatusIconAndTitle> {
-        throw new Error('Not built yet.');
+    getAndOpenCourse(navCtrl: NavController | undefined, courseId: number, params?: NavParams, siteId?: string): Promise<void> {
+        return notBuilt(navCtrl, courseId, params, siteId);
     }
 
+    /** Opens a module. Gives false for one that has nothing to open. */
+    openModule(
+        navCtrl: NavController,
+        module: CoreCourseModuleData,
+        courseId: number,
+        sectionId?: number,
+        modParams?: NavParams,
+    ): boolean {
+        return notBuilt(navCtrl, module, courseId, sectionId, modParams);
+    }
+
+    /** Finds a module and opens it, in its account. Never fails: errors are shown. */
+    navigateToModule(
+        moduleId: number,
+        siteId?: string,
+        courseId?: number,
+        sectionId?: number,
+        modName?: string,
+        modParams?: NavParams,
+        navCtrl?: NavController,
+    ): Promise<void> {
+        return notBuilt(moduleId, siteId, courseId, sectionId, modName, modParams, navCtrl);
+    }
+
+    /** The same by the module's id among the activities of its type. */
+    navigateToModuleByInstance(
+        instanceId: number,
+        modName: string,
+        siteId?: string,
+        courseId?: number,
+        sectionId?: number,
+        useModNameToGetModule?: boolean,
+        modParams?: NavParams,
+        navCtrl?: NavController,
+    ): Promise<void> {
+        return notBuilt(instanceId, modName, siteId, courseId, sectionId, useModNameToGetModule, modParams, navCtrl);
+    }
+
+    getModuleCourseIdByInstance(instanceId: number, modName: string, siteId?: string): Promise<number> {
+        return notBuilt(instanceId, modName, siteId);
+    }
+
+    /** Whether a course has a block of this type. */
+    hasABlockNamed(courseId: number, name: string, siteId?: string): Promise<boolean> {
+        return notBuilt(courseId, name, siteId);
+    }
+
+    // ---- The main file of a module.
+
+    /** Opens it, downloaded first where needed. Without a list of files, those of the module are taken. */
+    downloadModuleAndOpenFile(
+        module: CoreCourseModuleData,
+        courseId: number,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        files?: CoreWSExternalFile[],
+        siteId?: string,
+    ): Promise<void> {
+        return notBuilt(module, courseId, component, componentId, files, siteId);
+    }
+
+    downloadModuleWithMainFileIfNeeded(
+        module: CoreCourseModuleData,
+        courseId: number,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        files?: CoreWSExternalFile[],
+        siteId?: string,
+    ): Promise<CoreCourseMainFile> {
+        return notBuilt(module, courseId, component, componentId, files, siteId);
+    }
+
+    downloadModule(
+        module: CoreCourseModuleData,
+        courseId: number,
+        component: string,
+        componentId?: CoreFilepoolComponentId,
+        files?: CoreWSExternalFile[],
+        siteId?: string,
+    ): Promise<void> {
+        return notBuilt(module, courseId, component, componentId, files, siteId);
+    }
+
+    // ---- The context menu of an activity.
+
+    getModulePrefetchInfo(
+        module: CoreCourseModuleData,
+        courseId: number,
+        invalidateCache?: boolean,
+        component?: string,
+    ): Promise<CoreCourseModulePrefetchInfo> {
+        return notBuilt(module, courseId, invalidateCache, component);
+    }
+
+    /** Shows in a screen's menu how far its module is downloaded, from now on. */
+    fillContextMenu(
+        screen: CoreCourseContextMenuScreen,
+        module: CoreCourseModuleData,
+        courseId: number,
+        invalidateCache?: boolean,
+        component?: string,
+    ): Promise<void> {
+        return notBuilt(screen, module, courseId, invalidateCache, component);
+    }
+
+    /** Downloads the module of a screen. Never fails. */
+    contextMenuPrefetch(
+        screen: CoreCourseContextMenuScreen,
+        module: CoreCourseModuleData,
+        courseId: number,
+        done?: () => void,
+    ): Promise<void> {
+        return notBuilt(screen, module, courseId, done);
+    }
+
+    /**
+     * Asks if the download is large, and downloads one module.
+     *
+     * @param refresh Whether to download anew what is there.
+     */
+    prefetchModule(
+        handler: CoreCourseModulePrefetchHandler,
+        module: CoreCourseModuleData,
+        size: CoreFileSizeSum,
+        courseId: number,
+        refresh?: boolean,
+    ): Promise<void> {
+        return notBuilt(handler, module, size, courseId, refresh);
+    }
+
+    // ---- What screens show of sections and modules.
+
+    /** Puts the marks that wait to be sent over what the site says. */
+    loadOfflineCompletion(courseId: number, sections: CoreCourseSection[], siteId?: string): Promise<void> {
+        return notBuilt(courseId, sections, siteId);
+    }
+
+    /**
+     * Gives each module what it is shown with. Gives whether any section has something to show.
+     *
+     * @param completionStatus For old sites, which do not send it with the modules.
+     */
+    addHandlerDataForModules(
+        sections: CoreCourseSection[],
+        courseId: number,
+        completionStatus?: Record<number, CoreCourseModuleCompletionData>,
+        courseName?: string,
+        forCoursePage?: boolean,
+    ): boolean {
+        return notBuilt(sections, courseId, completionStatus, courseName, forCoursePage);
+    }
+
+    sectionHasContent(section: CoreCourseSection): boolean {
+        return notBuilt(section);
+    }
+
+    // ---- Downloads of sections and courses.
+
+    /** Under this id the prefetch delegate downloads the modules of a section. */
+    getSectionDownloadId(section: Pick<CoreCourseSection, 'id'>): string {
+        return notBuilt(section);
+    }
+
+    calculateSectionStatus(
+        section: CoreCourseSection,
+        courseId: number,
+        refresh?: boolean,
+        checkUpdates = true,
+        siteId?: string,
+    ): Promise<CoreCourseModulesStatus> {
+        return notBuilt(section, courseId, refresh, checkUpdates, siteId);
+    }
+
+    calculateSectionsStatus(
+        sections: CoreCourseSection[],
+        courseId: number,
+        refresh?: boolean,
+        checkUpdates = true,
+        siteId?: string,
+    ): Promise<void> {
+        return notBuilt(sections, courseId, refresh, checkUpdates, siteId);
+    }
+
+    /** Asks whether to download a section, or all of them, if that is large. */
+    confirmDownloadSizeSection(
+        courseId: number,
+        section?: CoreCourseSection,
+        sections?: CoreCourseSection[],
+        alwaysConfirm?: boolean,
+        siteId?: string,
+    ): Promise<void> {
+        return notBuilt(courseId, section, sections, alwaysConfirm, siteId);
+    }
+
+    prefetchSection(
+        section: CoreCourseSection,
+        courseId: number,
+        sections?: CoreCourseSection[],
+        siteId?: string,
+    ): Promise<void> {
+        return notBuilt(section, courseId, sections, siteId);
+    }
+
+    prefetchCourse(
+        course: CoreCoursesAnyCourse,
+        sections: CoreCourseSection[],
+        courseHandlers: CoreCourseOptionsHandlerToDisplay[],
+        courseMenuHandlers: CoreCourseOptionsHandlerToDisplay[],
+        siteId?: string,
+    ): Promise<void> {
+        return notBuilt(course, sections, courseHandlers, courseMenuHandlers, siteId);
+    }
+
+    /** The download of a course that is under way, if any. */
     getCourseDownloadPromise(_courseId: number, _siteId?: string): Promise<void> | undefined {
         throw new Error('Not built yet.');
     }
 
-    confirmAndPrefetchCourse(_data: CoreCoursePrefetchCourseData, _course: CoreCoursesAnyCourse): Promise<boolean> {
-        throw new Error('Not built yet.');
+    /** Asks, and downloads a course. The record follows how far that is. */
+    confirmAndPrefetchCourse(
+        data: CoreCoursePrefetchCourseData,
+        course: CoreCoursesAnyCourse,
+        sections?: CoreCourseSection[],
+        courseHandlers?: CoreCourseOptionsHandlerToDisplay[],
+        menuHandlers?: CoreCourseOptionsHandlerToDisplay[],
+    ): Promise<boolean> {
+        return notBuilt(data, course, sections, courseHandlers, menuHandlers);
+    }
+
+    confirmAndPrefetchCourses(
+        courses: CoreCoursesAnyCourse[],
+        onProgress?: (progress: CoreCourseCoursesProgress) => void,
+    ): Promise<void> {
+        return notBuilt(courses, onProgress);
     }
 
     /** Asks, and downloads the courses. The record follows how far that is. */
-    prefetchCourses(_courses: CoreCoursesAnyCourse[], _prefetch: CoreCoursePrefetchCoursesData): Promise<void> {
-        throw new Error('Not built yet.');
+    prefetchCourses(courses: CoreCoursesAnyCourse[], prefetch: CoreCoursePrefetchCoursesData): Promise<void> {
+        return notBuilt(courses, prefetch);
+    }
+
+    determineCoursesStatus(courses: CoreCoursesAnyCourse[], siteId?: string): Promise<CorePackageStatus> {
+        return notBuilt(courses, siteId);
     }
 
     /** Sets the icon for a list of courses: none for fewer than `minCourses`. */
@@ -96,8 +335,34 @@ export class CoreCourseHelperProvider {
         return Promise.resolve(prefetch);
     }
 
-    deleteCourseFiles(_courseId: number): Promise<void> {
-        throw new Error('Not built yet.');
+    getCourseStatusIconAndTitleFromStatus(status: string): CoreCourseStatusIconAndTitle {
+        switch (status) {
+            case CoreConstants.DOWNLOADED:
+                return { icon: 'refresh', title: 'core.course.refreshcourse' };
+            case CoreConstants.DOWNLOADING:
+                return { icon: 'spinner', title: 'core.downloading' };
+            default:
+                return { icon: 'cloud-download', title: 'core.course.downloadcourse' };
+        }
+    }
+
+    getCourseStatusIconAndTitle(courseId: number, siteId?: string): Promise<CoreCourseStatusIconAndTitle> {
+        return notBuilt(courseId, siteId);
+    }
+
+    // ---- Removing what was downloaded.
+
+    removeModuleStoredData(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<void> {
+        return notBuilt(module, courseId, siteId);
+    }
+
+    /** Asks, and removes what is stored of a module. Never fails: errors are shown. */
+    confirmAndRemoveFiles(module: CoreCourseModuleData, courseId: number, done?: () => void): Promise<void> {
+        return notBuilt(module, courseId, done);
+    }
+
+    deleteCourseFiles(courseId: number, siteId?: string): Promise<void> {
+        return notBuilt(courseId, siteId);
     }
 }
 

@@ -55,6 +55,10 @@ export class BrowserAppWindow extends DeviceAppWindow {
     readonly launched = NEVER;
     readonly focused = fromEvent(document, 'visibilitychange').pipe(filter(() => !document.hidden));
     readonly left = fromEvent(document, 'visibilitychange').pipe(filter(() => document.hidden));
+
+    reload(): void {
+        location.reload();
+    }
 }
 
 /** A browser shows and hides the keyboard by itself, and makes room for it. */

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import type { NavController, NavOptions, NavPage, NavParams } from '@app/nav/nav-controller';
 import { CoreConstants } from '@core/constants';
+import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
@@ -177,7 +178,11 @@ export class CoreLoginNavigation {
         }
     }
 
-    private async openCourse(_params?: NavParams): Promise<void> {
-        throw new Error('Courses are not there yet.');
+    private async openCourse(params: NavParams = {}): Promise<void> {
+        // Loaded late, since courses are opened through the login too.
+        const { CoreCourse } = await import('@core/course/providers/course');
+        const { course, ...pageParams } = params;
+
+        await CoreCourse.instance.openCourse(undefined, course as CoreCoursesAnyCourse, pageParams);
     }
 }

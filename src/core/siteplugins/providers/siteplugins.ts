@@ -1,5 +1,6 @@
-import { Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 
+import { CoreEventsProvider } from '@providers/events';
 import { makeSingleton } from '@singletons/core.singletons';
 
 /** The plugins that the current site gives the app. */
@@ -7,6 +8,46 @@ import { makeSingleton } from '@singletons/core.singletons';
 export class CoreSitePluginsProvider {
     /** Whether some are loaded. Logging out then reloads the app, since their code cannot be taken out. */
     hasSitePluginsLoaded = false;
+    /** Whether all plugins of a site have been loaded once. */
+    sitePluginsFinishedLoading = false;
+
+    private readonly sitePluginPromises = new Map<string, Promise<unknown>>();
+    private pluginsFetched = Promise.withResolvers<void>();
+
+    constructor() {
+        const events = inject(CoreEventsProvider);
+        const observer = events.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => {
+            this.sitePluginsFinishedLoading = true;
+            observer.off();
+        });
+
+        // Nothing fetches plugins yet, so nobody has to wait for them.
+        this.setPluginsFetched();
+    }
+
+    /** Notes that a plugin is being loaded. */
+    registerSitePluginPromise(component: string, promise: Promise<unknown>): void {
+        this.sitePluginPromises.set(component, promise);
+    }
+
+    /** Whether the site has a plugin, loaded or not. */
+    sitePluginPromiseExists(component: string): boolean {
+        return this.sitePluginPromises.has(component);
+    }
+
+    /** Completes when a plugin is loaded, and fails when that failed. */
+    async sitePluginLoaded(component: string): Promise<void> {
+        await this.sitePluginPromises.get(component);
+    }
+
+    setPluginsFetched(): void {
+        this.pluginsFetched.resolve();
+    }
+
+    /** Completes when it is known which plugins the current site has. */
+    waitFetchPlugins(): Promise<void> {
+        return this.pluginsFetched.promise;
+    }
 }
 
 export class CoreSitePlugins extends makeSingleton(CoreSitePluginsProvider) {}

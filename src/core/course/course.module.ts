@@ -1,0 +1,58 @@
+import { inject, NgModule, Type } from '@angular/core';
+import { Platform } from '@ionic/angular';
+
+import { CorePages } from '@app/pages';
+import { CoreCronDelegate } from '@providers/cron';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreCourseProvider } from './providers/course';
+import { CoreCourseFormatDelegate } from './providers/format-delegate';
+import { CoreCourseHelperProvider } from './providers/helper';
+import { CoreCourseLogCronHandler } from './providers/log-cron-handler';
+import { CoreCourseLogHelperProvider } from './providers/log-helper';
+import { CoreCourseModuleDelegate } from './providers/module-delegate';
+import { CoreCourseModulePrefetchDelegate } from './providers/module-prefetch-delegate';
+import { CoreCourseOfflineProvider } from './providers/offline';
+import { CoreCourseOptionsDelegate } from './providers/options-delegate';
+import { CoreCourseSyncProvider } from './providers/sync';
+import { CoreCourseSyncCronHandler } from './providers/sync-cron-handler';
+
+/** The services that scripts of sites may use. */
+export const CORE_COURSE_PROVIDERS = [
+    CoreCourseProvider,
+    CoreCourseHelperProvider,
+    CoreCourseLogHelperProvider,
+    CoreCourseFormatDelegate,
+    CoreCourseModuleDelegate,
+    CoreCourseModulePrefetchDelegate,
+    CoreCourseOptionsDelegate,
+    CoreCourseOfflineProvider,
+    CoreCourseSyncProvider,
+] as const;
+
+/** How long the start of a session is left alone, in milliseconds. */
+const LOG_DELAY = 1000;
+
+@NgModule()
+export class CoreCourseModule {
+    constructor() {
+        const cron = inject(CoreCronDelegate);
+        const logHandler = inject(CoreCourseLogCronHandler);
+        const utils = inject(CoreUtilsProvider);
+
+        inject(CorePages).register({
+            CoreCourseSectionPage: () => import('./pages/section/section').then((m) => m.CoreCourseSectionPage),
+        });
+        // They listen to events and declare tables, so they are there before the first account is opened.
+        CORE_COURSE_PROVIDERS.forEach((service) => inject(service as Type<unknown>));
+        cron.register(inject(CoreCourseSyncCronHandler));
+        cron.register(logHandler);
+
+        // Without a site, or with a session that has ended, there is nothing to log.
+        const logSoon = () =>
+            setTimeout(() => void utils.ignoreErrors(cron.forceCronHandlerExecution(logHandler.name)), LOG_DELAY);
+        inject(Platform).resume.subscribe(logSoon);
+        inject(CoreEventsProvider).on(CoreEventsProvider.LOGIN, logSoon);
+    }
+}

@@ -1,0 +1,121 @@
+import { inject, Injector, Service } from '@angular/core';
+
+import { CoreError } from '@classes/error';
+import { CoreSite, CoreSiteWSPreSets } from '@classes/site';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CompletionTracking } from '../../constants';
+import { CoreCourseOfflineProvider } from '../offline';
+import { CoreCourseMarkCompletedResult, CoreCourseModuleCompletionData } from '../records';
+import { CoreCourseSyncProvider } from '../sync';
+
+/** How the statuses of a course are to be read. */
+export interface CompletionReadingOptions {
+    siteId?: string;
+    /** The account's own user by default. */
+    userId?: number;
+    /** Whether a stored answer of any age will do. */
+    forceCache?: boolean;
+    ignoreCache?: boolean;
+    /** Whether marks that wait to be sent count. */
+    includeOffline?: boolean;
+}
+
+/** Reads and marks which activities a user is done with, for `CoreCourseProvider`. */
+@Service()
+export class CoreCourseCompletions {
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly offline = inject(CoreCourseOfflineProvider);
+    private readonly injector = inject(Injector);
+
+    async getStatuses(
+        courseId: number,
+        { siteId, userId, forceCache, ignoreCache, includeOffline }: CompletionReadingOptions = {},
+    ): Promise<Record<number, CoreCourseModuleCompletionData>> {
+        const site = await this.sites.getSite(siteId);
+        const user = userId || site.getUserId();
+        const preSets: CoreSiteWSPreSets = {
+            cacheKey: this.getCacheKey(courseId, user),
+            ...(forceCache ? { omitExpires: true } : ignoreCache ? { getFromCache: false, emergencyCache: false } : {}),
+        };
+        const { statuses } = await site.read<{ statuses?: CoreCourseModuleCompletionData[] }>(
+            'core_completion_get_activities_completion_status',
+            { courseid: courseId, userid: user },
+            preSets,
+        );
+        if (!statuses) {
+            throw new CoreError();
+        }
+
+        const byModule: Record<number, CoreCourseModuleCompletionData> = this.utils.arrayToObject(statuses, 'cmid');
+        // What waits on the device is the own user's, so it says nothing about others.
+        if (includeOffline && user === site.getUserId()) {
+            await this.addOfflineMarks(byModule, courseId, site.getId());
+        }
+
+        return byModule;
+    }
+
+    async mark(
+        moduleId: number,
+        completed: boolean | number,
+        courseId: number | undefined,
+        courseName: string | undefined,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<CoreCourseMarkCompletedResult> {
+        const waiting = courseId ? undefined : await this.offline.getManualCompletion(moduleId, siteId).catch(() => undefined);
+        const course = courseId || waiting?.courseid;
+        if (!course) {
+            // Marks are sent by course, so without one this cannot wait.
+            return this.markOnline(moduleId, completed, siteId);
+        }
+
+        // The synchronisation reads courses, so it cannot be had at construction.
+        const sync = this.injector.get(CoreCourseSyncProvider);
+        const entry = this.offline.createEntry(moduleId, completed, course, courseName ?? waiting?.coursename);
+
+        return sync.sendMark(entry, siteId);
+    }
+
+    /** Fails also when the site answers that it did not save the mark. */
+    async markOnline(moduleId: number, completed: boolean | number, siteId?: string): Promise<CoreCourseMarkCompletedResult> {
+        const site = await this.sites.getSite(siteId);
+        const result = await site.write<CoreCourseMarkCompletedResult>(
+            'core_completion_update_activity_completion_status_manually',
+            { cmid: Number(moduleId), completed: completed ? 1 : 0 },
+        );
+        if (!result.status) {
+            throw this.utils.createFakeWSError(
+                result.warnings?.[0]?.message || 'core.errorchangecompletion',
+                !result.warnings?.length,
+            );
+        }
+
+        return result;
+    }
+
+    invalidate(courseId: number, site: CoreSite, userId = site.getUserId()): Promise<void> {
+        return site.invalidateWsCacheForKey(this.getCacheKey(courseId, userId));
+    }
+
+    private async addOfflineMarks(
+        statuses: Record<number, CoreCourseModuleCompletionData>,
+        courseId: number,
+        siteId: string,
+    ): Promise<void> {
+        const entries = await this.offline.getCourseManualCompletions(courseId, siteId).catch(() => []);
+        for (const { cmid, completed } of entries) {
+            const status = statuses[cmid];
+            if (status?.tracking === CompletionTracking.manual) {
+                status.state = completed;
+                status.offline = true;
+            }
+        }
+    }
+
+    private getCacheKey(courseId: number, userId: number): string {
+        return `bvCourse:activitiescompletion:${courseId}:${userId}`;
+    }
+}

@@ -1,0 +1,166 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreSyncBaseProvider } from '@classes/base-sync';
+import { CoreSiteSchema } from '@classes/schemas';
+import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import { makeSingleton } from '@singletons/core.singletons';
+
+const ACTIVITY_LOG_TABLE = 'course_activity_log';
+
+/** A view of an activity that the site does not know of yet. */
+export interface CoreCourseActivityLogEntry {
+    /** Component of the activity. */
+    component: string;
+    /** Id of the activity among those of its type. */
+    componentid: number;
+    /** The function that tells the site of it. */
+    ws: string;
+    /** Its parameters as JSON text, the same for equal ones. */
+    data: string;
+    /** When it was viewed, in seconds. */
+    time: number;
+}
+
+const schema: CoreSiteSchema = {
+    name: 'CoreCourseLogHelperProvider',
+    version: 1,
+    tables: [
+        {
+            name: ACTIVITY_LOG_TABLE,
+            columns: [
+                { name: 'component', type: 'TEXT' },
+                { name: 'componentid', type: 'INTEGER' },
+                { name: 'ws', type: 'TEXT' },
+                { name: 'data', type: 'TEXT' },
+                { name: 'time', type: 'INTEGER' },
+            ],
+            // With the data, since two parts of one activity may be opened within a second.
+            primaryKeys: ['component', 'componentid', 'ws', 'time', 'data'],
+        },
+    ],
+};
+
+/** Tells the site which activities the user looked at: at once, or later if there is no connection. */
+@Service()
+export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
+    private readonly pushNotifications = inject(CorePushNotificationsProvider);
+
+    private readonly outbox = this.createOutbox<CoreCourseActivityLogEntry>({
+        getLabel: () => this.translate.instant('core.course.viewlog'),
+        table: ACTIVITY_LOG_TABLE,
+        key: ['component', 'componentid', 'ws', 'time', 'data'],
+        getItemId: ({ component, componentid }) => `${component}#${componentid}`,
+        // The site notes no time, so equal views are sent as one.
+        getParcelId: ({ component, componentid, ws, data }) => JSON.stringify([component, componentid, ws, data]),
+        send: ({ ws, data }, { siteId }) => this.logOnline(ws, JSON.parse(data), siteId),
+        // Nobody would miss it.
+        describe: () => undefined,
+    });
+
+    constructor() {
+        super('CoreCourseLogHelperProvider');
+        void this.sitesProvider.registerSiteSchema(schema);
+    }
+
+    /**
+     * Logs the view of one activity, also for the statistics. Fails when the site refuses it.
+     *
+     * @param ws The function that the site has for it.
+     * @param component Component of the activity, and its id among the activities of its type.
+     * @param data More for the statistics.
+     */
+    logSingle(
+        ws: string,
+        params: object,
+        component: string,
+        componentId: number,
+        name?: string,
+        category?: string,
+        data: Record<string, unknown> = {},
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<void> {
+        void this.pushNotifications.logViewEvent(componentId, name, category, ws, data, siteId);
+
+        return this.log(ws, params, component, componentId, siteId);
+    }
+
+    /** The same without statistics. */
+    async log(
+        ws: string,
+        params: object,
+        component: string,
+        componentId: number,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<void> {
+        const entry = this.createEntry(ws, params, component, componentId);
+        const { sent } = await this.outbox.submit(entry, siteId);
+
+        if (sent) {
+            // This view stands for equal ones that were waiting.
+            await this.utils.ignoreErrors(this.deleteEarlier(entry, siteId));
+        }
+    }
+
+    async logOnline(ws: string, params: object, siteId?: string): Promise<void> {
+        const site = await this.sitesProvider.getSite(siteId);
+        const answer = await site.write<{ status?: boolean } | undefined>(ws, { ...params });
+        if (!answer?.status) {
+            throw this.utils.createFakeWSError('');
+        }
+    }
+
+    async storeOffline(ws: string, params: object, component: string, componentId: number, siteId?: string): Promise<void> {
+        const db = await this.sitesProvider.getSiteDb(siteId);
+        await db.insertRecord(ACTIVITY_LOG_TABLE, this.createEntry(ws, params, component, componentId));
+    }
+
+    /** Sends the views of an activity that wait. Never fails: nothing else should wait for them. */
+    async syncIfNeeded(component: string, componentId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<void> {
+        await this.utils.ignoreErrors(this.getLogs(component, componentId, siteId).then((logs) => this.syncLogs(logs, siteId)));
+    }
+
+    /** Sends all views of an account that wait. Fails when some could not be sent; those go on waiting. */
+    async syncSite(siteId = this.sitesProvider.getCurrentSiteId()): Promise<void> {
+        await this.syncLogs(await this.getAllLogs(siteId), siteId);
+    }
+
+    async syncLogs(logs: CoreCourseActivityLogEntry[], siteId = this.sitesProvider.getCurrentSiteId()): Promise<void> {
+        const { failures } = await this.outbox.sendRows(logs, siteId);
+        if (failures.length) {
+            throw failures[0];
+        }
+    }
+
+    async getAllLogs(siteId?: string): Promise<CoreCourseActivityLogEntry[]> {
+        const db = await this.sitesProvider.getSiteDb(siteId);
+
+        return db.getAllRecords(ACTIVITY_LOG_TABLE);
+    }
+
+    async getLogs(component: string, componentId: number, siteId?: string): Promise<CoreCourseActivityLogEntry[]> {
+        const db = await this.sitesProvider.getSiteDb(siteId);
+
+        return db.getRecords(ACTIVITY_LOG_TABLE, { component, componentid: componentId });
+    }
+
+    private async deleteEarlier({ component, componentid, ws, data, time }: CoreCourseActivityLogEntry, siteId: string) {
+        const db = await this.sitesProvider.getSiteDb(siteId);
+        const equal = await db.getRecords<CoreCourseActivityLogEntry>(ACTIVITY_LOG_TABLE, { component, componentid, ws, data });
+
+        await Promise.all(
+            equal.filter((entry) => entry.time < time).map((entry) => db.deleteRecords(ACTIVITY_LOG_TABLE, { ...entry })),
+        );
+    }
+
+    private createEntry(ws: string, params: object, component: string, componentId: number): CoreCourseActivityLogEntry {
+        return {
+            component,
+            componentid: Number(componentId),
+            ws,
+            data: this.utils.sortAndStringify(params),
+            time: this.timeUtils.timestamp(),
+        };
+    }
+}
+
+export class CoreCourseLogHelper extends makeSingleton(CoreCourseLogHelperProvider) {}

@@ -1,0 +1,127 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreSyncBaseProvider, CoreSyncResult } from '@classes/base-sync';
+import { CoreOutboxSending } from '@classes/outbox';
+
+import { CoreCourse } from './course';
+import { CoreCourseLogHelperProvider } from './log-helper';
+import { CoreCourseManualCompletionEntry, MANUAL_COMPLETION_TABLE } from './offline';
+import { CoreCourseMarkCompletedResult } from './records';
+
+export type CoreCourseSyncResult = CoreSyncResult;
+
+/** What the event of an automatic synchronisation says. */
+export interface CoreCourseAutoSyncData extends CoreCourseSyncResult {
+    courseId: number;
+    siteId: string;
+}
+
+/** Sends the activities that were marked as done offline, and the views that were logged offline. */
+@Service()
+export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
+    static readonly AUTO_SYNCED = 'core_course_autom_synced';
+
+    private readonly logHelper = inject(CoreCourseLogHelperProvider);
+    /** Marks on their way while the user waits. */
+    private readonly marksAtOnce = new Set<string>();
+
+    readonly outbox = this.createOutbox<CoreCourseManualCompletionEntry, CoreCourseMarkCompletedResult>({
+        getLabel: () => this.translate.instant('core.course.completion'),
+        table: MANUAL_COMPLETION_TABLE,
+        key: ['cmid'],
+        getItemId: ({ courseid }) => courseid,
+        send: (entry, sending) => this.send(entry, sending),
+        hasArrived: async (entry, siteId) => {
+            const status = await this.getStatus(entry, siteId);
+
+            return status?.state === entry.completed && status.timecompleted * 1000 + 999 >= entry.timecompleted;
+        },
+        describe: ({ coursename, courseid }) => ({
+            name: coursename || String(courseid),
+            getWarning: (error) =>
+                this.translate.instant('core.course.warningofflinemanualcompletiondeleted', {
+                    name: coursename || courseid,
+                    error,
+                }),
+        }),
+        refresh: ([{ courseid }], siteId) => this.refresh(courseid, siteId),
+        event: CoreCourseSyncProvider.AUTO_SYNCED,
+        getEventData: ({ courseid }) => ({ courseId: courseid }),
+    });
+
+    constructor() {
+        super('CoreCourseSyncProvider', 'CoreCourse');
+    }
+
+    /** Sends what waits in one account, or in all that are logged in. */
+    syncAllCourses(siteId?: string, force = false): Promise<void> {
+        return this.syncOnSites('courses', (id, forced) => this.syncAllCoursesFunc(id, forced), [force], siteId);
+    }
+
+    async syncAllCoursesFunc(siteId: string, _force = false): Promise<void> {
+        await this.utils.allPromises([this.logHelper.syncSite(siteId), this.outbox.syncSite(siteId, true)]);
+    }
+
+    /** Marks are few and small, so there is no time to wait between two synchronisations. */
+    syncCourseIfNeeded(courseId: number, siteId?: string): Promise<CoreCourseSyncResult> {
+        return this.syncCourse(courseId, siteId);
+    }
+
+    syncCourse(courseId: number, siteId?: string): Promise<CoreCourseSyncResult> {
+        return this.outbox.sync(courseId, siteId);
+    }
+
+    /** Sends a mark that the user has just made, or keeps it if there is no connection. Fails when the site refuses it. */
+    async sendMark(entry: CoreCourseManualCompletionEntry, siteId: string): Promise<CoreCourseMarkCompletedResult> {
+        const id = this.getMarkId(entry, siteId);
+        this.marksAtOnce.add(id);
+        try {
+            const submission = await this.outbox.submit(entry, siteId);
+
+            return submission.sent ? submission.answer : { status: true, offline: true };
+        } finally {
+            this.marksAtOnce.delete(id);
+        }
+    }
+
+    private async send(
+        entry: CoreCourseManualCompletionEntry,
+        { siteId, wasTaken }: CoreOutboxSending<CoreCourseManualCompletionEntry>,
+    ): Promise<CoreCourseMarkCompletedResult> {
+        // Nobody can have overtaken a mark that was made this moment, even if the clocks of device and site say so.
+        if (!wasTaken && !this.marksAtOnce.has(this.getMarkId(entry, siteId))) {
+            const status = await this.getStatus(entry, siteId);
+
+            if (status && status.timecompleted * 1000 > entry.timecompleted) {
+                if (status.state !== entry.completed) {
+                    throw this.utils.createFakeWSError('core.course.warningmanualcompletionmodified', true);
+                }
+
+                return { status: true };
+            }
+        }
+
+        return CoreCourse.instance.markCompletedManuallyOnline(entry.cmid, entry.completed, siteId);
+    }
+
+    /** What the site itself says now. */
+    private async getStatus({ cmid, courseid }: CoreCourseManualCompletionEntry, siteId: string) {
+        const statuses = await CoreCourse.instance.getActivitiesCompletionStatus(courseid, siteId, undefined, false, true, false);
+
+        return statuses[cmid];
+    }
+
+    private async refresh(courseId: number, siteId: string): Promise<void> {
+        const site = await this.sitesProvider.getSite(siteId);
+        await CoreCourse.instance.invalidateSections(courseId, siteId);
+
+        // Since 3.6 the sections hold how far the user is.
+        await (site.isVersionGreaterEqualThan('3.6')
+            ? CoreCourse.instance.getSections(courseId, false, true, undefined, siteId)
+            : CoreCourse.instance.getActivitiesCompletionStatus(courseId, siteId));
+    }
+
+    private getMarkId({ cmid, timecompleted }: CoreCourseManualCompletionEntry, siteId: string): string {
+        return `${siteId}#${cmid}#${timecompleted}`;
+    }
+}
