@@ -3,14 +3,17 @@ import { inject, NgModule } from '@angular/core';
 import { CorePages } from '@app/pages';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
+import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 
 import { CoreCoursesCourseLinkHandler } from './providers/course-link-handler';
 import { CoreCoursesProvider } from './providers/courses';
 import { CoreCoursesIndexLinkHandler } from './providers/courses-index-link-handler';
 import { CoreCoursesDashboardProvider } from './providers/dashboard';
 import { CoreCoursesDashboardLinkHandler } from './providers/dashboard-link-handler';
+import { CoreCoursesEnrolPushClickHandler } from './providers/enrol-push-click-handler';
 import { CoreCoursesHelperProvider } from './providers/helper';
 import { CoreDashboardMainMenuHandler } from './providers/mainmenu-handler';
+import { CoreCoursesRequestPushClickHandler } from './providers/request-push-click-handler';
 
 /** The services that scripts of sites may use. */
 export const CORE_COURSES_PROVIDERS = [CoreCoursesProvider, CoreCoursesDashboardProvider, CoreCoursesHelperProvider] as const;
@@ -35,5 +38,8 @@ export class CoreCoursesModule {
         linksDelegate.registerHandler(inject(CoreCoursesCourseLinkHandler));
         linksDelegate.registerHandler(inject(CoreCoursesIndexLinkHandler));
         linksDelegate.registerHandler(inject(CoreCoursesDashboardLinkHandler));
+        const pushDelegate = inject(CorePushNotificationsDelegate);
+        pushDelegate.registerClickHandler(inject(CoreCoursesEnrolPushClickHandler));
+        pushDelegate.registerClickHandler(inject(CoreCoursesRequestPushClickHandler));
     }
 }

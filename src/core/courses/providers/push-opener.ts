@@ -1,0 +1,44 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import type { CorePushNotificationsNotificationData } from '@core/pushnotifications/providers/delegate';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+/** Opens the course that a notification is about, in its account. */
+@Service()
+export class CoreCoursesPushOpener {
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly sites = inject(CoreSitesProvider);
+
+    /**
+     * Never fails: what went wrong is shown.
+     *
+     * @param selectedTab The part of the course to open, which is there even for somebody who is not enrolled.
+     * @param prepare What comes before the course is looked up.
+     */
+    async openCourse(
+        notification: CorePushNotificationsNotificationData,
+        selectedTab?: string,
+        prepare?: () => Promise<unknown>,
+    ): Promise<void> {
+        const siteId = notification.site || this.sites.getCurrentSiteId();
+        const loading = this.domUtils.showModalLoading();
+        try {
+            await prepare?.();
+            const { course, enrolled } = await this.courseHelper.getCourse(Number(notification.courseid), siteId);
+            await this.loginHelper.redirect(
+                enrolled || selectedTab ? 'CoreCourseSectionPage' : 'CoreCoursesCoursePreviewPage',
+                selectedTab ? { course, selectedTab } : { course },
+                siteId,
+            );
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'Error getting course.');
+        } finally {
+            loading.dismiss();
+        }
+    }
+}

@@ -1,0 +1,118 @@
+import { inject, Service } from '@angular/core';
+import { EMPTY, Observable, Subject } from 'rxjs';
+
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+
+/** A notification that came to the device, as features get it. */
+export interface CorePushNotificationsNotificationData {
+    /** The account that it belongs to; absent when it is not on the device. */
+    site?: string;
+    /** Set for a notification, not for a message. */
+    notif?: number | string | boolean;
+    /** What of the site sent it. */
+    brelvocomponent?: string;
+    /** Which kind of its notifications it is. */
+    name?: string;
+    courseid?: number | string;
+    /** The page of the site that it is about. */
+    contexturl?: string;
+    title?: string;
+    message?: string;
+    customdata?: Record<string, unknown>;
+    [field: string]: unknown;
+}
+
+/** Opens what some notifications are about. */
+export interface CorePushNotificationsClickHandler {
+    name: string;
+    /** Higher comes first. */
+    priority?: number;
+    /** The feature with which a site switches the handler off. */
+    featureName?: string;
+    handles(notification: CorePushNotificationsNotificationData): boolean | Promise<boolean>;
+    handleClick(notification: CorePushNotificationsNotificationData): Promise<unknown>;
+}
+
+/** Finds the feature that opens a notification which the user tapped. */
+@Service()
+export class CorePushNotificationsDelegate {
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CorePushNotificationsDelegate');
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly clickHandlers = new Map<string, CorePushNotificationsClickHandler>();
+    private readonly counterHandlers: Record<string, string> = {};
+    private readonly streams: Record<string, Subject<CorePushNotificationsNotificationData>> = { receive: new Subject() };
+
+    /** Gives false when a handler of that name is there already. */
+    registerClickHandler(handler: CorePushNotificationsClickHandler): boolean {
+        if (this.clickHandlers.has(handler.name)) {
+            this.logger.log(`Addon '${handler.name}' already registered`);
+
+            return false;
+        }
+        this.logger.log(`Registered addon '${handler.name}'`);
+        this.clickHandlers.set(handler.name, handler);
+        handler.priority ??= 0;
+
+        return true;
+    }
+
+    /** Starts the best handler of a notification, without waiting for it. */
+    async clicked(notification?: CorePushNotificationsNotificationData): Promise<void> {
+        if (!notification) {
+            return;
+        }
+        const handlers = [...this.clickHandlers.values()];
+        const takes = await Promise.allSettled(
+            handlers.map(
+                async (handler) =>
+                    !(await this.isFeatureDisabled(handler, notification.site)) && (await handler.handles(notification)),
+            ),
+        );
+        const [best] = handlers
+            .filter((_, index) => {
+                const result = takes[index];
+
+                return result.status === 'fulfilled' && result.value;
+            })
+            .sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0));
+        void best?.handleClick(notification);
+    }
+
+    async isFeatureDisabled(handler: CorePushNotificationsClickHandler, siteId?: string): Promise<boolean> {
+        return !!siteId && !!handler.featureName && this.sites.isFeatureDisabled(handler.featureName, siteId);
+    }
+
+    /** Tells the listeners of "receive" of a notification that came while the app is on screen. */
+    received(notification: CorePushNotificationsNotificationData): void {
+        this.streams['receive'].next(notification);
+    }
+
+    on(eventName: string): Observable<CorePushNotificationsNotificationData> {
+        if (Object.hasOwn(this.streams, eventName)) {
+            return this.streams[eventName].asObservable();
+        }
+        const names = Object.keys(this.streams).join(', ');
+        this.logger.warn(`'${eventName}' event name is not allowed. Use one of the following: '${names}'.`);
+
+        return EMPTY;
+    }
+
+    /** Notes a feature whose count of unread things is part of the badge. */
+    registerCounterHandler(name: string): void {
+        if (this.isCounterHandlerRegistered(name)) {
+            this.logger.log(`Handler '${name}' as badge counter handler already registered.`);
+        } else {
+            this.logger.debug(`Registered handler '${name}' as badge counter handler.`);
+            this.counterHandlers[name] = name;
+        }
+    }
+
+    isCounterHandlerRegistered(name: string): boolean {
+        return Object.hasOwn(this.counterHandlers, name);
+    }
+
+    getCounterHandlers(): Record<string, string> {
+        return this.counterHandlers;
+    }
+}
