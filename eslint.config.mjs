@@ -1,6 +1,8 @@
 import angular from 'angular-eslint';
 import tseslint from 'typescript-eslint';
 
+import toolkitImports from './tools/eslint-toolkit-imports.mjs';
+
 export default tseslint.config(
     { ignores: ['dist/', '.cache/', 'node_modules/', 'src/assets/', 'test-results/'] },
     {
@@ -8,7 +10,9 @@ export default tseslint.config(
         extends: [...tseslint.configs.recommended, ...angular.configs.tsRecommended],
         processor: angular.processInlineTemplates,
         languageOptions: { parserOptions: { projectService: false } },
+        plugins: { app: { rules: { 'toolkit-imports': toolkitImports } } },
         rules: {
+            'app/toolkit-imports': 'error',
             '@angular-eslint/component-selector': [
                 'error',
                 { type: 'element', prefix: ['core', 'addon', 'page'], style: 'kebab-case' },
