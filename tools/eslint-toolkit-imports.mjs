@@ -16,7 +16,12 @@ for (const [entry, file] of Object.entries(entries)) {
         for (const [, names] of readFileSync(join(folder, file), 'utf8').matchAll(/export\s*\{([^}]*)\}/g)) {
             names
                 .split(',')
-                .map((name) => name.trim().split(/\s+as\s+/).at(-1))
+                .map((name) =>
+                    name
+                        .trim()
+                        .split(/\s+as\s+/)
+                        .at(-1),
+                )
                 .filter(Boolean)
                 .forEach((name) => entryOf.set(name, TOOLKIT + entry.slice(1)));
         }
@@ -25,12 +30,24 @@ for (const [entry, file] of Object.entries(entries)) {
         }
     }
 }
-for (const name of ['createAnimation', 'createGesture', 'getPlatforms', 'isPlatform', 'iosTransitionAnimation', 'mdTransitionAnimation']) {
+for (const name of [
+    'createAnimation',
+    'createGesture',
+    'getPlatforms',
+    'isPlatform',
+    'iosTransitionAnimation',
+    'mdTransitionAnimation',
+]) {
     entryOf.set(name, '@ionic/core/components');
 }
 
 export default {
-    meta: { type: 'suggestion', fixable: 'code', schema: [], messages: { own: 'Import each part of the toolkit from its own entry.' } },
+    meta: {
+        type: 'suggestion',
+        fixable: 'code',
+        schema: [],
+        messages: { own: 'Import each part of the toolkit from its own entry.' },
+    },
     create: (context) => ({
         ImportDeclaration(node) {
             if (node.source.value !== TOOLKIT || node.importKind === 'type') {

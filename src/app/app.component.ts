@@ -1,5 +1,6 @@
 import { afterNextRender, ChangeDetectionStrategy, Component, inject, NgZone, viewChild } from '@angular/core';
-import { IonApp, Platform } from '@ionic/angular';
+import { IonApp } from '@ionic/angular/ion-app';
+import { Platform } from '@ionic/angular/platform';
 
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreStoreNoticeComponent } from '@core/emulator/components/store-notice/store-notice';

@@ -1,5 +1,5 @@
 import { inject, Injector, NgModule } from '@angular/core';
-import { Platform } from '@ionic/angular';
+import { Platform } from '@ionic/angular/platform';
 
 import { AddonBlockMyOverviewModule } from '@addon/block/myoverview/myoverview.module';
 import { CoreSiteInfoCronHandler } from '@classes/site-info-cron-handler';

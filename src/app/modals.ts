@@ -1,5 +1,6 @@
 import { afterNextRender, ChangeDetectionStrategy, Component, inject, input, Service, viewChild } from '@angular/core';
-import { IonModalToken, ModalController } from '@ionic/angular';
+import { IonModalToken } from '@ionic/angular/ion-modal-token';
+import { ModalController } from '@ionic/angular/modal-controller';
 
 import { CoreNavComponent } from '@components/nav/nav';
 import { modalLateralEnter, modalLateralLeave } from '@classes/modal-lateral-transition';

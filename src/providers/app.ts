@@ -1,5 +1,6 @@
 import { ApplicationRef, inject, Injector, NgZone, Service } from '@angular/core';
-import { MenuController, Platform } from '@ionic/angular';
+import { MenuController } from '@ionic/angular/menu-controller';
+import { Platform } from '@ionic/angular/platform';
 
 import type { NavController } from '@app/nav/nav-controller';
 import { CoreAppSchema, getSchemaVersions, installSchema, schemaVersionsTable } from '@classes/schemas';

@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import { Platform } from '@ionic/angular';
+import { Platform } from '@ionic/angular/platform';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreQueueRunner } from '@classes/queue-runner';

@@ -1,5 +1,8 @@
 import { Provider, Service } from '@angular/core';
-import { type AlertButton, AlertController, type AlertOptions, LoadingController, ToastController } from '@ionic/angular';
+import { AlertController } from '@ionic/angular/alert-controller';
+import { LoadingController } from '@ionic/angular/loading-controller';
+import { ToastController } from '@ionic/angular/toast-controller';
+import type { AlertButton, AlertOptions } from '@ionic/angular';
 
 /** An alert, toast or loading overlay as a test sees it. */
 export interface TestOverlay extends HTMLElement {

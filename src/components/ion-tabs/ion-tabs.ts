@@ -13,7 +13,8 @@ import {
     Signal,
     untracked,
 } from '@angular/core';
-import { IonBadge, IonSpinner } from '@ionic/angular';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
@@ -136,7 +137,7 @@ export class CoreIonTabsComponent implements OnDestroy {
 
     /** Arrow keys move between the tabs, as in every tab list. */
     protected moveFocus(event: Event, step: 1 | -1): void {
-        const buttons = [...(event.currentTarget as HTMLElement).querySelectorAll('button')];
+        const buttons = [...(event.currentTarget as HTMLElement).parentElement!.querySelectorAll('button')];
         const towards = document.dir === 'rtl' && event instanceof KeyboardEvent && /Left|Right/.test(event.key) ? -step : step;
         const index = buttons.indexOf(event.target as HTMLButtonElement);
         buttons.at((index + towards) % buttons.length)?.focus();

@@ -10,7 +10,7 @@ import {
     signal,
     SimpleChanges,
 } from '@angular/core';
-import { IonSpinner } from '@ionic/angular';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEventsProvider } from '@providers/events';

@@ -1,5 +1,5 @@
 import { afterNextRender, inject, Injector, NgModule } from '@angular/core';
-import { Platform } from '@ionic/angular';
+import { Platform } from '@ionic/angular/platform';
 
 import { DeviceAppWindow } from '@device/app-window';
 import { DeviceFiles } from '@device/files';

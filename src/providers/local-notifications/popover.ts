@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import { AlertController } from '@ionic/angular';
+import { AlertController } from '@ionic/angular/alert-controller';
 import { TranslateService } from '@ngx-translate/core';
 
 import { DeviceLocalNotification } from '@device/local-notifications';

@@ -1,6 +1,6 @@
 import { inject, Injector, KeyValueChanges, Service, SimpleChange } from '@angular/core';
 import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
-import { PopoverController } from '@ionic/angular';
+import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreModals } from '@app/modals';

@@ -1,5 +1,5 @@
 import { DestroyRef, inject, NgZone } from '@angular/core';
-import { Platform } from '@ionic/angular';
+import { Platform } from '@ionic/angular/platform';
 import { Subscription } from 'rxjs';
 
 import { CoreAppProvider } from '@providers/app';

@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import { PopoverController } from '@ionic/angular';
+import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslateService } from '@ngx-translate/core';
 
 import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers/coursecompletion';

@@ -10,7 +10,8 @@ import {
     OnInit,
     signal,
 } from '@angular/core';
-import { IonSpinner, PopoverController } from '@ionic/angular';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { injectOpeningNav } from '@components/split-view/split-view-ref';

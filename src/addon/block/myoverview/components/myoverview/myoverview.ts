@@ -12,7 +12,11 @@ import {
     untracked,
     viewChild,
 } from '@angular/core';
-import { IonButton, IonSearchbar, IonSelect, IonSelectOption, IonSpinner } from '@ionic/angular';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonSearchbar } from '@ionic/angular/ion-searchbar';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers/coursecompletion';
