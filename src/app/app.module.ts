@@ -2,6 +2,7 @@ import { inject, Injector, NgModule } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 
 import { AddonBlockMyOverviewModule } from '@addon/block/myoverview/myoverview.module';
+import { AddonUserProfileFieldModule } from '@addon/userprofilefield/userprofilefield.module';
 import { CoreSiteInfoCronHandler } from '@classes/site-info-cron-handler';
 import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
 import { CoreCourseModule } from '@core/course/course.module';
@@ -23,6 +24,7 @@ import { openWindowSafely } from '@singletons/window';
 @NgModule({
     imports: [
         AddonBlockMyOverviewModule,
+        AddonUserProfileFieldModule,
         CoreContentLinksModule,
         CoreCourseModule,
         CoreCoursesModule,

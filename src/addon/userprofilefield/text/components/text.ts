@@ -1,0 +1,41 @@
+import { ChangeDetectionStrategy, Component, computed } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+
+import { AddonUserProfileFieldBaseComponent } from '@addon/userprofilefield/classes/field-component';
+import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import { CoreFormatTextDirective } from '@directives/format-text';
+
+/** A profile field of one line. */
+@Component({
+    selector: 'addon-user-profile-field-text',
+    template: `
+        @if (control && field(); as field) {
+            <div class="core-field">
+                <label [for]="modelName()" [core-mark-required]="field.required">{{ field.name }}</label>
+                <input
+                    [id]="modelName()"
+                    [type]="inputType()"
+                    [formControl]="control"
+                    [name]="modelName()"
+                    [attr.maxlength]="maxlength()"
+                />
+                <core-input-errors [control]="control" />
+            </div>
+        } @else if (!edit() && field()?.name) {
+            <h3>{{ field()?.name }}</h3>
+            <core-format-text
+                [text]="field()?.value"
+                [contextLevel]="contextLevel()"
+                [contextInstanceId]="contextInstanceId()"
+                [courseId]="courseId()"
+            />
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreFormatTextDirective, CoreInputErrorsComponent, CoreMarkRequiredComponent, ReactiveFormsModule],
+})
+export class AddonUserProfileFieldTextComponent extends AddonUserProfileFieldBaseComponent {
+    protected readonly maxlength = computed(() => parseInt(this.field()?.param2 ?? '', 10) || null);
+    protected readonly inputType = computed(() => (this.utils.isTrueOrOne(this.field()?.param3) ? 'password' : 'text'));
+}

@@ -1,0 +1,18 @@
+import { inject, NgModule } from '@angular/core';
+
+import { CoreUserProfileFieldDelegate } from '@core/user/providers/profile-field-delegate';
+
+import { AddonUserProfileFieldCheckboxHandler } from './checkbox/providers/handler';
+import { AddonUserProfileFieldMenuHandler } from './menu/providers/handler';
+import { AddonUserProfileFieldTextHandler } from './text/providers/handler';
+
+/** The types of custom profile fields. */
+@NgModule()
+export class AddonUserProfileFieldModule {
+    constructor() {
+        const delegate = inject(CoreUserProfileFieldDelegate);
+        delegate.registerHandler(inject(AddonUserProfileFieldTextHandler));
+        delegate.registerHandler(inject(AddonUserProfileFieldMenuHandler));
+        delegate.registerHandler(inject(AddonUserProfileFieldCheckboxHandler));
+    }
+}

@@ -1,0 +1,88 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreModals } from '@app/modals';
+import { CorePages } from '@app/pages';
+import { CoreLangProvider } from '@providers/lang';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+/** What became of the question in the modal. */
+export interface CoreRecaptchaResult {
+    /** Whether the answer was given too long ago. */
+    expired: boolean;
+    value: string;
+}
+
+const MODAL_PAGE = 'CoreRecaptchaModal';
+
+/** Has the user prove to the site that they are a person, and writes the answer into the model of a form. */
+@Component({
+    selector: 'core-recaptcha',
+    template: `
+        @if (publicKey()) {
+            @if (answer()) {
+                <p class="text-success">{{ 'core.answered' | translate }}</p>
+            } @else {
+                <ion-button type="button" expand="block" fill="outline" (click)="answerRecaptcha()">
+                    {{ 'core.resourcedisplayopen' | translate }}
+                </ion-button>
+            }
+            @if (expired()) {
+                <p class="text-danger">{{ 'core.login.recaptchaexpired' | translate }}</p>
+            }
+        }
+    `,
+    styles: `
+        p {
+            margin: 0;
+        }
+
+        .text-success {
+            color: var(--ion-color-success);
+        }
+
+        .text-danger {
+            color: var(--ion-color-danger);
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [IonButton, TranslatePipe],
+})
+export class CoreRecaptchaComponent implements OnInit {
+    readonly model = input.required<Record<string, unknown>>();
+    readonly publicKey = input<string>();
+    /** The name of the answer in the model. */
+    readonly modelValueName = input('recaptcharesponse');
+    /** The current site when absent. */
+    readonly siteUrl = input<string>();
+
+    protected readonly answer = signal('');
+    protected readonly expired = signal(false);
+
+    private readonly modals = inject(CoreModals);
+    private readonly lang = inject(CoreLangProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+
+    constructor() {
+        inject(CorePages).register({ [MODAL_PAGE]: () => import('./modal').then((m) => m.CoreRecaptchaModalComponent) });
+    }
+
+    ngOnInit(): void {
+        this.answer.set(String(this.model()[this.modelValueName()] ?? ''));
+    }
+
+    async answerRecaptcha(): Promise<void> {
+        const language = await this.lang.getCurrentLanguage();
+        const siteUrl = this.siteUrl() || this.sites.getCurrentSite()?.getURL();
+        const src = this.textUtils.concatenatePaths(siteUrl, `webservice/recaptcha.php?lang=${language}`);
+        const result = await this.modals.open<CoreRecaptchaResult>(MODAL_PAGE, { src }, { fullscreen: true });
+        if (result) {
+            this.expired.set(result.expired);
+            this.model()[this.modelValueName()] = result.value;
+            this.answer.set(result.value);
+        }
+    }
+}

@@ -1,0 +1,57 @@
+import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { IonButton, IonButtons, IonContent, IonHeader, IonToolbar } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreLoginHelperProvider } from '../../providers/helper';
+
+/** Stands before a site that wants a new password first. It is changed on the site's own page. */
+@Component({
+    selector: 'page-core-change-password',
+    templateUrl: './change-password.html',
+    styleUrl: '../login.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreIconComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreLoginChangePasswordPage {
+    /** Whether the site's page was opened. */
+    protected readonly changingPassword = signal(false);
+
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+
+    protected readonly logoutLabel = this.loginHelper.getLogoutLabel();
+
+    showHelp(): void {
+        void this.domUtils.showAlertTranslated('core.help', 'core.login.changepasswordhelp');
+    }
+
+    openChangePasswordPage(): void {
+        void this.loginHelper.openInAppForEdit(this.sites.getCurrentSiteId(), '/login/change_password.php', undefined, true);
+        this.changingPassword.set(true);
+    }
+
+    login(): void {
+        void this.loginHelper.goToSiteInitialPage();
+        this.changingPassword.set(false);
+    }
+
+    logout(): void {
+        void this.sites.logout();
+        this.changingPassword.set(false);
+    }
+}

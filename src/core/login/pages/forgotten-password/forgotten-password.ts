@@ -1,0 +1,86 @@
+import { ChangeDetectionStrategy, Component, ElementRef, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonButton, IonButtons, IonContent, IonHeader, IonToolbar } from '@ionic/angular';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreAppProvider } from '@providers/app';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreLoginHelperProvider, CoreLoginPasswordResetResponse } from '../../providers/helper';
+
+/** Asks a site to send the user a link for a new password. */
+@Component({
+    selector: 'page-core-login-forgotten-password',
+    templateUrl: './forgotten-password.html',
+    styleUrl: '../login.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreAutoFocusDirective,
+        CoreBackButtonComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonToolbar,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+})
+export class CoreLoginForgottenPasswordPage implements OnInit {
+    readonly siteUrl = input.required<string>();
+    readonly username = input('');
+
+    /** What the site said once it took the request. */
+    protected readonly notice = signal('');
+    protected readonly resetForm = new FormGroup({ account: new FormControl('', { nonNullable: true }) });
+
+    private readonly nav = inject(NavController);
+    private readonly app = inject(CoreAppProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('resetFormEl');
+
+    ngOnInit(): void {
+        this.resetForm.controls.account.setValue(this.username());
+    }
+
+    async resetPassword(): Promise<void> {
+        this.app.closeKeyboard();
+        const account = this.resetForm.controls.account.value.trim();
+        if (!account) {
+            void this.domUtils.showErrorModal('core.login.nameoremailrequired', true);
+
+            return;
+        }
+
+        const form = this.formElement();
+        const modal = this.domUtils.showModalLoading('core.sending', true);
+        try {
+            const answer = await this.request(account);
+            if (answer.status === 'dataerror') {
+                void this.domUtils.showErrorModalDefault(answer.warnings?.[0], 'core.login.nameoremailrequired', true);
+            } else {
+                this.domUtils.triggerFormSubmittedEvent(form, true);
+                this.notice.set(answer.notice || this.translate.instant('core.login.resetrequested'));
+            }
+        } catch (error) {
+            void this.domUtils.showErrorModal(error);
+        } finally {
+            void modal.dismiss();
+        }
+    }
+
+    protected back(): void {
+        void this.nav.pop();
+    }
+
+    private request(account: string): Promise<CoreLoginPasswordResetResponse> {
+        return account.includes('@')
+            ? this.loginHelper.requestPasswordReset(this.siteUrl(), undefined, account)
+            : this.loginHelper.requestPasswordReset(this.siteUrl(), account);
+    }
+}

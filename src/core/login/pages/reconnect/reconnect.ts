@@ -1,0 +1,234 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    ElementRef,
+    inject,
+    input,
+    OnDestroy,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule, Validators } from '@angular/forms';
+import { IonButton, IonButtons, IonContent, IonHeader, IonToolbar } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { NavController, NavParams } from '@app/nav/nav-controller';
+import type { CoreSite, CoreSiteIdentityProvider, CoreSitePublicConfig } from '@classes/site';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreShowPasswordComponent } from '@components/show-password/show-password';
+import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSiteLoginErrorDetails, CoreSitesProvider, CoreSiteUserTokenResult } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreLoginHelperProvider } from '../../providers/helper';
+
+/** Asks the user of an account whose session has ended for the password, and leads back to where they were. */
+@Component({
+    selector: 'page-core-login-reconnect',
+    templateUrl: './reconnect.html',
+    styleUrls: ['../login.scss', './reconnect.scss'],
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreAutoFocusDirective,
+        CoreBackButtonComponent,
+        CoreShowPasswordComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonToolbar,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+})
+export class CoreLoginReconnectPage implements OnInit, OnDestroy {
+    /** The address that, with the user name, tells which account it is. */
+    readonly infoSiteUrl = input.required<string>();
+    readonly siteId = input.required<string>();
+    readonly siteUrl = input<string>();
+    /** The page to open after this one. */
+    readonly pageName = input<string>();
+    readonly pageParams = input<NavParams>();
+    readonly siteConfig = input<CoreSitePublicConfig>();
+
+    protected readonly site = signal<{ fullname?: string; avatar?: string; name: string; url: string } | undefined>(undefined);
+    protected readonly logoUrl = signal<string | undefined>(undefined);
+    protected readonly showSiteAvatar = signal(false);
+    protected readonly identityProviders = signal<CoreSiteIdentityProvider[]>([]);
+    protected readonly showForgottenPassword = signal(true);
+    protected readonly credForm = new FormGroup({
+        password: new FormControl('', { nonNullable: true, validators: Validators.required }),
+    });
+
+    private readonly nav = inject(NavController);
+    private readonly app = inject(CoreAppProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('reconnectForm');
+
+    protected readonly isLoggedOut = !!this.sites.getCurrentSite()?.isLoggedOut();
+
+    private username = '';
+    private config?: CoreSitePublicConfig;
+    private eventThrown = false;
+    private viewLeft = false;
+
+    async ngOnInit(): Promise<void> {
+        this.getDataFromConfig(this.siteConfig());
+        const site = await this.sites.getSite(this.siteId()).catch(() => undefined);
+        if (!site) {
+            return this.cancel();
+        }
+
+        const info = site.getInfo();
+        this.username = info?.username ?? '';
+        this.site.set({
+            fullname: info?.fullname,
+            avatar: info?.userpictureurl,
+            name: site.getSiteName(),
+            url: info?.siteurl ?? site.getURL(),
+        });
+        const isDefaultPicture = info?.userpictureurl?.startsWith(`${info.siteurl}/theme/image.php`);
+        this.showSiteAvatar.set(!!info?.userpictureurl && !isDefaultPicture && !this.loginHelper.getFixedSites()?.length);
+        await this.readConfig(site);
+    }
+
+    ionViewWillEnter(): void {
+        this.viewLeft = false;
+    }
+
+    ionViewDidLeave(): void {
+        this.leave();
+    }
+
+    ngOnDestroy(): void {
+        this.leave();
+    }
+
+    async login(event?: Event): Promise<void> {
+        event?.preventDefault();
+        event?.stopPropagation();
+        this.app.closeKeyboard();
+
+        const password = this.credForm.controls.password.value;
+        const problem = (!password && 'core.login.passwordrequired') || (!this.app.isOnline() && 'core.networkerrormsg');
+        if (problem) {
+            void this.domUtils.showErrorModal(problem, true);
+
+            return;
+        }
+
+        const siteUrl = this.site()?.url ?? this.infoSiteUrl();
+        const modal = this.domUtils.showModalLoading();
+        try {
+            const answer = await this.sites.getUserToken(siteUrl, this.username, password);
+            await this.goOn(answer, siteUrl, password);
+        } catch (error) {
+            this.loginHelper.treatUserTokenError(siteUrl, error, this.username, password);
+            const { loggedout, errorcode } = error as CoreSiteLoginErrorDetails;
+            if (loggedout) {
+                await this.cancel();
+            } else if (errorcode === 'forcepasswordchangenotice') {
+                this.credForm.reset();
+            }
+        } finally {
+            void modal.dismiss();
+        }
+    }
+
+    /** Leaves the account. */
+    async cancel(): Promise<void> {
+        await this.sites.logout().catch(() => undefined);
+        if (this.nav.active()?.name !== 'CoreLoginSitesPage') {
+            await this.nav.setRoot('CoreLoginSitesPage');
+        }
+    }
+
+    protected forgottenPassword(): void {
+        void this.loginHelper.forgottenPasswordClicked(
+            this.nav,
+            this.site()?.url ?? this.infoSiteUrl(),
+            this.username,
+            this.config,
+        );
+    }
+
+    protected async oauthClicked(provider: CoreSiteIdentityProvider): Promise<void> {
+        const siteUrl = this.site()?.url ?? this.infoSiteUrl();
+        const isOpen = await this.loginHelper.openBrowserForOAuthLogin(
+            siteUrl,
+            provider,
+            this.config?.launchurl,
+            this.pageName(),
+            this.pageParams(),
+        );
+        if (!isOpen) {
+            void this.domUtils.showErrorModal('core.unexpectederror', true);
+        }
+    }
+
+    /** Stores the new session, and opens the page that was wanted. */
+    private async goOn({ token, privateToken }: CoreSiteUserTokenResult, siteUrl: string, password: string): Promise<void> {
+        await this.sites.updateSiteToken(this.infoSiteUrl(), this.username, token, privateToken);
+        this.domUtils.triggerFormSubmittedEvent(this.formElement(), true);
+
+        try {
+            // The site may offer other functions than before.
+            await this.sites.updateSiteInfoByUrl(this.infoSiteUrl(), this.username);
+            this.credForm.reset();
+            await this.loginHelper.goToSiteInitialPage(this.nav, this.pageName(), this.pageParams());
+        } catch (error) {
+            if ((error as CoreSiteLoginErrorDetails).loggedout) {
+                this.loginHelper.treatUserTokenError(siteUrl, error, this.username, password);
+            } else {
+                void this.domUtils.showErrorModalDefault(error, 'core.login.errorupdatesite', true);
+            }
+            await this.cancel();
+        }
+    }
+
+    private async readConfig(site: CoreSite): Promise<void> {
+        const config = await site.getPublicConfig().catch(() => undefined);
+        if (!config) {
+            return;
+        }
+
+        try {
+            await this.sites.checkApplication(config);
+        } catch {
+            return this.cancel();
+        }
+        this.logoUrl.set(this.loginHelper.getLogoUrl(config));
+        this.getDataFromConfig(config);
+    }
+
+    private getDataFromConfig(config?: CoreSitePublicConfig): void {
+        if (!config) {
+            return;
+        }
+
+        this.config = config;
+        this.identityProviders.set(
+            this.loginHelper.getValidIdentityProviders(config, this.loginHelper.getDisabledFeatures(config)),
+        );
+        this.showForgottenPassword.set(!this.loginHelper.isForgottenPasswordDisabled(config));
+        if (!this.eventThrown && !this.viewLeft) {
+            this.eventThrown = true;
+            this.events.trigger(CoreEventsProvider.LOGIN_SITE_CHECKED, { config });
+        }
+    }
+
+    private leave(): void {
+        if (!this.viewLeft) {
+            this.viewLeft = true;
+            if (this.eventThrown) {
+                this.events.trigger(CoreEventsProvider.LOGIN_SITE_UNCHECKED, { siteId: this.siteId() });
+            }
+        }
+    }
+}

@@ -1,0 +1,96 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLinkDirective } from '@directives/link';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreLoginHelperProvider } from '../../providers/helper';
+
+/** Asks the user to agree to the site's policy, without which the site cannot be used. */
+@Component({
+    selector: 'page-core-login-site-policy',
+    templateUrl: './site-policy.html',
+    styleUrls: ['../login.scss', './site-policy.scss'],
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreIframeComponent,
+        CoreLinkDirective,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreLoginSitePolicyPage implements OnInit {
+    /** The current account when absent. */
+    readonly siteId = input<string>();
+
+    protected readonly sitePolicy = signal('');
+    protected readonly showInline = signal(false);
+    protected readonly policyLoaded = signal(false);
+
+    private readonly nav = inject(NavController);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly currentSite = this.sites.getCurrentSite();
+
+    async ngOnInit(): Promise<void> {
+        const isCurrent = this.sites.isCurrentSite(this.siteId() ?? this.currentSite?.getId());
+        if (isCurrent && this.currentSite?.wsAvailable('core_user_agree_site_policy')) {
+            await this.fetchSitePolicy();
+        } else {
+            await this.cancel();
+        }
+    }
+
+    async fetchSitePolicy(): Promise<void> {
+        try {
+            const policy = await this.loginHelper.getSitePolicy(this.currentSite?.getId());
+            this.sitePolicy.set(policy);
+            const mimetype = await this.utils.getMimeTypeFromUrl(policy).catch(() => undefined);
+            const extension = mimetype && this.mimetypes.getExtension(mimetype, policy);
+            this.showInline.set(extension === 'html' || extension === 'htm');
+            this.policyLoaded.set(true);
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'Error getting site policy.');
+            await this.cancel();
+        }
+    }
+
+    async accept(): Promise<void> {
+        const modal = this.domUtils.showModalLoading('core.sending', true);
+        try {
+            await this.loginHelper.acceptSitePolicy(this.currentSite?.getId());
+            // Until now the site has refused what was asked for.
+            await this.currentSite?.invalidateWsCache().catch(() => undefined);
+            await this.loginHelper.goToSiteInitialPage();
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'Error accepting site policy.');
+        } finally {
+            void modal.dismiss();
+        }
+    }
+
+    async cancel(): Promise<void> {
+        await this.sites.logout().catch(() => undefined);
+        if (this.nav.active()?.name !== 'CoreLoginSitesPage') {
+            await this.nav.setRoot('CoreLoginSitesPage');
+        }
+    }
+}
