@@ -1,56 +1,45 @@
 import { afterNextRender, ChangeDetectionStrategy, Component, computed, ElementRef, inject, input } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-/** Shows on the label of a field that it must be filled in. */
+/** Shows on the label of a field that it must be filled in, and says so to screen readers. */
 @Component({
     // eslint-disable-next-line @angular-eslint/component-selector
     selector: '[core-mark-required]',
-    template: `<ng-content />
+    template: `
+        <ng-content />
         @if (isRequired()) {
-            <span class="core-input-required-asterisk" aria-hidden="true" [title]="requiredLabel"> *</span>
-        }`,
+            <span class="core-input-required-asterisk" aria-hidden="true" [title]="'core.required' | translate">*</span>
+            <span class="core-visually-hidden">{{ 'core.required' | translate }}</span>
+        }
+    `,
     styles: `
         .core-input-required-asterisk {
             color: var(--ion-color-danger);
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [TranslatePipe],
 })
 export class CoreMarkRequiredComponent {
     readonly coreMarkRequired = input<unknown>(false, { alias: 'core-mark-required' });
 
     protected readonly isRequired = computed(() => this.utils.isTrueOrOne(this.coreMarkRequired()));
-    protected readonly requiredLabel: string = inject(TranslateService).instant('core.required');
 
-    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
     constructor() {
-        afterNextRender(() => this.nameHost());
-    }
+        const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+        const translate = inject(TranslateService);
 
-    /** A label gives its field its name, and so passes the word on to it. */
-    private nameHost(): void {
-        const label = this.host.getAttribute('aria-label') ?? '';
-        if (!this.isRequired()) {
-            if (label) {
-                this.host.setAttribute('aria-label', label.replace(` ${this.requiredLabel}`, ''));
+        // A name that is set stands in place of the content, so the word goes there too.
+        afterNextRender(() => {
+            const name = host.getAttribute('aria-label');
+            const suffix = ` ${translate.instant('core.required')}`;
+            if (name) {
+                host.setAttribute('aria-label', this.isRequired() ? name + suffix : name.replace(suffix, ''));
             }
-
-            return;
-        }
-
-        const text = [...this.host.childNodes]
-            .filter((node) => !(node instanceof Element && node.matches('.core-input-required-asterisk')))
-            .map((node) => node.textContent)
-            .join('');
-        const name = label || String(this.textUtils.cleanTags(this.textUtils.escapeHTML(text), true));
-        if (name) {
-            this.host.setAttribute('aria-label', `${name} ${this.requiredLabel}`);
-        }
+        });
     }
 }
