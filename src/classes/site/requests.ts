@@ -256,7 +256,9 @@ export class CoreSiteRequests {
         const { preSets, originalData, startTime } = request;
         const { cacheErrors, deleteCacheIfWSError, emergencyCache, getEmergencyCacheUsingCacheKey, getCacheUsingCacheKey } =
             preSets;
-        this.sessionErrors.announce(error, originalData, this.site.id, startTime);
+        const isAnnounced = this.sessionErrors.announce(error, originalData, this.site.id, startTime);
+        const canAgree = this.site.wsAvailable('core_user_agree_site_policy');
+        error.isTreated = isAnnounced && (canAgree || error.errorcode !== 'sitepolicynotagreed');
         if (error.errorcode && cacheErrors?.includes(error.errorcode)) {
             this.save(request, CoreSiteAnswer.fromValue(error), ongoing);
             throw error;

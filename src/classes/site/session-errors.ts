@@ -22,16 +22,20 @@ export class CoreSiteSessionErrors {
 
     constructor(private readonly events: CoreEventsProvider) {}
 
-    /** @param startTime When the failed request was made. The requests made together with it fail alike, and one word is enough. */
-    announce(error: Partial<CoreWSError>, data: object, siteId: string | undefined, startTime: number): void {
+    /**
+     * Gives whether somebody acts on the error.
+     *
+     * @param startTime When the failed request was made. The requests made together with it fail alike, and one word is enough.
+     */
+    announce(error: Partial<CoreWSError>, data: object, siteId: string | undefined, startTime: number): boolean {
         if (!siteId) {
             // Somebody is just logging in, and is told by the login itself.
-            return;
+            return false;
         }
         if (error.errorcode === 'userdeleted') {
             this.events.trigger(CoreEventsProvider.USER_DELETED, { params: data }, siteId);
 
-            return;
+            return false;
         }
 
         const event = isTokenError(error) ? CoreEventsProvider.SESSION_EXPIRED : SESSION_EVENTS[error.errorcode ?? ''];
@@ -39,5 +43,7 @@ export class CoreSiteSessionErrors {
             this.announced.set(event, performance.now());
             this.events.trigger(event, {}, siteId);
         }
+
+        return !!event;
     }
 }

@@ -15,6 +15,11 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
         }
     `,
     styles: `
+        :host {
+            display: inline-flex;
+            gap: 0.25em;
+        }
+
         .core-input-required-asterisk {
             color: var(--ion-color-danger);
         }

@@ -11,6 +11,7 @@ import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerProvider } from '@providers/logger';
+import type { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreDialogs } from './dom-dialogs';
@@ -178,7 +179,7 @@ export class CoreDomUtilsProvider {
                 debugHtml = getDebugHtml(error, text);
                 this.logger.error(maskSecrets(describeError(error)));
             }
-            if (this.isCanceledError(error)) {
+            if (this.isCanceledError(error) || (error as CoreWSError).isTreated) {
                 return null;
             }
             message = text.getErrorMessageFromError(error);

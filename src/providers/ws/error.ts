@@ -23,6 +23,8 @@ export class CoreWSError extends CoreError implements CoreWSErrorFields {
     debuginfo?: string;
     backtrace?: string;
     available?: number;
+    /** Whether the app leads the user to what there is to do about it, so that no dialog needs to tell of it. */
+    isTreated?: boolean;
 
     constructor(fields: CoreWSErrorFields) {
         super(fields.message);
@@ -31,7 +33,7 @@ export class CoreWSError extends CoreError implements CoreWSErrorFields {
     }
     /** The message of an error is left out of JSON otherwise. */
     toJSON(): CoreWSErrorFields {
-        const { name: _, ...fields } = { ...this, message: this.message };
+        const { name: _, isTreated: __, ...fields } = { ...this, message: this.message };
 
         return fields;
     }

@@ -23,7 +23,6 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreModals } from '@app/modals';
 import { NavController } from '@app/nav/nav-controller';
-import { CoreSite } from '@classes/site';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreConfigConstants } from '@configconstants';
@@ -323,7 +322,7 @@ export class CoreLoginSitePage implements OnInit {
         const link = url && this.urlUtils.buildLink(this.urlUtils.isAbsoluteURL(url) ? url : `https://${url}`, url);
 
         await this.domUtils.showAlertWithOptions({
-            title: this.translate.instant('core.cannotconnect', { $a: CoreSite.MINIMUM_BRELVO_VERSION }),
+            title: this.translate.instant('core.login.cannotconnect'),
             message: `<p>${message}</p>${link ? `<p class="padding">${link}</p>` : ''}`,
             buttons: [
                 { text: this.translate.instant('core.needhelp'), handler: () => this.showHelp() },
