@@ -91,11 +91,11 @@ export class CoreLoginSitesPage implements OnInit {
         }
     }
 
-    async deleteSite(event: Event, { id, siteName }: AccountRow): Promise<void> {
+    async deleteSite(event: Event, { id, siteName, fullName = '' }: AccountRow): Promise<void> {
         event.stopPropagation();
         const sitename = String(this.textUtils.cleanTags(siteName ?? '', true));
         try {
-            await this.domUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename });
+            await this.domUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename, fullname: fullName });
         } catch {
             return;
         }
