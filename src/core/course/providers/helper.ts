@@ -3,16 +3,19 @@ import { inject, Service } from '@angular/core';
 import type { NavController, NavParams } from '@app/nav/nav-controller';
 import { CoreConstants, CorePackageStatus } from '@core/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
-import { CoreLoginHelper, CoreLoginHelperProvider } from '@core/login/providers/helper';
 import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreCourseProvider } from './course';
-import type { CoreCourseContextMenuScreen, CoreCourseModulePrefetchInfo } from './helper/context-menu';
+import { CoreCourseContextMenus, CoreCourseContextMenuScreen, CoreCourseModulePrefetchInfo } from './helper/context-menu';
+import { CoreCourseMainFile, CoreCourseMainFiles } from './helper/main-file';
+import { CoreCourseNavigation } from './helper/navigation';
 import type { CoreCourseModulePrefetchHandler } from './module-prefetch-handler';
+import { CoreCourseOfflineProvider } from './offline';
 import type { CoreCourseOptionsHandlerToDisplay } from './options-delegate';
 import {
     CoreCourseCoursesProgress,
@@ -26,16 +29,7 @@ import {
 } from './records';
 
 export type { CoreCourseContextMenuScreen, CoreCourseModulePrefetchInfo } from './helper/context-menu';
-
-/** The main file of a module, ready to be opened. */
-export interface CoreCourseMainFile {
-    /** Its address on the site. */
-    fixedUrl: string;
-    /** What to open: on the device, or on the site. */
-    path: string;
-    /** Of the module; absent on a device without files. */
-    status?: CorePackageStatus;
-}
+export type { CoreCourseMainFile } from './helper/main-file';
 
 function notBuilt(..._args: unknown[]): never {
     throw new Error('Not built yet.');
@@ -47,14 +41,19 @@ function notBuilt(..._args: unknown[]): never {
  */
 @Service()
 export class CoreCourseHelperProvider {
+    private readonly navigation = inject(CoreCourseNavigation);
+    private readonly mainFiles = inject(CoreCourseMainFiles);
+    private readonly contextMenus = inject(CoreCourseContextMenus);
     private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly offline = inject(CoreCourseOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
 
     // ---- Opening courses and modules.
 
     /** A course, also one that the user is not enrolled in. */
     getCourse(courseId: number, siteId?: string): Promise<{ enrolled: boolean; course: CoreCoursesAnyCourse }> {
-        return notBuilt(courseId, siteId);
+        return this.navigation.getCourse(courseId, siteId);
     }
 
     /**
@@ -67,16 +66,13 @@ export class CoreCourseHelperProvider {
         navCtrl: NavController | undefined,
         course: CoreCoursesAnyCourse,
         params?: NavParams,
-        siteId = this.sites.getCurrentSiteId(),
+        siteId?: string,
     ): Promise<void> {
-        if (this.sites.isCurrentSite(siteId)) {
-            return this.courseProvider.openCourse(navCtrl, course, params);
-        }
-        await CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_COURSE, { ...params, course }, siteId);
+        return this.navigation.openCourse(navCtrl, course, params, siteId);
     }
 
     getAndOpenCourse(navCtrl: NavController | undefined, courseId: number, params?: NavParams, siteId?: string): Promise<void> {
-        return notBuilt(navCtrl, courseId, params, siteId);
+        return this.navigation.getAndOpenCourse(navCtrl, courseId, params, siteId);
     }
 
     /** Opens a module. Gives false for one that has nothing to open. */
@@ -87,7 +83,7 @@ export class CoreCourseHelperProvider {
         sectionId?: number,
         modParams?: NavParams,
     ): boolean {
-        return notBuilt(navCtrl, module, courseId, sectionId, modParams);
+        return this.navigation.openModule(navCtrl, module, courseId, sectionId, modParams);
     }
 
     /** Finds a module and opens it, in its account. Never fails: errors are shown. */
@@ -100,7 +96,7 @@ export class CoreCourseHelperProvider {
         modParams?: NavParams,
         navCtrl?: NavController,
     ): Promise<void> {
-        return notBuilt(moduleId, siteId, courseId, sectionId, modName, modParams, navCtrl);
+        return this.navigation.navigateToModule(moduleId, { siteId, courseId, sectionId, modName, modParams, navCtrl });
     }
 
     /** The same by the module's id among the activities of its type. */
@@ -114,16 +110,20 @@ export class CoreCourseHelperProvider {
         modParams?: NavParams,
         navCtrl?: NavController,
     ): Promise<void> {
-        return notBuilt(instanceId, modName, siteId, courseId, sectionId, useModNameToGetModule, modParams, navCtrl);
+        const target = { siteId, courseId, sectionId, modParams, navCtrl };
+
+        return this.navigation.navigateToModuleByInstance(instanceId, modName, !!useModNameToGetModule, target);
     }
 
-    getModuleCourseIdByInstance(instanceId: number, modName: string, siteId?: string): Promise<number> {
-        return notBuilt(instanceId, modName, siteId);
+    async getModuleCourseIdByInstance(instanceId: number, modName: string, siteId?: string): Promise<number> {
+        return (await this.courseProvider.getModuleBasicInfoByInstance(instanceId, modName, siteId)).course;
     }
 
     /** Whether a course has a block of this type. */
-    hasABlockNamed(courseId: number, name: string, siteId?: string): Promise<boolean> {
-        return notBuilt(courseId, name, siteId);
+    async hasABlockNamed(courseId: number, name: string, siteId?: string): Promise<boolean> {
+        const blocks = await this.utils.ignoreErrors(this.courseProvider.getCourseBlocks(courseId, siteId), []);
+
+        return blocks.some((block) => block.name === name);
     }
 
     // ---- The main file of a module.
@@ -137,7 +137,7 @@ export class CoreCourseHelperProvider {
         files?: CoreWSExternalFile[],
         siteId?: string,
     ): Promise<void> {
-        return notBuilt(module, courseId, component, componentId, files, siteId);
+        return this.mainFiles.downloadAndOpen(module, courseId, component, componentId, files, siteId);
     }
 
     downloadModuleWithMainFileIfNeeded(
@@ -145,10 +145,10 @@ export class CoreCourseHelperProvider {
         courseId: number,
         component: string,
         componentId?: CoreFilepoolComponentId,
-        files?: CoreWSExternalFile[],
-        siteId?: string,
+        files: CoreWSExternalFile[] = module.contents ?? [],
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<CoreCourseMainFile> {
-        return notBuilt(module, courseId, component, componentId, files, siteId);
+        return this.mainFiles.downloadIfNeeded({ module, courseId, component, componentId, files, siteId });
     }
 
     downloadModule(
@@ -156,10 +156,10 @@ export class CoreCourseHelperProvider {
         courseId: number,
         component: string,
         componentId?: CoreFilepoolComponentId,
-        files?: CoreWSExternalFile[],
-        siteId?: string,
+        files: CoreWSExternalFile[] = module.contents ?? [],
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
-        return notBuilt(module, courseId, component, componentId, files, siteId);
+        return this.mainFiles.download({ module, courseId, component, componentId, files, siteId });
     }
 
     // ---- The context menu of an activity.
@@ -170,7 +170,7 @@ export class CoreCourseHelperProvider {
         invalidateCache?: boolean,
         component?: string,
     ): Promise<CoreCourseModulePrefetchInfo> {
-        return notBuilt(module, courseId, invalidateCache, component);
+        return this.contextMenus.getInfo(module, courseId, invalidateCache, component);
     }
 
     /** Shows in a screen's menu how far its module is downloaded, from now on. */
@@ -181,7 +181,7 @@ export class CoreCourseHelperProvider {
         invalidateCache?: boolean,
         component?: string,
     ): Promise<void> {
-        return notBuilt(screen, module, courseId, invalidateCache, component);
+        return this.contextMenus.fill(screen, module, courseId, invalidateCache, component);
     }
 
     /** Downloads the module of a screen. Never fails. */
@@ -191,7 +191,7 @@ export class CoreCourseHelperProvider {
         courseId: number,
         done?: () => void,
     ): Promise<void> {
-        return notBuilt(screen, module, courseId, done);
+        return this.contextMenus.prefetch(screen, module, courseId, done);
     }
 
     /**
@@ -206,14 +206,25 @@ export class CoreCourseHelperProvider {
         courseId: number,
         refresh?: boolean,
     ): Promise<void> {
-        return notBuilt(handler, module, size, courseId, refresh);
+        return this.contextMenus.prefetchModule(handler, module, size, courseId, refresh);
     }
 
     // ---- What screens show of sections and modules.
 
     /** Puts the marks that wait to be sent over what the site says. */
-    loadOfflineCompletion(courseId: number, sections: CoreCourseSection[], siteId?: string): Promise<void> {
-        return notBuilt(courseId, sections, siteId);
+    async loadOfflineCompletion(courseId: number, sections: CoreCourseSection[], siteId?: string): Promise<void> {
+        const entries = await this.offline.getCourseManualCompletions(courseId, siteId);
+        const marks = new Map(entries.map((entry) => [entry.cmid, entry]));
+        if (!marks.size) {
+            return;
+        }
+
+        for (const { id, completiondata } of this.courseProvider.getSectionsModules(sections)) {
+            const mark = marks.get(id);
+            if (mark && completiondata && mark.timecompleted >= completiondata.timecompleted * 1000) {
+                Object.assign(completiondata, { state: mark.completed, offline: true });
+            }
+        }
     }
 
     /**
