@@ -5,10 +5,6 @@ import { CoreSyncBaseProvider, CoreSyncResult } from '@classes/base-sync';
 import { CoreCourseModulePrefetchDelegate, CoreCourseModulePrefetchHandler } from '../providers/module-prefetch-delegate';
 import { CoreCourseModuleData } from '../providers/records';
 
-function notBuilt(..._args: unknown[]): never {
-    throw new Error('Not built yet.');
-}
-
 /** Base of the services that send what was done offline in an activity. */
 export abstract class CoreCourseActivitySyncBaseProvider<Result = CoreSyncResult> extends CoreSyncBaseProvider<Result> {
     protected readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
@@ -21,7 +17,17 @@ export abstract class CoreCourseActivitySyncBaseProvider<Result = CoreSyncResult
      *
      * @param regex Kinds of changes after which nothing is downloaded.
      */
-    prefetchAfterUpdate(module: CoreCourseModuleData, courseId: number, regex = /^.*files$/, siteId?: string): Promise<void> {
-        return notBuilt(module, courseId, regex, siteId);
+    async prefetchAfterUpdate(
+        module: CoreCourseModuleData,
+        courseId: number,
+        regex = /^.*files$/,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<void> {
+        const { updates = [] } = await this.prefetchDelegate.getModuleUpdates(module, courseId, true, siteId);
+        const isOnlyData = updates.length > 0 && !updates.some(({ name }) => regex.test(name));
+        // Another account's copy shows as outdated until it is current again.
+        if (isOnlyData && this.sitesProvider.isCurrentSite(siteId)) {
+            await this.prefetchHandler.download(module, courseId, undefined, siteId);
+        }
     }
 }

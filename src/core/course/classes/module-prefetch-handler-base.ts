@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreError } from '@classes/error';
 import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolProvider } from '@providers/filepool';
@@ -15,10 +16,6 @@ import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseModulePrefetchHandler } from '../providers/module-prefetch-handler';
 import { CoreCourseModuleContent, CoreCourseModuleData } from '../providers/records';
 
-function notBuilt(..._args: unknown[]): never {
-    throw new Error('Not built yet.');
-}
-
 /** What downloads of all types of modules have in common. Extend the base for resources, or that for activities. */
 export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseModulePrefetchHandler {
     name = 'CoreCourseModulePrefetchHandler';
@@ -26,6 +23,9 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
     component = 'core_module';
     updatesNames = /^.*files$/;
     skipListStatus = false;
+
+    /** Those that run, by account and module. */
+    private readonly downloadPromises = new Map<string, Promise<unknown>>();
 
     protected readonly translate = inject(TranslateService);
     protected readonly appProvider = inject(CoreAppProvider);
@@ -51,18 +51,22 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
 
     abstract download(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<unknown>;
 
-    isDownloading(id: number, siteId?: string): boolean {
-        return notBuilt(id, siteId);
+    isDownloading(id: number, siteId = this.sitesProvider.getCurrentSiteId()): boolean {
+        return this.downloadPromises.has(`${siteId}/${this.getUniqueId(id)}`);
     }
 
     /** Notes a download that runs, and gives the promise that those get who ask for it meanwhile. */
-    addOngoingDownload<T>(id: number, promise: Promise<T>, siteId?: string): Promise<T> {
-        return notBuilt(id, promise, siteId);
+    addOngoingDownload<T>(id: number, promise: Promise<T>, siteId = this.sitesProvider.getCurrentSiteId()): Promise<T> {
+        const key = `${siteId}/${this.getUniqueId(id)}`;
+        const download = promise.finally(() => this.downloadPromises.delete(key));
+        this.downloadPromises.set(key, download);
+
+        return download;
     }
 
     /** Completes at once when none runs. */
-    getOngoingDownload(id: number, siteId?: string): Promise<unknown> {
-        return notBuilt(id, siteId);
+    async getOngoingDownload(id: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<unknown> {
+        return this.downloadPromises.get(`${siteId}/${this.getUniqueId(id)}`);
     }
 
     /** @param instance The activity's record, if it could be read. */
@@ -70,7 +74,13 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
         module: CoreCourseModuleData,
         instance?: { intro?: string; introfiles?: CoreWSExternalFile[] },
     ): CoreWSExternalFile[] {
-        return notBuilt(module, instance);
+        if (instance?.introfiles) {
+            return instance.introfiles;
+        }
+
+        return this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(
+            instance?.intro || module.description || '',
+        );
     }
 
     /** The files of the module's introduction. Handlers that can read their activity's record override this. */
@@ -105,8 +115,22 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
         return this.getIntroFiles(module, courseId, false, siteId);
     }
 
-    getDownloadSize(module: CoreCourseModuleData, courseId: number, single?: boolean, siteId?: string): Promise<CoreFileSizeSum> {
-        return notBuilt(module, courseId, single, siteId);
+    async getDownloadSize(
+        module: CoreCourseModuleData,
+        courseId: number,
+        single?: boolean,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<CoreFileSizeSum> {
+        const files = await this.getFiles(module, courseId, single, siteId);
+
+        return this.pluginFileDelegate.getFilesDownloadSize(files, siteId);
+    }
+
+    /** Downloads need a connection from the start. */
+    protected checkOnline(): void {
+        if (!this.appProvider.isOnline()) {
+            throw new CoreError(this.translate.instant('core.networkerrormsg'));
+        }
     }
 
     protected getUniqueId(id: number): string {

@@ -3,10 +3,6 @@ import type { CoreWSExternalFile } from '@providers/ws/records';
 import { CoreCourseModuleData } from '../providers/records';
 import { CoreCourseModulePrefetchHandlerBase } from './module-prefetch-handler-base';
 
-function notBuilt(..._args: unknown[]): never {
-    throw new Error('Not built yet.');
-}
-
 /** Downloads a resource: the files in its `contents`. */
 export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseModulePrefetchHandlerBase {
     download(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<unknown> {
@@ -28,35 +24,74 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
      *
      * @param prefetch Whether the files go through the queue.
      */
-    downloadOrPrefetch(
+    async downloadOrPrefetch(
         module: CoreCourseModuleData,
         courseId: number | undefined,
-        prefetch?: boolean,
+        prefetch = false,
         dirPath?: string,
-        siteId?: string,
+        siteId = this.sitesProvider.getCurrentSiteId(),
     ): Promise<unknown> {
-        return notBuilt(module, courseId, prefetch, dirPath, siteId);
+        this.checkOnline();
+
+        return this.isDownloading(module.id, siteId)
+            ? this.getOngoingDownload(module.id, siteId)
+            : this.addOngoingDownload(module.id, this.runDownload(module, courseId, prefetch, dirPath, siteId), siteId);
     }
 
-    override getFiles(
+    override async getFiles(
         module: CoreCourseModuleData,
         courseId: number,
-        single?: boolean,
-        siteId?: string,
+        _single?: boolean,
+        siteId = this.sitesProvider.getCurrentSiteId(),
     ): Promise<CoreWSExternalFile[]> {
-        return notBuilt(module, courseId, single, siteId);
+        await this.loadContents(module, courseId, false, siteId);
+
+        return [...(await this.getIntroFiles(module, courseId, false, siteId)), ...this.getContentDownloadableFiles(module)];
     }
 
-    invalidateContent(moduleId: number, _courseId: number, siteId?: string): Promise<unknown> {
-        return notBuilt(moduleId, siteId);
+    async invalidateContent(
+        moduleId: number,
+        _courseId: number,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<unknown> {
+        return this.utils.allPromises([
+            this.courseProvider.invalidateModule(moduleId, siteId),
+            this.filepoolProvider.invalidateFilesByComponent(siteId, this.component, moduleId),
+        ]);
     }
 
     override loadContents(
         module: CoreCourseModuleData,
         courseId: number,
-        ignoreCache?: boolean,
+        ignoreCache = false,
         siteId?: string,
     ): Promise<unknown> {
-        return notBuilt(module, courseId, ignoreCache, siteId);
+        return this.courseProvider.loadModuleContents(module, courseId, undefined, false, ignoreCache, siteId);
+    }
+
+    private async runDownload(
+        module: CoreCourseModuleData,
+        courseId: number | undefined,
+        prefetch: boolean,
+        dirPath: string | undefined,
+        siteId: string,
+    ): Promise<void> {
+        const { component, filepoolProvider: filepool } = this;
+        // Links to the module need its record.
+        const { course } = await this.courseProvider.getModuleBasicInfo(module.id, siteId);
+        courseId ??= course;
+        await this.loadContents(module, courseId, true, siteId);
+        const introFiles = await this.getIntroFiles(module, courseId, true, siteId);
+        const contentFiles = this.getContentDownloadableFiles(module);
+
+        // Only contents refer to each other by relative paths.
+        const packageFiles = dirPath ? contentFiles : [...introFiles, ...contentFiles];
+        await Promise.all([
+            dirPath && filepool.downloadOrPrefetchFiles(siteId, introFiles, prefetch, false, component, module.id),
+            prefetch
+                ? filepool.prefetchPackage(siteId, packageFiles, component, module.id, undefined, dirPath)
+                : filepool.downloadPackage(siteId, packageFiles, component, module.id, undefined, dirPath),
+            this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
+        ]);
     }
 }

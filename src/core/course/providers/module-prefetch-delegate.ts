@@ -1,13 +1,19 @@
-import { Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 
 import { CoreDelegate } from '@classes/delegate';
 import type { CorePackageStatus } from '@core/constants';
 import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreCourseModulePrefetchHandler } from './module-prefetch-handler';
+import { CoreCourseModuleListDownloads } from './prefetch/list-downloads';
+import { CoreCourseModuleSizes } from './prefetch/sizes';
+import { CoreCourseModuleKey, CoreCourseModuleStatusCache } from './prefetch/status-cache';
+import { CoreCourseModuleStatuses } from './prefetch/statuses';
+import { CoreCourseModuleUpdatesCheck } from './prefetch/updates';
 import {
     CoreCourseModuleData,
     CoreCourseModulesProgress,
@@ -17,10 +23,6 @@ import {
 } from './records';
 
 export * from './module-prefetch-handler';
-
-function notBuilt(..._args: unknown[]): never {
-    throw new Error('Not built yet.');
-}
 
 /**
  * Knows how far modules are downloaded, and downloads them through their handlers. An operation without a site id works on the
@@ -32,37 +34,60 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
     // The same as that of the module delegate, so that a site switches a type off as a whole.
     protected override readonly featurePrefix = 'CoreCourseModuleDelegate_';
 
+    /** What each account allows that was current, for downloads that outlast a change of account. */
+    private readonly handlersOfSites = new Map<string, Record<string, CoreCourseModulePrefetchHandler>>();
+    private readonly utils = inject(CoreUtilsProvider);
+
+    private readonly cache = new CoreCourseModuleStatusCache();
+    private readonly updates = new CoreCourseModuleUpdatesCheck(this);
+    private readonly statuses = new CoreCourseModuleStatuses(this, this.cache, this.updates);
+    private readonly sizes = new CoreCourseModuleSizes(this, this.cache);
+    private readonly lists = new CoreCourseModuleListDownloads(this);
+
     constructor() {
         super('CoreCourseModulePrefetchDelegate');
     }
 
-    /** Nothing for a type that cannot be downloaded on the current site. */
-    getPrefetchHandlerFor(module: CoreCourseModuleData): CoreCourseModulePrefetchHandler | undefined {
-        return this.getHandler(module.modname, true);
+    /** Nothing for a type that cannot be downloaded on this site. */
+    getPrefetchHandlerFor(module: CoreCourseModuleData, siteId?: string): CoreCourseModulePrefetchHandler | undefined {
+        if (!siteId || this.sitesProvider.isCurrentSite(siteId)) {
+            return this.getHandler(module.modname, true);
+        }
+        const handlers = this.handlersOfSites.get(siteId);
+
+        return handlers && Object.hasOwn(handlers, module.modname) ? handlers[module.modname] : undefined;
+    }
+
+    /** Under this key a module is stored. */
+    getModuleKey(handler: CoreCourseModulePrefetchHandler, { id }: CoreCourseModuleData, siteId: string): CoreCourseModuleKey {
+        return { siteId, component: handler.component, componentId: id };
     }
 
     // ---- How far modules are downloaded.
 
-    /** Whether the site can tell what has changed since a download. */
+    /** Whether the current site can tell what has changed since a download. */
     canCheckUpdates(): boolean {
         return this.sitesProvider.wsAvailableInCurrentSite('core_course_check_updates');
     }
 
     isModuleDownloadable(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<boolean> {
-        return notBuilt(module, courseId, siteId);
+        return this.statuses.isDownloadable(module, courseId, this.account(siteId));
     }
 
-    canModuleUseCheckUpdates(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<boolean> {
-        return notBuilt(module, courseId, siteId);
+    async canModuleUseCheckUpdates(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<boolean> {
+        const account = this.account(siteId);
+        const handler = this.getPrefetchHandlerFor(module, account);
+
+        return !!handler && ((await handler.canUseCheckUpdates?.(module, courseId, account)) ?? true);
     }
 
-    moduleHasUpdates(
+    async moduleHasUpdates(
         module: CoreCourseModuleData,
         courseId: number,
         updates: CoreCourseUpdates,
         siteId?: string,
     ): Promise<boolean> {
-        return notBuilt(module, courseId, updates, siteId);
+        return this.statuses.hasUpdates(module, courseId, updates, this.account(siteId));
     }
 
     /** Fails when a module that could be downloaded never was. */
@@ -71,17 +96,17 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
         courseId: number,
         siteId?: string,
     ): Promise<{ status: CorePackageStatus; downloadTime?: number }> {
-        return notBuilt(module, courseId, siteId);
+        return this.statuses.getStatusAndDownloadTime(module, courseId, this.account(siteId));
     }
 
     /** The status to show for a stored one. A download that was broken off when the app was closed goes on. */
     determineModuleStatus(
         module: CoreCourseModuleData,
         status: CorePackageStatus,
-        canCheck?: boolean,
+        canCheck = this.canCheckUpdates(),
         siteId?: string,
     ): CorePackageStatus {
-        return notBuilt(module, status, canCheck, siteId);
+        return this.statuses.adjust(module, status, canCheck, this.account(siteId));
     }
 
     /**
@@ -92,11 +117,11 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
         module: CoreCourseModuleData,
         courseId: number,
         updates?: CoreCourseUpdates | false | null,
-        refresh?: boolean,
+        refresh = false,
         sectionId?: number,
         siteId?: string,
     ): Promise<CorePackageStatus> {
-        return notBuilt(module, courseId, updates, refresh, sectionId, siteId);
+        return this.statuses.getStatus(module, courseId, updates, refresh, sectionId, this.account(siteId));
     }
 
     /** @param onlyToDisplay Whether to leave out the modules that the shown status does not count. */
@@ -104,12 +129,14 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
         modules: CoreCourseModuleData[],
         courseId: number,
         sectionId?: number,
-        refresh?: boolean,
-        onlyToDisplay?: boolean,
+        refresh = false,
+        onlyToDisplay = false,
         checkUpdates = true,
         siteId?: string,
     ): Promise<CoreCourseModulesStatus> {
-        return notBuilt(modules, courseId, sectionId, refresh, onlyToDisplay, checkUpdates, siteId);
+        const options = { refresh, onlyToDisplay, checkUpdates };
+
+        return this.statuses.getOfList(modules, courseId, sectionId, options, this.account(siteId));
     }
 
     updateStatusCache(
@@ -120,74 +147,88 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
         sectionId?: number,
         siteId?: string,
     ): void {
-        notBuilt(status, component, componentId, courseId, sectionId, siteId);
+        this.cache.setStatus({ siteId: this.account(siteId), component, componentId }, status, courseId, sectionId);
     }
 
     invalidateModuleStatusCache(module: CoreCourseModuleData, siteId?: string): void {
-        notBuilt(module, siteId);
+        const account = this.account(siteId);
+        const handler = this.getPrefetchHandlerFor(module, account);
+        if (handler) {
+            this.cache.invalidate(this.getModuleKey(handler, module, account));
+        }
     }
 
     // ---- What has changed on the site.
 
     getCourseUpdates(modules: CoreCourseModuleData[], courseId: number, siteId?: string): Promise<CoreCourseUpdates> {
-        return notBuilt(modules, courseId, siteId);
+        return this.updates.getOfModules(modules, courseId, this.account(siteId));
     }
 
     getCourseUpdatesByCourseId(courseId: number, siteId?: string): Promise<CoreCourseUpdates> {
-        return notBuilt(courseId, siteId);
+        return this.updates.getOfCourse(courseId, this.account(siteId));
     }
 
     /** An empty record for a module that is not downloaded, or cannot be checked. */
     getModuleUpdates(
         module: CoreCourseModuleData,
         courseId: number,
-        ignoreCache?: boolean,
+        ignoreCache = false,
         siteId?: string,
     ): Promise<Partial<CoreCourseModuleUpdates>> {
-        return notBuilt(module, courseId, ignoreCache, siteId);
+        return this.updates.getOfModule(module, courseId, ignoreCache, this.account(siteId));
     }
 
     invalidateCourseUpdates(courseId: number, siteId?: string): Promise<void> {
-        return notBuilt(courseId, siteId);
+        return this.updates.invalidate(courseId, this.account(siteId));
     }
 
     // ---- Sizes.
 
     /** What the modules of a list still need, in bytes. */
     getDownloadSize(modules: CoreCourseModuleData[], courseId: number, siteId?: string): Promise<CoreFileSizeSum> {
-        return notBuilt(modules, courseId, siteId);
+        return this.sizes.getDownloadSizeOfList(modules, courseId, this.account(siteId));
     }
 
     getModuleDownloadSize(
         module: CoreCourseModuleData,
         courseId: number,
-        single?: boolean,
+        single = false,
         siteId?: string,
     ): Promise<CoreFileSizeSum> {
-        return notBuilt(module, courseId, single, siteId);
+        return this.sizes.getDownloadSize(module, courseId, single, this.account(siteId));
     }
 
     getModuleDownloadedSize(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<number> {
-        return notBuilt(module, courseId, siteId);
+        return this.sizes.getDownloadedSize(module, courseId, this.account(siteId));
     }
 
     /** What a module takes on the device: its files and what the site answered. */
     getModuleStoredSize(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<number> {
-        return notBuilt(module, courseId, siteId);
+        return this.sizes.getStoredSize(module, courseId, this.account(siteId));
     }
 
     getModuleFiles(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<CoreWSExternalFile[]> {
-        return notBuilt(module, courseId, siteId);
+        return this.sizes.getFiles(module, courseId, this.account(siteId));
     }
 
     // ---- Downloads.
 
-    downloadModule(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<void> {
-        return notBuilt(module, courseId, dirPath, siteId);
+    async downloadModule(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<void> {
+        const account = this.account(siteId);
+        const handler = this.getPrefetchHandlerFor(module, account);
+        if (handler) {
+            await this.syncModule(module, courseId, account);
+            await handler.download(module, courseId, dirPath, account);
+        }
     }
 
-    prefetchModule(module: CoreCourseModuleData, courseId: number, single?: boolean, siteId?: string): Promise<void> {
-        return notBuilt(module, courseId, single, siteId);
+    async prefetchModule(module: CoreCourseModuleData, courseId: number, single?: boolean, siteId?: string): Promise<void> {
+        const account = this.account(siteId);
+        const handler = this.getPrefetchHandlerFor(module, account);
+        if (handler) {
+            await this.syncModule(module, courseId, account);
+            await handler.prefetch(module, courseId, single, undefined, account);
+        }
     }
 
     /**
@@ -202,32 +243,61 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
         onProgress?: (progress: CoreCourseModulesProgress) => void,
         siteId?: string,
     ): Promise<void> {
-        return notBuilt(id, modules, courseId, onProgress, siteId);
+        return this.lists.start(id, modules, courseId, onProgress, this.account(siteId));
     }
 
     setOnProgress(id: string, onProgress: (progress: CoreCourseModulesProgress) => void, siteId?: string): void {
-        notBuilt(id, onProgress, siteId);
+        this.lists.follow(id, onProgress, this.account(siteId));
     }
 
     isBeingDownloaded(id: string, siteId?: string): boolean {
-        return notBuilt(id, siteId);
+        return this.lists.isRunning(id, this.account(siteId));
     }
 
     /** Never fails. */
-    syncModule(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<unknown> {
-        return notBuilt(module, courseId, siteId);
+    async syncModule(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<unknown> {
+        const account = this.account(siteId);
+        const handler = this.getPrefetchHandlerFor(module, account);
+        try {
+            const result = await handler?.sync?.(module, courseId, account);
+            if (handler?.sync) {
+                // Nobody knows whether anything was sent.
+                this.cache.invalidate(this.getModuleKey(handler, module, account));
+            }
+
+            return result;
+        } catch {
+            return undefined;
+        }
     }
 
-    syncModules(modules: CoreCourseModuleData[], courseId: number, siteId?: string): Promise<void> {
-        return notBuilt(modules, courseId, siteId);
+    async syncModules(modules: CoreCourseModuleData[], courseId: number, siteId?: string): Promise<void> {
+        const account = this.account(siteId);
+        await Promise.all(modules.map((module) => this.syncModule(module, courseId, account)));
+        await this.utils.ignoreErrors(this.invalidateCourseUpdates(courseId, account));
     }
 
     removeModuleFiles(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<void> {
-        return notBuilt(module, courseId, siteId);
+        return this.sizes.removeFiles(module, courseId, this.account(siteId));
     }
 
-    invalidateModules(modules: CoreCourseModuleData[], courseId: number, siteId?: string): Promise<void> {
-        return notBuilt(modules, courseId, siteId);
+    async invalidateModules(modules: CoreCourseModuleData[], courseId: number, siteId?: string): Promise<void> {
+        const account = this.account(siteId);
+        await Promise.allSettled(
+            modules.map(async (module) => {
+                this.invalidateModuleStatusCache(module, account);
+                await this.getPrefetchHandlerFor(module, account)?.invalidateModule?.(module, courseId, account);
+            }),
+        );
+        await this.invalidateCourseUpdates(courseId, account);
+    }
+
+    protected override updateData(): void {
+        this.handlersOfSites.set(this.sitesProvider.getCurrentSiteId(), { ...this.enabledHandlers });
+    }
+
+    private account(siteId?: string): string {
+        return siteId || this.sitesProvider.getCurrentSiteId();
     }
 }
 
