@@ -49,7 +49,7 @@ export const benchStart: Benchmark = async ({ page, url, runs }) => {
     buildEmptyPage();
     const server = await serveApp({ port: 0, folder: emptyPage });
     const emptyUrl = `http://localhost:${(server.address() as AddressInfo).port}`;
-    const firstScreen = 'core-nav .ion-page:not(.ion-page-invisible):not(page-core-login-init)';
+    const firstScreen = 'page-core-login-site:not(.ion-page-invisible)';
 
     try {
         const samples: Sample[] = [];

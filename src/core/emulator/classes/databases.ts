@@ -5,6 +5,7 @@ import { DatabaseError, DatabaseResult, DatabaseStatement, DeviceDatabases } fro
 import { CoreStoreAccess } from '../providers/store-access';
 import { packStatements, RunResult, unpackResults } from './sqlite-engine';
 import type { SQLiteAnswer, SQLiteRequest } from './sqlite-messages';
+import { getSqliteWorker } from './sqlite-worker';
 
 type Command = SQLiteRequest extends infer Request ? (Request extends [number, ...infer Rest] ? Rest : never) : never;
 
@@ -24,7 +25,7 @@ export class BrowserDatabases extends DeviceDatabases {
                 if (this.isStarted) {
                     await this.ask('resume');
                 } else {
-                    await this.ask('start', new URL('assets/sqlite/sqlite3.wasm', document.baseURI).href);
+                    await this.ask('start');
                     this.isStarted = true;
                 }
             },
@@ -68,7 +69,7 @@ export class BrowserDatabases extends DeviceDatabases {
     }
 
     private startWorker(): Worker {
-        const worker = new Worker(new URL('./sqlite.worker', import.meta.url), { type: 'module' });
+        const worker = getSqliteWorker();
         worker.onmessage = ({ data: [id, results, errorMessage, failedSql] }: MessageEvent<SQLiteAnswer>) => {
             const answer = this.pending.get(id);
             this.pending.delete(id);

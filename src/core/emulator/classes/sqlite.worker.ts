@@ -10,6 +10,8 @@ const BUSY_TIMEOUT = 15000;
 
 const STORE = { name: 'quenlark', directory: '.quenlark-databases' };
 
+/** Loads the engine before anybody asks for it. The files are opened only once they belong to this tab. */
+const engine = loadEngine();
 let sqlite: Sqlite3Static;
 let pool: SAHPoolUtil;
 const connections = new Map<string, SQLiteConnection>();
@@ -31,13 +33,18 @@ async function whenFree<T>(operation: () => Promise<T>): Promise<T> {
     }
 }
 
-async function start(wasmUrl: string): Promise<void> {
+function loadEngine(): Promise<Sqlite3Static> {
     // The engine's other storages need headers that a site may not send, and only complain here.
     Object.assign(globalThis, {
         sqlite3ApiConfig: { disable: { vfs: { kvvfs: true, opfs: true, 'opfs-vfs': true, 'opfs-wl': true } } },
     });
-    const options = { locateFile: () => wasmUrl };
-    sqlite = await (initialise as (options: { locateFile: () => string }) => Promise<Sqlite3Static>)(options);
+    const options = { locateFile: () => self.name };
+
+    return (initialise as (options: { locateFile: () => string }) => Promise<Sqlite3Static>)(options);
+}
+
+async function start(): Promise<void> {
+    sqlite = await engine;
     pool = await whenFree(() =>
         sqlite.installOpfsSAHPoolVfs({
             ...STORE,
@@ -80,7 +87,7 @@ function closeAll(): void {
 async function handle(request: SQLiteRequest): Promise<RunResult[] | undefined> {
     switch (request[1]) {
         case 'start':
-            await start(request[2]);
+            await start();
             break;
         case 'open':
             await open(request[2]);

@@ -4,6 +4,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { NavController } from '@app/nav/nav-controller';
+import { CorePages } from '@app/pages';
 import { CoreConstants } from '@core/constants';
 import { DeviceSplashScreen } from '@device/splash-screen';
 import { CoreAppProvider } from '@providers/app';
@@ -28,6 +29,7 @@ const SPLASH_DELAY = 100;
 })
 export class CoreLoginInitPage implements OnInit {
     private readonly nav = inject(NavController);
+    private readonly pages = inject(CorePages);
     private readonly app = inject(CoreAppProvider);
     private readonly init = inject(CoreInitDelegate);
     private readonly sites = inject(CoreSitesProvider);
@@ -35,6 +37,7 @@ export class CoreLoginInitPage implements OnInit {
     private readonly loginHelper = inject(CoreLoginHelperProvider);
 
     async ngOnInit(): Promise<void> {
+        this.preloadFirstScreens();
         try {
             await this.init.ready();
             if (!(await this.followRedirect())) {
@@ -42,6 +45,13 @@ export class CoreLoginInitPage implements OnInit {
             }
         } finally {
             setTimeout(() => this.splashScreen.hide(), SPLASH_DELAY);
+        }
+    }
+
+    /** What comes after this page is fetched while the stored accounts are being read. */
+    private preloadFirstScreens(): void {
+        for (const page of ['CoreMainMenuPage', 'CoreCoursesDashboardPage', 'CoreLoginSitesPage', 'CoreLoginSitePage']) {
+            this.pages.load(page).catch(() => undefined);
         }
     }
 
