@@ -1,9 +1,12 @@
-import { Injector, Service, Type } from '@angular/core';
+import { inject, Injector, Service, Type } from '@angular/core';
 
 import type { NavParams } from '@app/nav/nav-controller';
 import { CoreDelegate, CoreDelegateHandler } from '@classes/delegate';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesAnyCourse, CoreCoursesOptions } from '@core/courses/providers/records';
+import { CoreEventsProvider } from '@providers/events';
 
+import { CoreCourseProvider } from './course';
 import { CoreCourseAccess } from './records';
 
 /** Adds a tab to the page of a course, or an entry to its menu. */
@@ -72,8 +75,20 @@ export interface CoreCourseOptionsHandlerToDisplay<Data = CoreCourseOptionsHandl
     name: string;
 }
 
-function notBuilt(..._args: unknown[]): never {
-    throw new Error('Not built yet.');
+/** The handlers that add something to one course, as a screen asked for them. */
+interface CourseHandlers {
+    tabs: CoreCourseOptionsHandler[];
+    menu: CoreCourseOptionsHandler[];
+}
+
+interface CourseState {
+    access: CoreCourseAccess;
+    navOptions?: CoreCoursesOptions;
+    admOptions?: CoreCoursesOptions;
+    /** Never fails. */
+    handlers: Promise<CourseHandlers>;
+    /** Known once the handlers have been asked. */
+    enabled?: CourseHandlers;
 }
 
 /** Knows what features add to the page of a course. */
@@ -81,8 +96,13 @@ function notBuilt(..._args: unknown[]): never {
 export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHandler> {
     protected override readonly featurePrefix = 'CoreCourseOptionsDelegate_';
 
+    private readonly courses = inject(CoreCoursesProvider);
+    /** By account and course. */
+    private readonly states = new Map<string, CourseState>();
+
     constructor() {
         super('CoreCourseOptionsDelegate');
+        this.eventsProvider.on(CoreEventsProvider.LOGOUT, () => this.states.clear());
     }
 
     /** The tabs of a course, in their order. */
@@ -94,7 +114,9 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
         navOptions?: CoreCoursesOptions,
         admOptions?: CoreCoursesOptions,
     ): Promise<CoreCourseOptionsHandlerToDisplay<CoreCourseOptionsHandlerData>[]> {
-        return notBuilt(injector, course, refresh, isGuest, navOptions, admOptions);
+        return this.getListToDisplay(course, { refresh, isGuest, navOptions, admOptions }, ({ tabs }) =>
+            tabs.map((handler) => ({ handler, data: async () => handler.getDisplayData?.(injector, course) })),
+        );
     }
 
     /** The entries of a course's menu, in their order. */
@@ -106,16 +128,159 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
         navOptions?: CoreCoursesOptions,
         admOptions?: CoreCoursesOptions,
     ): Promise<CoreCourseOptionsHandlerToDisplay<CoreCourseOptionsMenuHandlerData>[]> {
-        return notBuilt(injector, course, refresh, isGuest, navOptions, admOptions);
+        return this.getListToDisplay(course, { refresh, isGuest, navOptions, admOptions }, ({ menu }) =>
+            menu.map((handler) => ({ handler, data: async () => handler.getMenuDisplayData?.(injector, course) })),
+        );
+    }
+
+    /** Reads what the user may do in a course into its record, where the site tells. */
+    async loadCourseOptions(course: CoreCoursesAnyCourse, refresh = false): Promise<void> {
+        if (!this.courses.canGetAdminAndNavOptions() || (course.navOptions && course.admOptions && !refresh)) {
+            return;
+        }
+        const { navOptions, admOptions } = await this.courses.getCoursesAdminAndNavOptions([course.id]);
+        course.navOptions = navOptions[course.id];
+        course.admOptions = admOptions[course.id];
+    }
+
+    /** Makes old what the tabs of a course depend on. */
+    async invalidateCourseHandlers(courseId: number): Promise<void> {
+        const state = this.states.get(this.getStateId(courseId));
+
+        await Promise.all(
+            state?.enabled?.tabs.map((handler) =>
+                handler.invalidateEnabledForCourse?.(courseId, state.navOptions, state.admOptions),
+            ) ?? [],
+        );
     }
 
     /** Forgets what a course offers; of every course when none is given. */
     clearCoursesHandlers(courseId?: number): void {
-        notBuilt(courseId);
+        const ids = courseId === undefined ? [...this.states.keys()] : [this.getStateId(courseId)];
+        for (const id of ids) {
+            // While the handlers are still being asked, what they say will be new.
+            if (this.states.get(id)?.enabled) {
+                this.states.delete(id);
+            }
+        }
     }
 
     /** Lets what a course offers be found out anew; of every course when none is given. */
-    clearAndInvalidateCoursesOptions(_courseId?: number): Promise<void> {
-        return Promise.resolve();
+    async clearAndInvalidateCoursesOptions(courseId?: number): Promise<void> {
+        const siteId = this.sitesProvider.getCurrentSiteId();
+        this.eventsProvider.trigger(CoreCoursesProvider.EVENT_MY_COURSES_REFRESHED);
+
+        const courseIds = courseId === undefined ? [...this.states.keys()].map((id) => Number(id.split('#')[1])) : [courseId];
+        const invalidations = [
+            ...courseIds.map((id) => this.invalidateCourseHandlers(id)),
+            ...(courseId === undefined
+                ? [this.courses.invalidateUserNavigationOptions(siteId), this.courses.invalidateUserAdministrationOptions(siteId)]
+                : [this.courses.invalidateCoursesAdminAndNavOptions([courseId], siteId)]),
+        ];
+        this.clearCoursesHandlers(courseId);
+
+        await Promise.all(invalidations);
+    }
+
+    protected override updateData(): void {
+        // Handlers may have come or gone.
+        this.clearCoursesHandlers();
+    }
+
+    private async getListToDisplay<Data>(
+        course: CoreCoursesAnyCourse,
+        {
+            refresh = false,
+            isGuest = false,
+            navOptions,
+            admOptions,
+        }: { refresh?: boolean; isGuest?: boolean; navOptions?: CoreCoursesOptions; admOptions?: CoreCoursesOptions },
+        choose: (handlers: CourseHandlers) => { handler: CoreCourseOptionsHandler; data(): Promise<Data | undefined> }[],
+    ): Promise<CoreCourseOptionsHandlerToDisplay<Data>[]> {
+        course.id = Number(course.id);
+        course.navOptions = navOptions ?? course.navOptions;
+        course.admOptions = admOptions ?? course.admOptions;
+        await this.loadCourseOptions(course, refresh);
+
+        const access = { type: isGuest ? CoreCourseProvider.ACCESS_GUEST : CoreCourseProvider.ACCESS_DEFAULT };
+        const shown = await Promise.all(
+            choose(await this.getHandlersForAccess(course, refresh, access)).map(async ({ handler, data }) => {
+                const shownData = await data().catch((error) => {
+                    this.logger.error('Error getting data for handler', handler.name, error);
+                });
+
+                return shownData
+                    ? [
+                          {
+                              data: shownData,
+                              priority: handler.priority ?? 0,
+                              prefetch: handler.prefetch?.bind(handler),
+                              name: handler.name,
+                          },
+                      ]
+                    : [];
+            }),
+        );
+
+        return shown.flat().sort((a, b) => b.priority - a.priority);
+    }
+
+    /** What the handlers say of a course. They are asked once, until that is cleared or the course is seen in another way. */
+    private async getHandlersForAccess(
+        { id, navOptions, admOptions }: CoreCoursesAnyCourse,
+        refresh: boolean,
+        access: CoreCourseAccess,
+    ): Promise<CourseHandlers> {
+        const stateId = this.getStateId(id);
+        const known = this.states.get(stateId);
+        if (known && known.access.type === access.type && !(refresh && known.enabled)) {
+            return known.handlers;
+        }
+
+        const state: CourseState = {
+            access,
+            navOptions,
+            admOptions,
+            handlers: this.askHandlers(id, access, navOptions, admOptions),
+        };
+        this.states.set(stateId, state);
+        state.enabled = await state.handlers;
+        if (this.getStateId(id) !== stateId) {
+            // Some may have answered for the account that is current now.
+            this.states.delete(stateId);
+        }
+
+        return state.enabled;
+    }
+
+    private async askHandlers(
+        courseId: number,
+        access: CoreCourseAccess,
+        navOptions?: CoreCoursesOptions,
+        admOptions?: CoreCoursesOptions,
+    ): Promise<CourseHandlers> {
+        // A course may be the first thing that is opened after a login.
+        await this.handlersInitPromise;
+
+        const handlers = Object.values(this.enabledHandlers);
+        const answers = await Promise.all(
+            handlers.map(async (handler) => {
+                try {
+                    return await handler.isEnabledForCourse(courseId, access, navOptions, admOptions);
+                } catch {
+                    return false;
+                }
+            }),
+        );
+        const enabled = handlers.filter((_, index) => answers[index]);
+
+        return {
+            tabs: enabled.filter(({ isMenuHandler }) => !isMenuHandler),
+            menu: enabled.filter(({ isMenuHandler }) => isMenuHandler),
+        };
+    }
+
+    private getStateId(courseId: number): string {
+        return `${this.sitesProvider.getCurrentSiteId()}#${courseId}`;
     }
 }

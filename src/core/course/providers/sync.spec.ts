@@ -1,0 +1,157 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import { CompletionState, CompletionTracking } from '../constants';
+import { CoreCourseProvider } from './course';
+import { CoreCourseOfflineProvider } from './offline';
+import { CoreCourseAutoSyncData, CoreCourseSyncProvider } from './sync';
+
+const { complete, incomplete } = CompletionState;
+const COURSE = 2;
+const MARK = 'core_completion_update_activity_completion_status_manually';
+
+describe('Marking activities as done', () => {
+    let demo: RunningDemoSite;
+    let courses: CoreCourseProvider;
+    let sync: CoreCourseSyncProvider;
+    let siteId: string;
+    let module: number;
+    let isOnline: { mockReturnValue(value: boolean): unknown };
+    let synced: CoreCourseAutoSyncData[];
+
+    const mark = (completed: number) => courses.markCompletedManually(module, completed, COURSE, 'Life on the shore');
+    const sent = () => demo.control.requests().flatMap(({ functions }) => functions.filter((name) => name === MARK));
+    const waiting = () => TestBed.inject(CoreCourseOfflineProvider).getAllManualCompletions(siteId);
+    const onSite = () => demo.control.completion('student', module);
+
+    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => demo.close());
+
+    beforeEach(async () => {
+        demo.control.reset();
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        courses = TestBed.inject(CoreCourseProvider);
+        sync = TestBed.inject(CoreCourseSyncProvider);
+        siteId = await logIn(demo.url);
+        module = demo.control.findModule('Reading a tide table');
+        demo.control.setCompletion('student', module, incomplete);
+        isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline');
+        synced = [];
+        TestBed.inject(CoreEventsProvider).on<CoreCourseAutoSyncData>(CoreCourseSyncProvider.AUTO_SYNCED, (data) =>
+            synced.push(data),
+        );
+        demo.control.forgetRequests();
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    it('counts at once offline, and is sent once when there is a connection', async () => {
+        await courses.getActivitiesCompletionStatus(COURSE);
+        isOnline.mockReturnValue(false);
+        await expect(mark(incomplete)).resolves.toMatchObject({ offline: true });
+        await expect(mark(complete)).resolves.toMatchObject({ offline: true });
+        const statuses = await courses.getActivitiesCompletionStatus(COURSE);
+        expect(statuses[module]).toMatchObject({ state: complete, offline: true });
+        await expect(sync.syncAllCourses()).rejects.toBeUndefined();
+
+        isOnline.mockReturnValue(true);
+        await Promise.all([sync.syncAllCourses(), sync.syncAllCourses()]);
+        expect(onSite()).toBe(complete);
+        expect(sent()).toHaveLength(1);
+        await expect(waiting()).resolves.toEqual([]);
+        expect((await courses.getActivitiesCompletionStatus(COURSE))[module].offline).toBeUndefined();
+        expect(synced[0]).toMatchObject({ courseId: COURSE, siteId, updated: true, warnings: [] });
+    });
+
+    it('gives way to what was changed on the site later, and says so if that differs', async () => {
+        for (const [state, warnings] of [
+            [complete, 0],
+            [incomplete, 1],
+        ]) {
+            isOnline.mockReturnValue(false);
+            vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - 5000);
+            await mark(complete);
+            isOnline.mockReturnValue(true);
+            demo.control.setCompletion('student', module, state);
+
+            const result = await sync.syncCourse(COURSE);
+            expect(result.warnings).toHaveLength(warnings);
+            expect(onSite()).toBe(state);
+            await expect(waiting()).resolves.toEqual([]);
+        }
+        expect(sent()).toEqual([]);
+    });
+
+    it('tells the user when the site refuses it, at once or later', async () => {
+        useTexts({ 'core.course.warningofflinemanualcompletiondeleted': '{{name}}: {{error}}' });
+        demo.control.changeModule(module, { completion: CompletionTracking.automatic });
+        const reason = 'The activity cannot be marked by hand';
+        await expect(mark(complete)).rejects.toMatchObject({ message: reason });
+        await expect(waiting()).resolves.toEqual([]);
+
+        isOnline.mockReturnValue(false);
+        await mark(complete);
+        isOnline.mockReturnValue(true);
+        await sync.syncAllCourses(siteId);
+        const warning = `Life on the shore: ${reason}`;
+        expect(synced).toMatchObject([{ courseId: COURSE, warnings: [warning] }]);
+        await expect(waiting()).resolves.toEqual([]);
+        // It stays on the course's page until the user has seen it.
+        const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(CoreCourseProvider.COMPONENT, { itemId: COURSE });
+        expect(refused).toMatchObject([{ warning }]);
+    });
+
+    it('sends what the user changed while it was on its way, and loses nothing when the answer gets lost', async () => {
+        demo.control.slow(50, MARK);
+        const first = mark(complete);
+        await vi.waitUntil(() => sent().length);
+        const second = mark(incomplete);
+        await Promise.all([first, second]);
+        expect(onSite()).toBe(incomplete);
+
+        // The site takes this one, but nobody hears of it.
+        demo.control.behave();
+        vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - 5000);
+        demo.control.fail('cut', MARK, 1);
+        await expect(mark(complete)).resolves.toMatchObject({ offline: true });
+        demo.control.setCompletion('student', module, complete);
+        await sync.syncCourse(COURSE);
+        await expect(waiting()).resolves.toEqual([]);
+        expect(onSite()).toBe(complete);
+    });
+
+    it('needs the course to keep a mark for later', async () => {
+        demo.control.fail('cut', MARK, 1);
+        await expect(courses.markCompletedManually(module, complete)).rejects.toThrow();
+        await expect(waiting()).resolves.toEqual([]);
+    });
+
+    it('shows the marks of the own user only, on activities that are marked by hand', async () => {
+        isOnline.mockReturnValue(false);
+        const automatic = demo.control.findModule('How this course works');
+        isOnline.mockReturnValue(true);
+        const before = (await courses.getActivitiesCompletionStatus(COURSE))[automatic].state;
+        isOnline.mockReturnValue(false);
+        await courses.markCompletedManually(automatic, before ? incomplete : complete, COURSE);
+        expect((await courses.getActivitiesCompletionStatus(COURSE))[automatic].state).toBe(before);
+
+        isOnline.mockReturnValue(true);
+        const teacherSite = await logIn(demo.url, 'teacher');
+        const students = await TestBed.inject(CoreSitesProvider).getSite(siteId);
+        isOnline.mockReturnValue(false);
+        await courses.markCompletedManually(module, complete, COURSE, '', teacherSite);
+        isOnline.mockReturnValue(true);
+        const seen = await courses.getActivitiesCompletionStatus(COURSE, teacherSite, students.getUserId());
+        expect(seen[module]).toMatchObject({ state: incomplete });
+    });
+});
