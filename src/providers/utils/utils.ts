@@ -30,16 +30,33 @@ export interface CoreMenuItem<V extends string | number = number> {
     value: V | number;
 }
 
-/** Failures that the login deals with: the same request may succeed afterwards. */
-const SESSION_ERRORS = [
+/** Failures that say nothing about the request: the same one may succeed later. */
+const PASSING_ERRORS = new Set([
+    // The login deals with these.
     'invalidtoken',
     'userdeleted',
-    'upgraderunning',
     'forcepasswordchangenotice',
     'usernotfullysetup',
     'sitepolicynotagreed',
+
+    // The site is closed for a while, or its service is switched off.
+    'upgraderunning',
     'sitemaintenance',
-];
+    'enablewsdescription',
+    'webservicesnotenabled',
+    'servicenotavailable',
+
+    // It cannot reach, read or write its database.
+    'dbconnectionfailed',
+    'dmlreadexception',
+    'dmlwriteexception',
+    'dmltransactionexception',
+
+    // It is busy, and gave up waiting for its turn.
+    'locktimeout',
+    'sessioncannotobtainlock',
+    'sessionwaiterr',
+]);
 
 /** What everything else uses: promises, records and lists, errors of sites, numbers, countries, flags. */
 @Service()
@@ -259,7 +276,7 @@ export class CoreUtilsProvider {
 
     /**
      * Whether the site itself refused the request. If so, sending the same again is of no use; after any other failure (no
-     * connection, an ended session, maintenance) it may succeed later.
+     * connection, an ended session, trouble of the site's own) it may succeed later.
      */
     isWebServiceError(error: unknown): boolean {
         if (!error || typeof error !== 'object') {
@@ -271,7 +288,7 @@ export class CoreUtilsProvider {
 
         return (
             this.notNullOrUndefined(warningcode) ||
-            (this.notNullOrUndefined(errorcode) && !SESSION_ERRORS.includes(errorcode) && !isTokenExpired)
+            (this.notNullOrUndefined(errorcode) && !PASSING_ERRORS.has(errorcode) && !isTokenExpired)
         );
     }
 
