@@ -11,6 +11,7 @@ import { CoreEmulatorModule } from '@core/emulator/emulator.module';
 import { CoreLoginModule } from '@core/login/login.module';
 import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
 import { CoreSearchModule } from '@core/search/search.module';
+import { CoreSiteHomeModule } from '@core/sitehome/sitehome.module';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
@@ -32,6 +33,7 @@ import { openWindowSafely } from '@singletons/window';
         CoreLoginModule,
         CoreMainMenuModule,
         CoreSearchModule,
+        CoreSiteHomeModule,
     ],
 })
 export class AppModule {

@@ -1,5 +1,5 @@
 import { inject, NgModule, Type } from '@angular/core';
-import { Platform } from '@ionic/angular';
+import { Platform } from '@ionic/angular/platform';
 
 import { CorePages } from '@app/pages';
 import { CoreCronDelegate } from '@providers/cron';

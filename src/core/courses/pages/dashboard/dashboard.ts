@@ -13,8 +13,11 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
+import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSegment } from '@ionic/angular/ion-segment';
+import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -24,12 +27,14 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreBlockComponent } from '@core/block/components/block/block';
 import { CoreBlockDelegate } from '@core/block/providers/delegate';
 import { CoreCourseBlock } from '@core/block/providers/records';
+import { CoreSiteHomeIndexComponent } from '@core/sitehome/components/index/index';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCoursesMyCoursesComponent, CoreCoursesRefresher } from '../../components/my-courses/my-courses';
+import { UserHomePage } from '../../constants';
 import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesDashboardProvider } from '../../providers/dashboard';
 
@@ -46,12 +51,16 @@ const FALLBACK_BLOCKS = ['myoverview', 'timeline'];
         CoreBlockComponent,
         CoreCoursesMyCoursesComponent,
         CoreIconComponent,
+        CoreSiteHomeIndexComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
+        IonLabel,
         IonRefresher,
         IonRefresherContent,
+        IonSegment,
+        IonSegmentButton,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -65,11 +74,13 @@ export class CoreCoursesDashboardPage implements OnInit {
     protected readonly blocks = signal<CoreCourseBlock[]>([]);
     protected readonly userId = signal<number | undefined>(undefined);
     protected readonly tabsReady = signal(false);
+    protected readonly selectedTab = signal(1);
+    /** What was shown once stays as the user left it. */
+    protected readonly openedTabs = signal<number[]>([]);
     protected readonly searchEnabled = signal(false);
     protected readonly downloadCourseEnabled = signal(false);
     protected readonly downloadCoursesEnabled = signal(false);
     protected readonly downloadEnabled = signal(false);
-    protected readonly downloadEnabledIcon = computed(() => (this.downloadEnabled() ? 'checkbox-outline' : 'square-outline'));
     protected readonly extraData = computed(() => ({ downloadEnabled: this.downloadEnabled() }));
 
     private readonly blockDelegate = inject(CoreBlockDelegate);
@@ -80,6 +91,7 @@ export class CoreCoursesDashboardPage implements OnInit {
     private readonly nav = inject(NavController);
     private readonly siteHomeProvider = inject(CoreSiteHomeProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly site = this.sites.getCurrentSite();
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly myCourses = viewChild(CoreCoursesMyCoursesComponent);
     private readonly blockHosts = viewChildren(CoreBlockComponent);
@@ -104,7 +116,15 @@ export class CoreCoursesDashboardPage implements OnInit {
             this.siteHomeProvider.isAvailable(this.siteId).then((available) => this.siteHomeEnabled.set(available)),
             this.loadDashboardContent(),
         ]);
+        const siteHomeFirst = this.site?.getInfo()?.userhomepage === UserHomePage.siteHome;
+        this.selectTab(this.siteHomeEnabled() && (!this.dashboardEnabled() || siteHomeFirst) ? 0 : 1);
         this.tabsReady.set(true);
+    }
+
+    /** @param tab 0 for the site home, 1 for the dashboard or what stands in its place. */
+    protected selectTab(tab: unknown): void {
+        this.selectedTab.set(Number(tab));
+        this.openedTabs.update((tabs) => [...new Set([...tabs, Number(tab)])]);
     }
 
     async loadDashboardContent(): Promise<void> {
@@ -142,6 +162,7 @@ export class CoreCoursesDashboardPage implements OnInit {
         await this.dashboardProvider.invalidateDashboardBlocks(undefined, this.siteId).catch(() => undefined);
         await this.loadDashboardContent().catch(() => undefined);
         if (this.dashboardEnabled()) {
+            this.selectTab(1);
             refresher.complete();
         } else {
             await this.myCourses()?.refreshCourses(refresher);

@@ -1,0 +1,127 @@
+import {
+    booleanAttribute,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { IonList } from '@ionic/angular/ion-list';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
+import { CoreCourseModuleComponent } from '@core/course/components/module/module';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/providers/module-prefetch-delegate';
+import { CoreCourseSection } from '@core/course/providers/records';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { frontPageItems } from '../../constants';
+import { CoreSiteHomeProvider } from '../../providers/sitehome';
+import { CoreSiteHomeAllCourseListComponent } from '../all-course-list/all-course-list';
+import { CoreSiteHomeCategoriesComponent } from '../categories/categories';
+import { CoreSiteHomeCourseSearchComponent } from '../course-search/course-search';
+import { CoreSiteHomeEnrolledCourseListComponent } from '../enrolled-course-list/enrolled-course-list';
+import { CoreSiteHomeNewsComponent } from '../news/news';
+
+/** The front page of the site: its main section, and what else it was set to show. */
+@Component({
+    selector: 'core-sitehome-index',
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBlockCourseBlocksComponent,
+        CoreCourseModuleComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreSiteHomeAllCourseListComponent,
+        CoreSiteHomeCategoriesComponent,
+        CoreSiteHomeCourseSearchComponent,
+        CoreSiteHomeEnrolledCourseListComponent,
+        CoreSiteHomeNewsComponent,
+        IonList,
+        TranslatePipe,
+    ],
+})
+export class CoreSiteHomeIndexComponent implements OnInit {
+    /** Whether downloads are offered. */
+    readonly downloadEnabled = input(false, { transform: booleanAttribute });
+
+    readonly dataLoaded = signal(false);
+
+    protected readonly items = signal<string[]>([]);
+    protected readonly section = signal<CoreCourseSection | undefined>(undefined);
+    protected readonly hasContent = computed(() => this.items().length > 0 || !!this.section()?.hasContent);
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    private readonly siteHomeProvider = inject(CoreSiteHomeProvider);
+    private readonly site = inject(CoreSitesProvider).getCurrentSite();
+    private readonly courseBlocks = viewChild(CoreBlockCourseBlocksComponent);
+
+    protected readonly siteHomeId = this.site?.getSiteHomeId() ?? 1;
+
+    async ngOnInit(): Promise<void> {
+        await this.loadContent();
+        this.dataLoaded.set(true);
+    }
+
+    /** Never fails: what went wrong is shown. */
+    async loadContent(): Promise<void> {
+        const config = this.site?.getStoredConfig() ?? { numsections: '1' };
+        const settings = typeof config === 'string' ? {} : config;
+        const names = (settings['frontpageloggedin'] ?? '').split(',').map((item) => frontPageItems[parseInt(item, 10)]);
+        this.items.set([...new Set(names.filter(Boolean))]);
+
+        try {
+            const sections = await this.courseProvider.getSections(this.siteHomeId, false, true, undefined, this.site?.getId());
+            const section = settings['numsections'] ? sections.find((candidate) => candidate.section === 1) : undefined;
+            if (section) {
+                const hasContent = this.courseHelper.sectionHasContent(section);
+                section.hasContent =
+                    this.courseHelper.addHandlerDataForModules([section], this.siteHomeId, undefined, undefined, true) ||
+                    hasContent;
+            }
+            this.section.set(section);
+            this.courseProvider
+                .logView(this.siteHomeId, undefined, this.site?.getId(), this.site?.getSiteName())
+                .catch(() => undefined);
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+        }
+    }
+
+    async doRefresh(refresher?: { complete(): unknown }): Promise<void> {
+        const modules = this.section()?.modules;
+        // A part that fails must not have the others loaded before they are done.
+        await Promise.allSettled([
+            this.courseProvider.invalidateSections(this.siteHomeId),
+            this.refreshConfig(),
+            this.siteHomeProvider.invalidateNewsForum(this.siteHomeId),
+            modules?.length ? this.prefetchDelegate.invalidateModules(modules, this.siteHomeId) : undefined,
+            this.courseBlocks()?.invalidateBlocks(),
+        ]);
+        await Promise.allSettled([this.loadContent(), this.courseBlocks()?.loadContent()]);
+        refresher?.complete();
+    }
+
+    private async refreshConfig(): Promise<void> {
+        await this.site?.invalidateConfig();
+        const config = await this.site?.getConfig();
+        if (typeof config === 'object') {
+            this.site?.setConfig(config);
+        }
+    }
+}

@@ -1,0 +1,51 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
+
+import { CoreCourseModuleComponent } from '@core/course/components/module/module';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { CoreSiteHomeProvider } from '../../providers/sitehome';
+
+/** The forum with the news of the site. Without one it takes no place. */
+@Component({
+    selector: 'core-sitehome-news',
+    template: `
+        @if (module(); as forum) {
+            <core-course-module class="core-sitehome-news" [module]="forum" [courseId]="siteHomeId" />
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreCourseModuleComponent],
+})
+export class CoreSiteHomeNewsComponent implements OnInit {
+    protected readonly module = signal<CoreCourseModuleData | undefined>(undefined);
+
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
+    private readonly site = inject(CoreSitesProvider).getCurrentSite();
+    private readonly siteHomeProvider = inject(CoreSiteHomeProvider);
+
+    protected readonly siteHomeId = this.site?.getSiteHomeId() ?? 1;
+
+    async ngOnInit(): Promise<void> {
+        if (!this.site?.getStoredConfig('newsitems')) {
+            return;
+        }
+        try {
+            const forum = await this.siteHomeProvider.getNewsForum(this.siteHomeId);
+            const module: CoreCourseModuleData = await this.courseProvider.getModuleBasicInfo(forum.cmid, this.site.getId());
+            module.handlerData = this.moduleDelegate.getModuleDataFor(
+                module.modname,
+                module,
+                this.siteHomeId,
+                module.section,
+                true,
+            );
+            this.module.set(module);
+        } catch {
+            // A site home without news is one without this row.
+        }
+    }
+}

@@ -1,0 +1,67 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { CoreSiteHomeIndexComponent } from '../../components/index/index';
+
+/** The site home as a page of its own. */
+@Component({
+    selector: 'page-core-sitehome-index',
+    templateUrl: './index.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreIconComponent,
+        CoreSiteHomeIndexComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreSiteHomeIndexPage implements OnInit {
+    /** An activity of the site home to open at once. */
+    readonly module = input<CoreCourseModuleData>();
+    readonly sectionId = input<number>();
+    /** Parameters for the page of that activity. */
+    readonly modParams = input<Record<string, unknown>>();
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courses = inject(CoreCoursesProvider);
+    private readonly nav = inject(NavController);
+    private readonly site = inject(CoreSitesProvider).getCurrentSite();
+
+    protected readonly siteName = signal(this.site?.getSiteName() ?? '');
+    protected readonly searchEnabled = !this.courses.isSearchCoursesDisabledInSite();
+
+    ngOnInit(): void {
+        const module = this.module();
+        if (module && this.site) {
+            this.courseHelper.openModule(this.nav, module, this.site.getSiteHomeId(), this.sectionId(), this.modParams());
+        }
+    }
+
+    protected openSearch(): void {
+        void this.nav.push('CoreCoursesSearchPage');
+    }
+}
