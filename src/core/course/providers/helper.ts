@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import type { NavController, NavParams } from '@app/nav/nav-controller';
-import { CoreConstants, CorePackageStatus } from '@core/constants';
+import type { CorePackageStatus } from '@core/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CoreSitesProvider } from '@providers/sites';
@@ -12,8 +12,12 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreCourseProvider } from './course';
 import { CoreCourseContextMenus, CoreCourseContextMenuScreen, CoreCourseModulePrefetchInfo } from './helper/context-menu';
+import { CoreCourseDownloads } from './helper/course-downloads';
 import { CoreCourseMainFile, CoreCourseMainFiles } from './helper/main-file';
 import { CoreCourseNavigation } from './helper/navigation';
+import { CoreCourseSectionDownloads, trackSection } from './helper/section-downloads';
+import { CoreCourseStoredData } from './helper/stored-data';
+import { CoreCourseModuleDelegate } from './module-delegate';
 import type { CoreCourseModulePrefetchHandler } from './module-prefetch-handler';
 import { CoreCourseOfflineProvider } from './offline';
 import type { CoreCourseOptionsHandlerToDisplay } from './options-delegate';
@@ -31,10 +35,6 @@ import {
 export type { CoreCourseContextMenuScreen, CoreCourseModulePrefetchInfo } from './helper/context-menu';
 export type { CoreCourseMainFile } from './helper/main-file';
 
-function notBuilt(..._args: unknown[]): never {
-    throw new Error('Not built yet.');
-}
-
 /**
  * Opens and downloads courses and what is in them, for all screens. An operation without a site id works on the account that is
  * current when it is called.
@@ -44,7 +44,11 @@ export class CoreCourseHelperProvider {
     private readonly navigation = inject(CoreCourseNavigation);
     private readonly mainFiles = inject(CoreCourseMainFiles);
     private readonly contextMenus = inject(CoreCourseContextMenus);
+    private readonly sectionDownloads = inject(CoreCourseSectionDownloads);
+    private readonly courseDownloads = inject(CoreCourseDownloads);
+    private readonly storedData = inject(CoreCourseStoredData);
     private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly offline = inject(CoreCourseOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -235,62 +239,97 @@ export class CoreCourseHelperProvider {
     addHandlerDataForModules(
         sections: CoreCourseSection[],
         courseId: number,
-        completionStatus?: Record<number, CoreCourseModuleCompletionData>,
+        completionStatus: Record<number, CoreCourseModuleCompletionData> = {},
         courseName?: string,
-        forCoursePage?: boolean,
+        forCoursePage = false,
     ): boolean {
-        return notBuilt(sections, courseId, completionStatus, courseName, forCoursePage);
+        const shown = sections.filter((section) => section && this.sectionHasContent(section) && section.modules);
+        for (const section of shown) {
+            trackSection(section);
+            for (const module of section.modules) {
+                this.addCompletion(module, courseId, courseName, completionStatus[module.id]);
+                module.isStealth = module.visibleoncoursepage === 0 || (!!module.visible && section.visible === 0);
+                module.handlerData = this.moduleDelegate.getModuleDataFor(
+                    module.modname,
+                    module,
+                    courseId,
+                    section.id,
+                    forCoursePage,
+                );
+            }
+        }
+
+        return shown.length > 0;
     }
 
     sectionHasContent(section: CoreCourseSection): boolean {
-        return notBuilt(section);
+        return !section.hiddenbynumsections && !!(section.availabilityinfo || section.summary || section.modules?.length);
     }
 
     // ---- Downloads of sections and courses.
 
     /** Under this id the prefetch delegate downloads the modules of a section. */
     getSectionDownloadId(section: Pick<CoreCourseSection, 'id'>): string {
-        return notBuilt(section);
+        return this.sectionDownloads.getDownloadId(section);
     }
 
-    calculateSectionStatus(
+    /** Finds out how far a section is downloaded, and writes it into its record, which screens may bind to. */
+    async calculateSectionStatus(
         section: CoreCourseSection,
         courseId: number,
-        refresh?: boolean,
+        refresh = false,
         checkUpdates = true,
-        siteId?: string,
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<CoreCourseModulesStatus> {
-        return notBuilt(section, courseId, refresh, checkUpdates, siteId);
+        return this.sectionDownloads.calculateStatus(section, courseId, refresh, checkUpdates, siteId);
     }
 
-    calculateSectionsStatus(
+    async calculateSectionsStatus(
         sections: CoreCourseSection[],
         courseId: number,
-        refresh?: boolean,
+        refresh = false,
         checkUpdates = true,
-        siteId?: string,
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
-        return notBuilt(sections, courseId, refresh, checkUpdates, siteId);
+        return this.sectionDownloads.calculateStatuses(sections, courseId, refresh, checkUpdates, siteId);
     }
 
     /** Asks whether to download a section, or all of them, if that is large. */
     confirmDownloadSizeSection(
         courseId: number,
         section?: CoreCourseSection,
-        sections?: CoreCourseSection[],
-        alwaysConfirm?: boolean,
-        siteId?: string,
+        sections: CoreCourseSection[] = [],
+        alwaysConfirm = false,
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
-        return notBuilt(courseId, section, sections, alwaysConfirm, siteId);
+        return this.sectionDownloads.confirmSize(courseId, section, sections, alwaysConfirm, siteId);
     }
 
+    /** Downloads a section; all of the list for the entry that stands for them. */
     prefetchSection(
         section: CoreCourseSection,
         courseId: number,
-        sections?: CoreCourseSection[],
-        siteId?: string,
+        sections: CoreCourseSection[] = [],
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
-        return notBuilt(section, courseId, sections, siteId);
+        return this.sectionDownloads.prefetch(section, courseId, sections, siteId);
+    }
+
+    prefetchSingleSectionIfNeeded(
+        section: CoreCourseSection,
+        courseId: number,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        return this.sectionDownloads.prefetchIfNeeded(section, courseId, siteId);
+    }
+
+    prefetchSingleSection(
+        section: CoreCourseSection,
+        result: CoreCourseModulesStatus,
+        courseId: number,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        return this.sectionDownloads.prefetchModules(section, result, courseId, siteId);
     }
 
     prefetchCourse(
@@ -298,14 +337,14 @@ export class CoreCourseHelperProvider {
         sections: CoreCourseSection[],
         courseHandlers: CoreCourseOptionsHandlerToDisplay[],
         courseMenuHandlers: CoreCourseOptionsHandlerToDisplay[],
-        siteId?: string,
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
-        return notBuilt(course, sections, courseHandlers, courseMenuHandlers, siteId);
+        return this.courseDownloads.prefetch(course, { sections, courseHandlers, menuHandlers: courseMenuHandlers }, siteId);
     }
 
     /** The download of a course that is under way, if any. */
-    getCourseDownloadPromise(_courseId: number, _siteId?: string): Promise<void> | undefined {
-        throw new Error('Not built yet.');
+    getCourseDownloadPromise(courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> | undefined {
+        return this.courseDownloads.getRunning(courseId, siteId);
     }
 
     /** Asks, and downloads a course. The record follows how far that is. */
@@ -316,64 +355,76 @@ export class CoreCourseHelperProvider {
         courseHandlers?: CoreCourseOptionsHandlerToDisplay[],
         menuHandlers?: CoreCourseOptionsHandlerToDisplay[],
     ): Promise<boolean> {
-        return notBuilt(data, course, sections, courseHandlers, menuHandlers);
+        return this.courseDownloads.confirmAndPrefetch(data, course, { sections, courseHandlers, menuHandlers });
     }
 
     confirmAndPrefetchCourses(
         courses: CoreCoursesAnyCourse[],
         onProgress?: (progress: CoreCourseCoursesProgress) => void,
     ): Promise<void> {
-        return notBuilt(courses, onProgress);
+        return this.courseDownloads.confirmAndPrefetchSeveral(courses, onProgress);
     }
 
     /** Asks, and downloads the courses. The record follows how far that is. */
     prefetchCourses(courses: CoreCoursesAnyCourse[], prefetch: CoreCoursePrefetchCoursesData): Promise<void> {
-        return notBuilt(courses, prefetch);
+        return this.courseDownloads.prefetchSeveral(courses, prefetch);
     }
 
-    determineCoursesStatus(courses: CoreCoursesAnyCourse[], siteId?: string): Promise<CorePackageStatus> {
-        return notBuilt(courses, siteId);
+    determineCoursesStatus(courses: CoreCoursesAnyCourse[], siteId = this.sites.getCurrentSiteId()): Promise<CorePackageStatus> {
+        return this.courseDownloads.determineStatus(courses, siteId);
     }
 
     /** Sets the icon for a list of courses: none for fewer than `minCourses`. */
     initPrefetchCoursesIcons(
-        courses: CoreCoursesAnyCourse[],
+        courses: CoreCoursesAnyCourse[] | undefined,
         prefetch: CoreCoursePrefetchCoursesData,
         minCourses = 2,
     ): Promise<CoreCoursePrefetchCoursesData> {
-        prefetch.icon = courses.length < minCourses ? '' : 'cloud-download';
-
-        return Promise.resolve(prefetch);
+        return this.courseDownloads.initIcons(courses, prefetch, minCourses);
     }
 
     getCourseStatusIconAndTitleFromStatus(status: string): CoreCourseStatusIconAndTitle {
-        switch (status) {
-            case CoreConstants.DOWNLOADED:
-                return { icon: 'refresh', title: 'core.course.refreshcourse' };
-            case CoreConstants.DOWNLOADING:
-                return { icon: 'spinner', title: 'core.downloading' };
-            default:
-                return { icon: 'cloud-download', title: 'core.course.downloadcourse' };
-        }
+        return this.courseDownloads.getIconAndTitle(status);
     }
 
-    getCourseStatusIconAndTitle(courseId: number, siteId?: string): Promise<CoreCourseStatusIconAndTitle> {
-        return notBuilt(courseId, siteId);
+    async getCourseStatusIconAndTitle(courseId: number, siteId?: string): Promise<CoreCourseStatusIconAndTitle> {
+        return this.courseDownloads.getIconAndTitle(await this.courseProvider.getCourseStatus(courseId, siteId));
     }
 
     // ---- Removing what was downloaded.
 
-    removeModuleStoredData(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<void> {
-        return notBuilt(module, courseId, siteId);
+    removeModuleStoredData(
+        module: CoreCourseModuleData,
+        courseId: number,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        return this.storedData.removeOfModule(module, courseId, siteId);
     }
 
     /** Asks, and removes what is stored of a module. Never fails: errors are shown. */
     confirmAndRemoveFiles(module: CoreCourseModuleData, courseId: number, done?: () => void): Promise<void> {
-        return notBuilt(module, courseId, done);
+        return this.storedData.confirmAndRemove(module, courseId, done);
     }
 
-    deleteCourseFiles(courseId: number, siteId?: string): Promise<void> {
-        return notBuilt(courseId, siteId);
+    deleteCourseFiles(courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        return this.storedData.removeOfCourse(courseId, siteId);
+    }
+
+    private addCompletion(
+        module: CoreCourseModuleData,
+        courseId: number,
+        courseName?: string,
+        status?: CoreCourseModuleCompletionData,
+    ): void {
+        if (module.completiondata && module.completion) {
+            const { id: cmid, completion: tracking } = module;
+            Object.assign(module.completiondata, { courseId, courseName, tracking, cmid });
+        } else if (status) {
+            module.completiondata = Object.assign(status, { courseId, courseName });
+        } else {
+            return;
+        }
+        module.completionstatus = module.completiondata;
     }
 }
 
