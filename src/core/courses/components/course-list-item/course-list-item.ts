@@ -45,7 +45,7 @@ const NOT_ENROLLABLE: CoreCoursesEnrolmentBadge = { name: 'core.courses.notenrol
                     contextLevel="course"
                     [contextInstanceId]="item.id"
                 />
-                @if (item.categoryname) {
+                @if (showCategory() && item.categoryname) {
                     <p>{{ item.categoryname }}</p>
                 }
             </ion-label>
@@ -84,6 +84,8 @@ const NOT_ENROLLABLE: CoreCoursesEnrolmentBadge = { name: 'core.courses.notenrol
 })
 export class CoreCoursesCourseListItemComponent implements OnInit {
     readonly course = input.required<CoreCoursesCatalogueCourse>();
+    /** Whether the row says which category the course is in. */
+    readonly showCategory = input(true);
 
     readonly isEnrolled = signal(false);
     /** The ways in, once it is known that the user is not. */

@@ -75,9 +75,11 @@ export class CoreCoursesCourseProgressComponent implements OnInit {
     protected readonly name = computed(() => this.toPlainText(this.course().displayname || this.course().fullname));
     protected readonly category = computed(() => this.toPlainText(this.course().categoryname || ''));
     protected readonly progress = computed(() => {
-        const { progress, enablecompletion } = this.course();
+        const { progress, enablecompletion, completionusertracked } = this.course();
 
-        return typeof progress === 'number' && enablecompletion ? Math.floor(progress) : undefined;
+        return typeof progress === 'number' && enablecompletion && completionusertracked !== false
+            ? Math.floor(progress)
+            : undefined;
     });
     /** What there is to know beside the progress: the next date that matters, or that the course is done. */
     protected readonly note = computed((): { key: string; date?: string } | undefined => {

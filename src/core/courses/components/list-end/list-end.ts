@@ -13,7 +13,7 @@ import {
 } from '@angular/core';
 
 /** How many entries of a long list are put on the page at a time. */
-const BATCH = 30;
+const BATCH = 12;
 
 /** Shows a long list as far as the user gets, and starts again from the top when its entries change. */
 export class CoreCoursesGrowingList<T> {
