@@ -3,28 +3,33 @@ import { test as base, expect, type BrowserContext, type Page } from '@playwrigh
 
 import { demoPassword, type demoAccounts } from '../demo-site/accounts.ts';
 import { type RunningDemoSite, startDemoSite } from '../demo-site/server.ts';
+import { watchSecrets } from './secrets.ts';
 
 export { demoPassword, expect };
 
 export type DemoAccount = keyof typeof demoAccounts;
 
 interface Fixtures {
-    /** A demo site for this test alone, which its names "student" and "teacher" lead to. */
+    /** A demo site for this test alone, which the names "student" and "teacher" lead to. */
     site: RunningDemoSite;
     /** The app as it is after the first start and its welcome: it asks for the address of a site. */
     app: Page;
 }
 
+/** Fails too when a password or token shows up where it must not, whatever the flow is about. */
 export const test = base.extend<Fixtures>({
     site: async ({ context }, use) => {
         const site = await startDemoSite({ port: 0, quiet: true });
         await useDemoSite(context, site);
+        const findLeaks = await watchSecrets(context, site.url);
         await use(site);
+        expect(await findLeaks()).toEqual([]);
         await site.close();
     },
     app: async ({ page, site: _site }, use) => {
         await page.goto('/');
         await page.getByRole('button', { name: 'Skip' }).click();
+        await expect(page.getByLabel('Site address')).toBeVisible();
         await use(page);
     },
 });
@@ -39,14 +44,17 @@ export async function useDemoSite(context: BrowserContext, site: RunningDemoSite
     }, site.url);
 }
 
-/** The part of the app that the user sees; pages below it on the stack stay in the document. */
+/** A page that is on screen; those below it on the stack stay in the document. */
 export const screen = (app: Page, name: string) => app.locator(`page-core-${name}:not(.ion-page-hidden)`);
+
+/** The dialog on screen; the one before it may still be fading. */
+export const dialog = (app: Page) => app.locator('ion-alert').last();
 
 /** Adds the demo site to the app and logs in, from the first screen of an app without accounts. Ends in the main menu. */
 export async function logInAs(app: Page, site: RunningDemoSite, username: DemoAccount = 'student'): Promise<void> {
     await addSite(app, site.url);
     await fillIn(app, username);
-    await expect(app.locator('page-core-mainmenu')).toBeVisible();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
 }
 
 /** Types the address of a site and goes on to its login. */
@@ -57,7 +65,23 @@ export async function addSite(app: Page, address: string): Promise<void> {
 
 /** Types name and password, and logs in. */
 export async function fillIn(app: Page, username: string, password = demoPassword): Promise<void> {
-    await app.getByLabel('Username').fill(username);
+    await app.getByLabel('Username', { exact: true }).fill(username);
+    await typePassword(app, password);
+}
+
+/** Types the password alone, where the app knows the user already, and logs in. */
+export async function typePassword(app: Page, password = demoPassword): Promise<void> {
     await app.getByLabel('Password', { exact: true }).fill(password);
     await app.getByRole('button', { name: 'Log in', exact: true }).click();
+}
+
+/** Leaves the account, for the list of accounts. */
+export async function leaveAccount(app: Page): Promise<void> {
+    await openTab(app, 'More');
+    await app.getByText('Change site', { exact: true }).click();
+    await expect(screen(app, 'login-sites')).toBeVisible();
+}
+
+export async function openTab(app: Page, name: string): Promise<void> {
+    await app.getByRole('tab', { name }).click();
 }

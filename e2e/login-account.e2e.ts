@@ -1,0 +1,147 @@
+import {
+    addSite,
+    demoPassword,
+    dialog,
+    expect,
+    fillIn,
+    leaveAccount,
+    logInAs,
+    openTab,
+    screen,
+    test,
+    typePassword,
+} from './support.ts';
+
+test('a new account is made, confirmed by e-mail and used', async ({ app, context, site }) => {
+    await addSite(app, site.url);
+    await app.getByRole('button', { name: 'Create an account' }).click();
+    const form = screen(app, 'login-email-signup');
+    const create = form.getByRole('button', { name: 'Create an account' });
+
+    await create.click();
+    await expect(form.getByText('Type your first name.')).toBeVisible();
+
+    await form.getByLabel('Username').fill(' Wren ');
+    await form.getByLabel('Password', { exact: false }).first().fill(demoPassword);
+    await form.getByLabel('E-mail address').first().fill('wren@example.org');
+    await form.getByLabel('E-mail address again').fill('wren@example.com');
+    await expect(form.getByText('The two e-mail addresses differ.')).toBeVisible();
+    await form.getByLabel('E-mail address again').fill('wren@example.org');
+    await form.getByLabel('First name').fill('Wren');
+    await form.getByLabel('Last name').fill('Abara');
+    await form.getByLabel('Pronouns').fill('she/her');
+    await form.getByLabel('I have read it and agree').check();
+    await create.click();
+    await expect(dialog(app)).toContainText('wren@example.org');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+
+    await fillIn(app, 'wren');
+    await expect(dialog(app)).toContainText('Confirm your e-mail address');
+    await dialog(app).getByRole('button', { name: 'Send it again' }).click();
+    await expect(dialog(app)).toContainText('The e-mail is on its way.');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+
+    expect(site.control.mails()).toHaveLength(2);
+    const mailbox = await context.newPage();
+    await mailbox.goto(site.control.mails()[1].link);
+    await mailbox.close();
+
+    await fillIn(app, 'wren');
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+});
+
+test('a forgotten password is replaced', async ({ app, context, site }) => {
+    await addSite(app, site.url);
+    await app.getByLabel('Username', { exact: true }).fill('student');
+    await app.getByRole('button', { name: 'Forgotten your password?' }).click();
+    await expect(app.getByLabel('Username or e-mail address')).toHaveValue('student');
+    await app.getByRole('button', { name: 'Send the link' }).click();
+    await expect(app.getByText('an email should have been sent')).toBeVisible();
+
+    const mailbox = await context.newPage();
+    await mailbox.goto(site.control.mails()[0].link);
+    await mailbox.getByLabel('New password').fill('a new one 4 me');
+    await mailbox.getByRole('button', { name: 'Save changes' }).click();
+    await expect(mailbox.getByText('Your password has been set.')).toBeVisible();
+    await mailbox.close();
+
+    await app.getByRole('button', { name: 'Back to the login' }).click();
+    await fillIn(app, 'student', 'a new one 4 me');
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+});
+
+test('the site policy comes first, and can be refused', async ({ app, site }) => {
+    await addSite(app, site.url);
+    await fillIn(app, 'nopolicy');
+    const policy = screen(app, 'login-site-policy');
+    await expect(policy.frameLocator('iframe').getByText('Be kind')).toBeVisible();
+    await policy.getByRole('button', { name: 'Cancel' }).click();
+
+    await app.getByText('Ivo Petrov').click();
+    await policy.getByRole('button', { name: 'I have read it and agree' }).click();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await expect(app.getByText('Life on the shore')).toBeVisible();
+    await expect(dialog(app)).toHaveCount(0);
+});
+
+test('a new password that the site asks for is set on the site', async ({ app, context, site }) => {
+    await addSite(app, site.url);
+    await fillIn(app, 'newpassword');
+    await expect(dialog(app)).toContainText('You must change your password');
+    const opened = context.waitForEvent('page');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    const page = await opened;
+    await page.getByLabel('Username').fill('newpassword');
+    await page.getByLabel('Password').fill(demoPassword);
+    await page.getByRole('button', { name: 'Log in' }).click();
+    await page.getByLabel('New password').fill('a new one 4 me');
+    await page.getByRole('button', { name: 'Save changes' }).click();
+    await expect(page.getByText('Password has been changed.')).toBeVisible();
+    await page.close();
+
+    await expect(app.getByLabel('Username', { exact: true })).toHaveValue('newpassword');
+    await typePassword(app, 'a new one 4 me');
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+
+    // The same, asked for while the account is in use.
+    site.control.forcePasswordChange('newpassword');
+    await app.locator('page-core-mainmenu ion-refresher').waitFor({ state: 'attached' });
+});
+
+test('after the end of a session the user goes on where they were', async ({ app, site }) => {
+    await logInAs(app, site);
+    await openTab(app, 'More');
+    site.control.expireTokens('student');
+    await app.getByText('School menu').waitFor();
+});
+
+test('accounts can be changed, left and deleted', async ({ app, site }) => {
+    await logInAs(app, site);
+    await leaveAccount(app);
+    await app.getByRole('button', { name: 'Add' }).click();
+    await addSite(app, 'teacher');
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await leaveAccount(app);
+
+    const accounts = screen(app, 'login-sites');
+    await accounts.getByText('Amara Okafor').click();
+    await openTab(app, 'More');
+    await expect(app.getByText('Amara Okafor')).toBeVisible();
+    await leaveAccount(app);
+
+    await accounts.getByRole('button', { name: 'Delete', exact: true }).click();
+    await accounts.getByRole('button', { name: 'Delete Amara Okafor' }).click();
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    await accounts.getByRole('button', { name: 'Delete Amara Okafor' }).click();
+    await expect(dialog(app)).toContainText('Amara Okafor');
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(accounts.getByText('Amara Okafor')).toHaveCount(0);
+
+    await app.reload();
+    await expect(accounts.getByText('Jonas Lindqvist')).toBeVisible();
+    await expect(accounts.getByText('Amara Okafor')).toHaveCount(0);
+    await accounts.getByRole('button', { name: 'Delete', exact: true }).click();
+    await accounts.getByRole('button', { name: 'Delete Jonas Lindqvist' }).click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(app.getByLabel('Site address')).toBeVisible();
+});

@@ -1,0 +1,89 @@
+import type { BrowserContext, Page } from '@playwright/test';
+
+import { LoginType } from '../src/core/login/constants.ts';
+import { addSite, demoPassword, dialog, expect, leaveAccount, logInAs, screen, test } from './support.ts';
+
+declare global {
+    interface Window {
+        handleOpenURL(url: string): void;
+    }
+}
+
+/** Logs in on the site's own page, in the window that the app has opened. */
+async function logInOnSite(context: BrowserContext, open: () => Promise<void>): Promise<Page> {
+    const opened = context.waitForEvent('page');
+    await open();
+    const page = await opened;
+    await page.getByLabel('Username').fill('student');
+    await page.getByLabel('Password').fill(demoPassword);
+
+    return page;
+}
+
+const submit = (page: Page) => page.getByRole('button', { name: 'Log in' }).click();
+
+test('a login in the browser leads back into the app', async ({ app, context, site }) => {
+    site.control.setPublicConfig('typeoflogin', LoginType.browser);
+    await addSite(app, site.url);
+    await expect(dialog(app)).toContainText('You log in to this site in a browser');
+    const page = await logInOnSite(context, () => dialog(app).getByRole('button', { name: 'OK' }).click());
+    await submit(page);
+
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await page.waitForEvent('close');
+
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+});
+
+test('a login in an embedded browser needs no question first', async ({ app, context, site }) => {
+    site.control.setPublicConfig('typeoflogin', LoginType.embeddedBrowser);
+    const page = await logInOnSite(context, () => addSite(app, site.url));
+    await submit(page);
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+});
+
+test('an answer that is forged, or comes twice, changes nothing and says why', async ({ app, context, site }) => {
+    const answer = (text: string) => `quenlarkapp://token=${Buffer.from(text).toString('base64')}`;
+    const launch = (url: string) => app.evaluate((address) => window.handleOpenURL(address), url);
+    const expectRefusal = async () => {
+        await expect(dialog(app)).toContainText('This login was not started here, or it was used already.');
+        await dialog(app).getByRole('button', { name: 'OK' }).click();
+        await expect(dialog(app)).toHaveCount(0);
+    };
+
+    await logInAs(app, site, 'teacher');
+    await launch(answer('0123456789abcdef0123456789abcdef:::othertoken:::otherprivatetoken'));
+    await expectRefusal();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await leaveAccount(app);
+    await expect(app.getByText('Jonas Lindqvist')).toBeVisible();
+
+    // One that was begun here is taken once.
+    site.control.setPublicConfig('typeoflogin', LoginType.browser);
+    await app.getByRole('button', { name: 'Add' }).click();
+    await addSite(app, site.url);
+    let address = '';
+    await context.route(/launch\.php/, async (route) => {
+        const response = await route.fetch({
+            headers: { ...route.request().headers(), 'X-Demo-Login': 'student' },
+            maxRedirects: 0,
+        });
+        address = response.headers()['location'];
+        await route.abort();
+    });
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect.poll(() => address).toContain('://token=');
+    const own = address.replace(/^.*#(?=:\/\/token=)/, 'quenlarkapp');
+    await launch(own);
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await leaveAccount(app);
+    await expect(app.getByText('Amara Okafor')).toBeVisible();
+
+    // The app itself passes over what the system delivers twice within a moment.
+    await launch(`${own}/`);
+    await expectRefusal();
+    await expect(screen(app, 'login-sites').getByRole('listitem').or(app.locator('page-core-login-sites ion-item'))).toHaveCount(
+        2,
+    );
+});
