@@ -104,15 +104,37 @@ test('a new password that the site asks for is set on the site', async ({ app, c
     await expect(screen(app, 'mainmenu')).toBeVisible();
 
     // The same, asked for while the account is in use.
+    await expect(app.getByText('Life on the shore')).toBeVisible();
     site.control.forcePasswordChange('newpassword');
-    await app.locator('page-core-mainmenu ion-refresher').waitFor({ state: 'attached' });
+    await app.getByText('Life on the shore').click();
+    const change = screen(app, 'change-password');
+    const openedAgain = context.waitForEvent('page');
+    await change.getByRole('button', { name: 'Change password' }).click();
+    const again = await openedAgain;
+    await again.getByLabel('New password').fill(demoPassword);
+    await again.getByRole('button', { name: 'Save changes' }).click();
+    await again.close();
+    await change.getByRole('button', { name: 'Go on' }).click();
+    await expect(app.getByText('Life on the shore')).toBeVisible();
 });
 
 test('after the end of a session the user goes on where they were', async ({ app, site }) => {
     await logInAs(app, site);
-    await openTab(app, 'More');
+    await expect(app.getByText('Life on the shore')).toBeVisible();
+
     site.control.expireTokens('student');
-    await app.getByText('School menu').waitFor();
+    await app.getByText('Life on the shore').click();
+    const reconnect = screen(app, 'login-reconnect');
+    await expect(reconnect.getByRole('heading', { name: 'Amara Okafor' })).toBeVisible();
+    await typePassword(app, 'guess');
+    await expect(dialog(app)).toContainText('Invalid login');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await typePassword(app);
+
+    await expect(reconnect).toHaveCount(0);
+    await expect(app.getByText('Why there are tides')).toBeVisible();
+    await app.getByRole('button', { name: 'Back' }).click();
+    await expect(app.getByText('My courses')).toBeVisible();
 });
 
 test('accounts can be changed, left and deleted', async ({ app, site }) => {

@@ -3,12 +3,6 @@ import type { BrowserContext, Page } from '@playwright/test';
 import { LoginType } from '../src/core/login/constants.ts';
 import { addSite, demoPassword, dialog, expect, leaveAccount, logInAs, screen, test } from './support.ts';
 
-declare global {
-    interface Window {
-        handleOpenURL(url: string): void;
-    }
-}
-
 /** Logs in on the site's own page, in the window that the app has opened. */
 async function logInOnSite(context: BrowserContext, open: () => Promise<void>): Promise<Page> {
     const opened = context.waitForEvent('page');
@@ -30,7 +24,7 @@ test('a login in the browser leads back into the app', async ({ app, context, si
     await submit(page);
 
     await expect(screen(app, 'mainmenu')).toBeVisible();
-    await page.waitForEvent('close');
+    await expect.poll(() => page.isClosed()).toBe(true);
 
     await app.reload();
     await expect(screen(app, 'mainmenu')).toBeVisible();
@@ -45,19 +39,21 @@ test('a login in an embedded browser needs no question first', async ({ app, con
 
 test('an answer that is forged, or comes twice, changes nothing and says why', async ({ app, context, site }) => {
     const answer = (text: string) => `quenlarkapp://token=${Buffer.from(text).toString('base64')}`;
-    const launch = (url: string) => app.evaluate((address) => window.handleOpenURL(address), url);
+    const launch = (url: string) => app.evaluate((address) => window.handleOpenURL!(address), url);
     const expectRefusal = async () => {
         await expect(dialog(app)).toContainText('This login was not started here, or it was used already.');
         await dialog(app).getByRole('button', { name: 'OK' }).click();
         await expect(dialog(app)).toHaveCount(0);
     };
 
+    const accounts = screen(app, 'login-sites');
+
     await logInAs(app, site, 'teacher');
     await launch(answer('0123456789abcdef0123456789abcdef:::othertoken:::otherprivatetoken'));
     await expectRefusal();
     await expect(screen(app, 'mainmenu')).toBeVisible();
     await leaveAccount(app);
-    await expect(app.getByText('Jonas Lindqvist')).toBeVisible();
+    await expect(accounts.getByText('Jonas Lindqvist')).toBeVisible();
 
     // One that was begun here is taken once.
     site.control.setPublicConfig('typeoflogin', LoginType.browser);
@@ -78,7 +74,7 @@ test('an answer that is forged, or comes twice, changes nothing and says why', a
     await launch(own);
     await expect(screen(app, 'mainmenu')).toBeVisible();
     await leaveAccount(app);
-    await expect(app.getByText('Amara Okafor')).toBeVisible();
+    await expect(accounts.getByText('Amara Okafor')).toBeVisible();
 
     // The app itself passes over what the system delivers twice within a moment.
     await launch(`${own}/`);

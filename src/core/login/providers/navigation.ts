@@ -19,6 +19,17 @@ const MAIN_MENU = 'CoreMainMenuPage';
 /** Stands for a page name: opens the course in the parameters in the way of its format. */
 export const OPEN_COURSE = 'open_course';
 
+/** Whether the user has written something on what is on screen. */
+function hasTypedText(): boolean {
+    return [...document.querySelectorAll<HTMLElement>('input, textarea, [contenteditable="true"]')].some(
+        (field) =>
+            field.getClientRects().length > 0 &&
+            (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+                ? field.value !== field.defaultValue
+                : !!field.textContent?.trim()),
+    );
+}
+
 /** Decides which screen stands where when an account is opened, changed or missing. Reached through `CoreLoginHelperProvider`. */
 @Service()
 export class CoreLoginNavigation {
@@ -32,6 +43,8 @@ export class CoreLoginNavigation {
     private pageToLoad?: { page: string; params: NavParams; time: number };
     /** The account that the main menu on the stack was opened for. */
     private mainMenuSiteId = '';
+    /** Where the user was when they had to log in again. */
+    private place?: NavPage;
 
     constructor() {
         this.events.on(CoreEventsProvider.MAIN_MENU_OPEN, () => {
@@ -83,9 +96,7 @@ export class CoreLoginNavigation {
         }
 
         await nav.popTo(menu);
-        const place = this.getPlace();
-        const isThere = !page || (place?.name === page && JSON.stringify(place.params) === JSON.stringify(params ?? {}));
-        await (isThere ? this.reloadPlace() : this.loadPageInMainMenu(page, params));
+        await (!page || page === this.place?.name ? this.reloadPlace() : this.loadPageInMainMenu(page, params));
     }
 
     async openMainMenu(
@@ -156,23 +167,24 @@ export class CoreLoginNavigation {
         return !!this.findMainMenu(this.app.getRootNavController());
     }
 
-    /** The page that the user is on in the main menu; none while something else covers it. */
-    getPlace(): NavPage | undefined {
+    /** The page that the user is on in the main menu, to come back to even if the app is closed meanwhile. */
+    rememberPlace(): NavPage | undefined {
         const root = this.app.getRootNavController();
         const nav = root.getActiveChild();
+        this.place = nav === root ? undefined : nav.active();
 
-        return nav === root ? undefined : nav.active();
+        return this.place;
     }
 
     private findMainMenu(nav: NavController): NavPage | undefined {
         return this.sites.isCurrentSite(this.mainMenuSiteId) ? nav.pages().findLast(({ name }) => name === MAIN_MENU) : undefined;
     }
 
-    /** Opens the page afresh that could not load while the session was over, unless it may hold what the user wrote. */
+    /** Opens the page afresh that could not load while the session was over, unless it holds what the user wrote. */
     private async reloadPlace(): Promise<void> {
         const nav = this.app.getRootNavController().getActiveChild();
         const page = nav.active();
-        if (page && nav.parent && !nav.mayRefuse()) {
+        if (page && nav.parent && !nav.mayRefuse() && !hasTypedText()) {
             await nav.push(page.name, page.params, { animate: false });
             await nav.remove(page, 1, { animate: false });
         }

@@ -55,7 +55,7 @@ export class CoreLoginSession {
                 void this.domUtils.showErrorModal(check.warning, true, WARNING_TIME);
             }
             if (this.sites.getCurrentSite() === site) {
-                await this.logInAgain(site, check, this.withPlace(data));
+                await this.logInAgain(site, check, data);
             }
         } catch (error) {
             if (site.isLoggedOut() && this.sites.getCurrentSite() === site) {
@@ -145,16 +145,10 @@ export class CoreLoginSession {
 
     private async logInAgain(site: CoreSite, check: CoreSiteCheckResult, data: CoreEventSessionExpiredData): Promise<void> {
         const { config } = check;
+        const { pageName, params } = this.withPlace(data);
         if (this.signOn.isSSOLoginNeeded(check.code)) {
             return this.logInWithBrowser(site, this.signOn.shouldShowSSOConfirm(check.code), () =>
-                this.signOn.openBrowserForSSOLogin(
-                    check.siteUrl,
-                    check.code,
-                    check.service,
-                    config?.launchurl,
-                    data.pageName,
-                    data.params,
-                ),
+                this.signOn.openBrowserForSSOLogin(check.siteUrl, check.code, check.service, config?.launchurl, pageName, params),
             );
         }
 
@@ -163,7 +157,6 @@ export class CoreLoginSession {
             : undefined;
         if (provider) {
             return this.logInWithBrowser(site, true, async () => {
-                const { pageName, params } = data;
                 await this.signOn.openBrowserForOAuthLogin(site.getURL(), provider, config?.launchurl, pageName, params);
             });
         }
@@ -224,7 +217,7 @@ export class CoreLoginSession {
 
     /** Requests that fail do not know the page that they were made for: it is the one on screen. */
     private withPlace(data: CoreEventSessionExpiredData): CoreEventSessionExpiredData {
-        const place = data?.pageName ? undefined : this.navigation.getPlace();
+        const place = data?.pageName ? undefined : this.navigation.rememberPlace();
 
         return place ? { ...data, pageName: place.name, params: place.params } : data;
     }
