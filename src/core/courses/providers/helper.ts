@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { inject, Injector, Service } from '@angular/core';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslateService } from '@ngx-translate/core';
 
@@ -30,7 +30,7 @@ const NUMBER_OF_COLORS = 10;
 export class CoreCoursesHelperProvider {
     private readonly completion = inject(AddonCourseCompletionProvider);
     private readonly courses = inject(CoreCoursesProvider);
-    private readonly popovers = inject(PopoverController);
+    private readonly injector = inject(Injector);
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -151,7 +151,7 @@ export class CoreCoursesHelperProvider {
         try {
             const { CoreCoursePickerMenuPopoverComponent } =
                 await import('@components/course-picker-menu-popover/course-picker-menu-popover');
-            const popover = await this.popovers.create({
+            const popover = await this.injector.get(PopoverController).create({
                 component: CoreCoursePickerMenuPopoverComponent,
                 componentProps: { courses, courseId },
                 event,

@@ -1,0 +1,61 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CorePushNotificationsDelegate, CorePushNotificationsNotificationData } from '@core/pushnotifications/providers/delegate';
+import { provideTesting } from '@testing/providers';
+
+import { CoreCoursesProvider } from './courses';
+import { CoreCoursesEnrolPushClickHandler } from './enrol-push-click-handler';
+import { CoreCoursesRequestPushClickHandler } from './request-push-click-handler';
+
+describe('Taps on notifications about courses', () => {
+    const redirect = vi.fn().mockResolvedValue(undefined);
+    const invalidateUserCourses = vi.fn().mockRejectedValue(new Error());
+    let enrolled = true;
+
+    beforeEach(() => {
+        redirect.mockClear();
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: CoreLoginHelperProvider, useValue: { redirect } },
+                { provide: CoreCoursesProvider, useValue: { invalidateUserCourses } },
+                {
+                    provide: CoreCourseHelperProvider,
+                    useValue: { getCourse: async (id: number) => ({ enrolled, course: { id } }) },
+                },
+            ],
+        });
+        const delegate = TestBed.inject(CorePushNotificationsDelegate);
+        delegate.registerClickHandler(TestBed.inject(CoreCoursesEnrolPushClickHandler));
+        delegate.registerClickHandler(TestBed.inject(CoreCoursesRequestPushClickHandler));
+    });
+
+    const expiry = { notif: '1', brelvocomponent: 'enrol_manual', name: 'expiry_notification', courseid: '7', site: 's' };
+    const approved = { notif: 1, brelvocomponent: 'brelvo', name: 'courserequestapproved', courseid: 7, site: 's' };
+    const course = { id: 7 };
+
+    it.each<[string, CorePushNotificationsNotificationData, boolean, unknown[] | undefined]>([
+        ['a course of the user', expiry, true, ['CoreCourseSectionPage', { course }, 's']],
+        ['a course that the user has left', expiry, false, ['CoreCoursesCoursePreviewPage', { course }, 's']],
+        [
+            'the participants, for a teacher',
+            { ...expiry, contexturl: 'https://a.example/user/index.php?id=7' },
+            false,
+            ['CoreCourseSectionPage', { course, selectedTab: 'CoreUserParticipants' }, 's'],
+        ],
+        ['a course that was asked for', approved, true, ['CoreCourseSectionPage', { course }, 's']],
+        ['nothing for a message', { ...expiry, notif: 0 }, true, undefined],
+        ['nothing for a course that was refused', { ...approved, name: 'courserequestrejected' }, true, undefined],
+    ])('open %s', async (_, notification, isEnrolled, expected) => {
+        enrolled = isEnrolled;
+        await TestBed.inject(CorePushNotificationsDelegate).clicked(notification);
+        if (expected) {
+            await vi.waitUntil(() => redirect.mock.calls.length);
+            expect(redirect.mock.lastCall).toEqual(expected);
+        } else {
+            expect(redirect).not.toHaveBeenCalled();
+        }
+    });
+});
