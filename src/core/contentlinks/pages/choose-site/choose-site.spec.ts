@@ -1,0 +1,71 @@
+import { TestBed } from '@angular/core/testing';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreSitesProvider } from '@providers/sites';
+import { TestOverlays } from '@testing/overlays';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import { CoreContentLinksDelegate } from '../../providers/delegate';
+import { CoreContentLinksChooseSitePage } from './choose-site';
+
+describe('CoreContentLinksChooseSitePage', () => {
+    const redirect = vi.fn().mockResolvedValue(undefined);
+    const setRoot = vi.fn().mockResolvedValue(true);
+    const run = vi.fn();
+    const nav = { setRoot, pages: () => [], canGoBack: () => false };
+    let logout: ReturnType<typeof vi.spyOn>;
+
+    beforeEach(() => {
+        vi.clearAllMocks();
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: NavController, useValue: nav },
+                { provide: CoreLoginHelperProvider, useValue: { redirect } },
+            ],
+        });
+        useTexts();
+        const sites = TestBed.inject(CoreSitesProvider);
+        logout = vi.spyOn(sites, 'logout').mockResolvedValue(undefined);
+        vi.spyOn(sites, 'getSites').mockImplementation(async (ids = []) =>
+            ids.map((id) => ({ id, siteUrl: 'https://a.example', fullName: `User ${id}`, siteHomeId: 1 })),
+        );
+    });
+
+    async function show(siteIds: string[], isRoot: boolean, actionSites?: string[]) {
+        const sites = TestBed.inject(CoreSitesProvider);
+        vi.spyOn(sites, 'isStoredRootURL').mockResolvedValue({ siteIds, site: isRoot ? ({} as never) : undefined });
+        vi.spyOn(TestBed.inject(CoreContentLinksDelegate), 'getActionsFor').mockResolvedValue(
+            actionSites ? [{ message: '', icon: '', sites: actionSites, action: run }] : [],
+        );
+        const fixture = TestBed.createComponent(CoreContentLinksChooseSitePage);
+        fixture.componentRef.setInput('url', 'https://a.example/course/view.php?id=2');
+        fixture.autoDetectChanges();
+        await fixture.whenStable();
+
+        return [...(fixture.nativeElement as HTMLElement).querySelectorAll<HTMLElement>('ion-item[button]')];
+    }
+
+    it('lists the accounts that can open the link, and opens it in the one chosen', async () => {
+        const items = await show(['1', '2', '3'], false, ['1', '3']);
+        expect(items.map((item) => item.querySelector('h2')!.textContent)).toEqual(['User 1', 'User 3']);
+        items[1].click();
+        expect(run).toHaveBeenCalledWith('3', nav);
+    });
+
+    it('opens the site itself for its own address', async () => {
+        const items = await show(['1', '2'], true);
+        items[0].click();
+        expect(redirect).toHaveBeenCalledWith('', {}, '1');
+    });
+
+    it('says why when there is nothing to choose, and goes to the accounts', async () => {
+        await expect(show(['1'], false)).resolves.toEqual([]);
+        expect((await TestBed.inject(TestOverlays).nextAlert()).isOpen).toBe(true);
+        expect(logout).toHaveBeenCalled();
+        await vi.waitUntil(() => setRoot.mock.calls.length);
+        expect(setRoot).toHaveBeenCalledWith('CoreLoginSitesPage');
+    });
+});

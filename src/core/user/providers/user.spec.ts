@@ -1,0 +1,75 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreSite } from '@classes/site';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { CoreUserProvider } from './user';
+
+describe('CoreUserProvider', () => {
+    let demo: RunningDemoSite;
+    let users: CoreUserProvider;
+    let site: CoreSite;
+
+    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => demo.close());
+
+    beforeEach(async () => {
+        demo.control.reset();
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        users = TestBed.inject(CoreUserProvider);
+        site = await TestBed.inject(CoreSitesProvider).getSite(await logIn(demo.url));
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    it('knows people again without the site', async () => {
+        const { participants, canLoadMore } = await users.getParticipants(2, 0, 3);
+        expect(participants).toHaveLength(3);
+        expect(canLoadMore).toBe(true);
+        const [{ id, fullname }] = participants;
+        await vi.waitUntil(() => users.getUserFromLocalDb(id).catch(() => false));
+
+        const read = vi.spyOn(site, 'read');
+        await expect(users.getProfile(id, 2, true)).resolves.toMatchObject({ id, fullname });
+        expect(read).not.toHaveBeenCalled();
+
+        // The site home is a course for the site only.
+        await expect(users.getProfile(id, site.getSiteHomeId())).resolves.toMatchObject({ id, fullname });
+        expect(read.mock.lastCall![0]).toBe('core_user_get_users_by_field');
+        await users.getProfile(id, 2);
+        expect(read.mock.lastCall![0]).toBe('core_user_get_course_user_profiles');
+
+        read.mockResolvedValue([]);
+        await expect(users.getProfile(id)).resolves.toMatchObject({ id, fullname });
+        await users.deleteStoredUser(id);
+        await expect(users.getProfile(id)).rejects.toBeDefined();
+    });
+
+    it('stores only users with an id, and fetches each once', async () => {
+        await users.storeUsers([{ id: '12', fullname: 'Twelve' }, { fullname: 'Nobody' }, { id: 'abc', fullname: 'No number' }]);
+        await expect(users.getUserFromLocalDb(12)).resolves.toMatchObject({ fullname: 'Twelve' });
+
+        const getProfile = vi.spyOn(users, 'getProfile').mockResolvedValue({ id: 3, fullname: '', profileimageurl: 'a' });
+        const queue = vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'addToQueueByUrl').mockResolvedValue();
+        await users.prefetchProfiles([null, '3', 3, 0, -2, 'x']);
+        expect(getProfile.mock.calls.map(([id]) => id)).toEqual([3]);
+        await users.prefetchUserAvatars([{ picture: 'b' }, { picture: 'b' }, { picture: '' }], 'picture');
+        expect(queue.mock.calls.map(([, url]) => url)).toEqual(['a', 'b']);
+    });
+
+    it('saves preferences, and unsets them', async () => {
+        const name = 'block_myoverview_hidden_course_2';
+        const value = async () => {
+            await users.invalidateUserPreference(name);
+
+            return users.getUserPreferenceOnline(name);
+        };
+        await users.updateUserPreference(name, 1);
+        await expect(value()).resolves.toBe('1');
+        await users.updateUserPreference(name, null);
+        await expect(value()).resolves.toBeNull();
+    });
+});
