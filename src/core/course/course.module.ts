@@ -6,6 +6,10 @@ import { CoreCronDelegate } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreCourseFormatSingleActivityModule } from './formats/singleactivity/singleactivity.module';
+import { CoreCourseFormatSocialModule } from './formats/social/social.module';
+import { CoreCourseFormatTopicsModule } from './formats/topics/topics.module';
+import { CoreCourseFormatWeeksModule } from './formats/weeks/weeks.module';
 import { CoreCourseProvider } from './providers/course';
 import { CoreCourseFormatDelegate } from './providers/format-delegate';
 import { CoreCourseHelperProvider } from './providers/helper';
@@ -34,7 +38,14 @@ export const CORE_COURSE_PROVIDERS = [
 /** How long the start of a session is left alone, in milliseconds. */
 const LOG_DELAY = 1000;
 
-@NgModule()
+@NgModule({
+    imports: [
+        CoreCourseFormatSingleActivityModule,
+        CoreCourseFormatTopicsModule,
+        CoreCourseFormatWeeksModule,
+        CoreCourseFormatSocialModule,
+    ],
+})
 export class CoreCourseModule {
     constructor() {
         const cron = inject(CoreCronDelegate);
@@ -43,6 +54,12 @@ export class CoreCourseModule {
 
         inject(CorePages).register({
             CoreCourseSectionPage: () => import('./pages/section/section').then((m) => m.CoreCourseSectionPage),
+            CoreCourseSectionSelectorPage: () =>
+                import('./pages/section-selector/section-selector').then((m) => m.CoreCourseSectionSelectorPage),
+            CoreCourseListModTypePage: () =>
+                import('./pages/list-mod-type/list-mod-type').then((m) => m.CoreCourseListModTypePage),
+            CoreCourseUnsupportedModulePage: () =>
+                import('./pages/unsupported-module/unsupported-module').then((m) => m.CoreCourseUnsupportedModulePage),
         });
         // They listen to events and declare tables, so they are there before the first account is opened.
         CORE_COURSE_PROVIDERS.forEach((service) => inject(service as Type<unknown>));

@@ -99,6 +99,8 @@ export interface CoreCourseModuleData {
     completionstatus?: CoreCourseModuleCompletionData;
     /** Whether it can be opened, but is not shown on the course page. */
     isStealth?: boolean;
+    /** What its type is called. */
+    modnametranslated?: string;
 }
 
 /** How far one user is with one activity. */

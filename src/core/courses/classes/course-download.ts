@@ -3,12 +3,20 @@ import { DestroyRef, inject, signal } from '@angular/core';
 import { CoreConstants } from '@core/constants';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import type { CoreCourseOptionsHandlerToDisplay } from '@core/course/providers/options-delegate';
+import type { CoreCourseSection } from '@core/course/providers/records';
 import { CoreEventCourseStatusChangedData, CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCoursesAnyCourse } from '../providers/records';
 import { CoreCoursesPrefetchCourseData } from './prefetch-data';
+
+type CoreCoursesLoadedParts = [
+    sections?: CoreCourseSection[],
+    tabs?: CoreCourseOptionsHandlerToDisplay[],
+    menu?: CoreCourseOptionsHandlerToDisplay[],
+];
 
 /** What a screen needs to show and start the download of one course. To be made while its component is constructed. */
 export class CoreCoursesCourseDownload {
@@ -56,9 +64,10 @@ export class CoreCoursesCourseDownload {
         }
     }
 
-    async start(): Promise<void> {
+    /** What the screen has loaded of the course need not be loaded again, and shows how far it is. */
+    async start(...loaded: CoreCoursesLoadedParts): Promise<void> {
         try {
-            await this.courseHelper.confirmAndPrefetchCourse(this.data, this.getCourse());
+            await this.courseHelper.confirmAndPrefetchCourse(this.data, this.getCourse(), ...loaded);
         } catch (error) {
             this.showError(error);
         }

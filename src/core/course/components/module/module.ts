@@ -1,46 +1,156 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, computed, DestroyRef, inject, input } from '@angular/core';
-import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButton } from '@ionic/angular/ion-button';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
+import {
+    booleanAttribute,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    effect,
+    inject,
+    input,
+    OnChanges,
+    output,
+    signal,
+    SimpleChanges,
+    untracked,
+} from '@angular/core';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { injectOpeningNav } from '@components/split-view/split-view-ref';
+import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { CoreIconComponent } from '@components/icon/icon';
+import { injectOpeningNav } from '@components/split-view/split-view-ref';
+import type { CorePackageStatus } from '@core/constants';
+import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreEventPackageStatusChangedData, CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
-import { CoreCourseModuleHandlerButton } from '../../providers/module-handler';
-import { CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
+import { isPlainName } from '../../classes/plain-name';
+import { CoreCourseProvider } from '../../providers/course';
+import { CoreCourseHelperProvider } from '../../providers/helper';
+import { CoreCourseModuleHandlerButton, CoreCourseModuleHandlerData } from '../../providers/module-handler';
+import { CoreCourseModulePrefetchDelegate } from '../../providers/module-prefetch-delegate';
+import { CoreCourseModuleCompletionData, CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
+import { CoreCourseModuleCompletionComponent } from '../module-completion/module-completion';
 
-/** One activity or resource as a row, as its handler wants it shown. */
+/** Which row started a download that has succeeded. */
+export interface CoreCourseModuleStatusChangedData {
+    sectionId?: number;
+    moduleId: number;
+    courseId: number;
+}
+
+const NO_DATA: CoreCourseModuleHandlerData = { icon: '', title: '' };
+
+/** One activity or resource as a row, as its handler wants it shown. Courses have many: a row is made of plain elements. */
 @Component({
     selector: 'core-course-module',
     templateUrl: './module.html',
     styleUrl: './module.scss',
-    host: { '[id]': '"core-course-module-" + module().id' },
+    host: { '[id]': '"core-course-module-" + module().id', '[class]': 'data().class ?? ""' },
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreFormatTextDirective, CoreIconComponent, IonBadge, IonButton, IonItem, IonLabel, IonSpinner, TranslatePipe],
+    imports: [
+        CoreCourseModuleCompletionComponent,
+        CoreDownloadRefreshComponent,
+        CoreExternalContentDirective,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        IonSpinner,
+        TranslatePipe,
+    ],
 })
-export class CoreCourseModuleComponent {
+export class CoreCourseModuleComponent implements OnChanges {
     readonly module = input.required<CoreCourseModuleData>();
     readonly courseId = input.required<number>();
     readonly section = input<CoreCourseSection>();
     /** Whether the page offers downloads. */
     readonly downloadEnabled = input(false, { transform: booleanAttribute });
+    readonly completionChanged = output<CoreCourseModuleCompletionData>();
+    readonly statusChanged = output<CoreCourseModuleStatusChangedData>();
 
-    protected readonly data = computed(() => this.module().handlerData);
+    /** Its handler may go on changing the record, and the row follows. */
+    protected readonly data = computed(() => this.module().handlerData ?? NO_DATA);
+    protected readonly a11yTitle = computed(() => {
+        const { a11yTitle, title } = this.data();
 
+        return a11yTitle && a11yTitle !== title ? a11yTitle : null;
+    });
+    protected readonly isPlainTitle = computed(() => isPlainName(this.data().title ?? ''));
+    protected readonly isAvailable = computed(() => this.module().uservisible !== false);
+    protected readonly isSiteIcon = computed(() => /^https?:/.test(this.data().icon));
+    protected readonly status = signal<CorePackageStatus | undefined>(undefined);
+    protected readonly spinner = signal(false);
+    protected readonly canCheckUpdates = signal(false);
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
     private readonly getNav = injectOpeningNav();
+    private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private isDestroyed = false;
+    /** The module whose status was asked for: once is enough, events tell the rest. */
+    private calculatedFor?: CoreCourseModuleData;
 
     constructor() {
-        inject(DestroyRef).onDestroy(() => this.data()?.onDestroy?.());
+        effect((onCleanup) => {
+            const data = this.data();
+            onCleanup(() => data.onDestroy?.());
+        });
+        effect((onCleanup) => {
+            if (this.data().showDownloadButton) {
+                const module = this.module();
+                onCleanup(untracked(() => this.followStatus(module)));
+            }
+        });
+        effect(() => {
+            if (this.downloadEnabled() && this.data().showDownloadButton) {
+                const module = this.module();
+                untracked(() => void this.calculateStatus(module));
+            }
+        });
+        inject(DestroyRef).onDestroy(() => (this.isDestroyed = true));
+    }
+
+    ngOnChanges({ module: changed }: SimpleChanges): void {
+        if (changed) {
+            const module = this.module();
+            module.modnametranslated = this.courseProvider.translateModuleName(module.modname) || '';
+        }
+    }
+
+    /** @param refresh Whether to download anew what is there. */
+    async download(refresh: boolean): Promise<void> {
+        const module = this.module();
+        const handler = this.prefetchDelegate.getPrefetchHandlerFor(module);
+        if (!handler) {
+            return;
+        }
+        this.spinner.set(true);
+        try {
+            const size = await handler.getDownloadSize(module, this.courseId(), true);
+            await this.courseHelper.prefetchModule(handler, module, size, this.courseId(), refresh);
+            this.statusChanged.emit({ sectionId: this.section()?.id, moduleId: module.id, courseId: this.courseId() });
+        } catch (error) {
+            this.spinner.set(false);
+            if (!this.isDestroyed) {
+                void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+            }
+        }
+    }
+
+    protected showStatus(status: CorePackageStatus): void {
+        this.status.set(status);
+        this.spinner.set(false);
+        this.data().updateStatus?.(status);
     }
 
     protected open(event: Event): void {
         const nav = this.getNav();
-        if (nav) {
-            this.data()?.action?.(event, nav, this.module(), this.courseId());
+        if (nav && this.isAvailable()) {
+            this.data().action?.(event, nav, this.module(), this.courseId());
         }
     }
 
@@ -51,5 +161,35 @@ export class CoreCourseModuleComponent {
         if (nav) {
             button.action(event, nav, this.module(), this.courseId());
         }
+    }
+
+    private async calculateStatus(module: CoreCourseModuleData): Promise<void> {
+        if (this.calculatedFor?.id === module.id) {
+            return;
+        }
+        this.calculatedFor = module;
+        this.spinner.set(true);
+        try {
+            this.showStatus(await this.prefetchDelegate.getModuleStatus(module, this.courseId()));
+        } catch {
+            this.spinner.set(false);
+        }
+    }
+
+    private followStatus(module: CoreCourseModuleData): () => void {
+        const handler = this.prefetchDelegate.getPrefetchHandlerFor(module);
+        this.canCheckUpdates.set(this.prefetchDelegate.canCheckUpdates());
+        const observer = this.events.on<CoreEventPackageStatusChangedData>(
+            CoreEventsProvider.PACKAGE_STATUS_CHANGED,
+            ({ component, componentId, status }) => {
+                if (handler && component === handler.component && Number(componentId) === module.id) {
+                    // Also while the page offers no downloads: it shows how things stand when it does again.
+                    this.showStatus(this.prefetchDelegate.determineModuleStatus(module, status as CorePackageStatus));
+                }
+            },
+            this.siteId,
+        );
+
+        return () => observer.off();
     }
 }

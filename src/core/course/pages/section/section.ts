@@ -1,100 +1,353 @@
-import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
 import {
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonItemDivider,
-    IonItemGroup,
-    IonLabel,
-    IonTitle,
-    IonToolbar,
-} from '@ionic/angular';
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    inject,
+    Injector,
+    input,
+    linkedSignal,
+    OnInit,
+    signal,
+    viewChild,
+    viewChildren,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { PopoverController } from '@ionic/angular/popover-controller';
+import { TranslatePipe } from '@ngx-translate/core';
 
+import { NavController, NavParams } from '@app/nav/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreCoursesCourseDownload } from '@core/courses/classes/course-download';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreCourseMenuChoice, CoreCourseMenuComponent } from '../../components/course-menu/course-menu';
+import { CoreCourseFormatComponent, CoreCourseRefresher } from '../../components/format/format';
 import { CoreCourseProvider } from '../../providers/course';
-import { CoreCourseSection } from '../../providers/records';
+import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
+import { CoreCourseHelperProvider } from '../../providers/helper';
+import { CoreCourseModulePrefetchDelegate } from '../../providers/module-prefetch-delegate';
+import {
+    CoreCourseOptionsDelegate,
+    CoreCourseOptionsHandlerData,
+    CoreCourseOptionsHandlerToDisplay,
+    CoreCourseOptionsMenuHandlerData,
+} from '../../providers/options-delegate';
+import { CoreCourseModuleCompletionData, CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
+import { CoreCourseAutoSyncData, CoreCourseSyncProvider } from '../../providers/sync';
+import { CoreCoursePageData } from './page-data';
 
-/** The page of a course: its sections, and what is in them. */
+/** The page of a course: what is in it, and beside that what features add to courses. */
 @Component({
     selector: 'page-core-course-section',
-    template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>
-                    <core-format-text
-                        [text]="course().displayname || course().fullname"
-                        contextLevel="course"
-                        [contextInstanceId]="course().id"
-                    />
-                </ion-title>
-            </ion-toolbar>
-        </ion-header>
-        <ion-content>
-            <core-loading [hideUntil]="loaded()">
-                @for (section of sections(); track section.id) {
-                    <ion-item-group>
-                        <ion-item-divider>
-                            <ion-label>
-                                <core-format-text [text]="section.name" contextLevel="course" [contextInstanceId]="course().id" />
-                            </ion-label>
-                        </ion-item-divider>
-                        @for (module of section.modules; track module.id) {
-                            <ion-item>
-                                <ion-label>
-                                    <core-format-text
-                                        [text]="module.name"
-                                        contextLevel="module"
-                                        [contextInstanceId]="module.id"
-                                    />
-                                </ion-label>
-                            </ion-item>
-                        }
-                    </ion-item-group>
-                }
-            </core-loading>
-        </ion-content>
-    `,
+    templateUrl: './section.html',
+    styleUrl: './section.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
+        CoreCourseFormatComponent,
+        CoreDynamicComponent,
         CoreFormatTextDirective,
+        CoreIconComponent,
         CoreLoadingComponent,
+        IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonItem,
-        IonItemDivider,
-        IonItemGroup,
-        IonLabel,
+        IonProgressBar,
+        IonRefresher,
+        IonRefresherContent,
         IonTitle,
         IonToolbar,
+        TranslatePipe,
     ],
 })
 export class CoreCourseSectionPage implements OnInit {
     readonly course = input.required<CoreCoursesAnyCourse>();
+    readonly sectionId = input<number>();
+    readonly sectionNumber = input<number>();
+    /** A module to open at once. */
+    readonly module = input<CoreCourseModuleData>();
+    readonly modParams = input<NavParams>();
+    /** Name of the course option whose tab is shown first. */
+    readonly selectedTab = input<string>();
 
-    protected readonly loaded = signal(false);
-    protected readonly sections = signal<CoreCourseSection[]>([]);
+    readonly sections = signal<CoreCourseSection[] | undefined>(undefined);
+    readonly courseHandlers = signal<CoreCourseOptionsHandlerToDisplay<CoreCourseOptionsHandlerData>[]>([]);
+    readonly courseMenuHandlers = signal<CoreCourseOptionsHandlerToDisplay<CoreCourseOptionsMenuHandlerData>[]>([]);
+    readonly dataLoaded = signal(false);
+    readonly downloadEnabled = signal(false);
+    /** 0 for the contents, then the course's options. */
+    readonly selectedIndex = signal(0);
 
+    /** The course with what is read for this page. */
+    protected readonly fullCourse = linkedSignal(() => this.course());
+    protected readonly title = computed(() => this.formatDelegate.getCourseTitle(this.fullCourse(), this.sections()));
+    protected readonly displayRefresher = computed(() =>
+        this.formatDelegate.displayRefresher(this.fullCourse(), this.sections() ?? []),
+    );
+    protected readonly displayEnableDownload = computed(
+        () => !this.site?.isOfflineDisabled() && this.formatDelegate.displayEnableDownload(this.fullCourse()),
+    );
+    protected readonly isReloading = signal(false);
+    /** What was shown once stays as the user left it. */
+    protected readonly openedTabs = signal<number[]>([0]);
+    /** Replaced by what an event asks for before the contents are shown. */
+    protected readonly initialSectionId = linkedSignal(() => this.sectionId());
+    protected readonly initialSectionNumber = linkedSignal(() => this.sectionNumber());
+    protected readonly download = new CoreCoursesCourseDownload(() => this.fullCourse());
+    protected readonly downloadCourseEnabled = !inject(CoreCoursesProvider).isDownloadCourseDisabledInSite();
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly coursesProvider = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly events = inject(CoreEventsProvider);
+    private readonly formatDelegate = inject(CoreCourseFormatDelegate);
+    private readonly injector = inject(Injector);
+    private readonly nav = inject(NavController);
+    private readonly options = inject(CoreCourseOptionsDelegate);
+    private readonly pageData = inject(CoreCoursePageData);
+    private readonly popovers = inject(PopoverController);
+    private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    private readonly site = inject(CoreSitesProvider).getCurrentSite();
+    private readonly siteId = this.site?.getId() ?? '';
+    private readonly sync = inject(CoreCourseSyncProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly format = viewChild(CoreCourseFormatComponent);
+    private readonly optionComponents = viewChildren(CoreDynamicComponent);
+    private readonly observers: CoreEventObserver[] = [];
+    private isDestroyed = false;
+    private wasEntered = false;
+    private lastLoad = 0;
+
+    constructor() {
+        this.observers.push(
+            this.events.on(CoreEventsProvider.SELECT_COURSE_TAB, ({ name, sectionId, sectionNumber }) => {
+                if (name) {
+                    this.selectOption(name);
+                } else {
+                    this.initialSectionId.update((id) => sectionId || id);
+                    this.initialSectionNumber.update((number) => sectionNumber || number);
+                    this.selectTab(0);
+                }
+            }),
+        );
+        inject(DestroyRef).onDestroy(() => {
+            this.isDestroyed = true;
+            this.observers.forEach((observer) => observer.off());
+        });
+    }
 
     async ngOnInit(): Promise<void> {
-        try {
-            this.sections.set(await this.courseProvider.getSections(this.course().id, false, true, undefined, this.siteId));
-        } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
-        } finally {
-            this.loaded.set(true);
+        const [course, module] = [this.course(), this.module()];
+        if (module) {
+            this.courseHelper.openModule(this.nav, module, course.id, this.sectionId(), this.modParams());
         }
+        void this.followCompletion();
+        await this.loadData(false, true);
+        if (this.downloadCourseEnabled) {
+            await this.download.init();
+        }
+    }
+
+    ionViewDidEnter(): void {
+        if (this.wasEntered) {
+            this.forward('ionViewDidEnter');
+        }
+        this.wasEntered = true;
+    }
+
+    ionViewDidLeave(): void {
+        this.forward('ionViewDidLeave');
+    }
+
+    /** Loads everything anew. A format whose own screen can be pulled to refresh calls this without a refresher. */
+    async doRefresh(refresher?: CoreCourseRefresher): Promise<void> {
+        await this.utils.ignoreErrors(this.invalidateData());
+        await this.loadData(true, true);
+        if (this.displayRefresher()) {
+            await this.utils.ignoreErrors(Promise.resolve(this.format()?.doRefresh(refresher)));
+        }
+        refresher?.complete();
+    }
+
+    async onCompletionChange(completionData: CoreCourseModuleCompletionData): Promise<void> {
+        await this.utils.ignoreErrors(this.invalidateData());
+        if (completionData.valueused !== false) {
+            await this.refreshAfterCompletionChange(true);
+        }
+    }
+
+    /** Loads the course anew below the eyes of the user, who stays where they are. */
+    async refreshAfterCompletionChange(sync: boolean): Promise<void> {
+        this.isReloading.set(true);
+        try {
+            await this.utils.ignoreErrors(this.coursesProvider.invalidateUserCourses(this.siteId));
+            if (await this.loadData(true, sync)) {
+                await this.utils.ignoreErrors(Promise.resolve(this.format()?.doRefresh(undefined, undefined, true)));
+            }
+        } finally {
+            this.isReloading.set(false);
+        }
+    }
+
+    /** Makes what is known of the course old. */
+    async invalidateData(): Promise<void> {
+        const { id } = this.course();
+        const sections = this.sections();
+        await Promise.all([
+            this.courseProvider.invalidateSections(id, this.siteId),
+            this.coursesProvider.invalidateUserCourses(this.siteId),
+            this.formatDelegate.invalidateData(this.fullCourse(), sections ?? []),
+            sections ? this.prefetchDelegate.invalidateCourseUpdates(id, this.siteId) : undefined,
+        ]);
+    }
+
+    /** Never fails: what went wrong is shown. Gives whether the sections could be read. */
+    protected async loadData(refresh: boolean, sync: boolean): Promise<boolean> {
+        const load = ++this.lastLoad;
+        const isCurrent = () => load === this.lastLoad && !this.isDestroyed;
+        if (sync) {
+            await this.sendOfflineMarks();
+        }
+        const options = this.loadOptions(refresh, isCurrent);
+        const complete = this.pageData.completeCourse(this.fullCourse(), this.siteId).then((course) => {
+            if (isCurrent()) {
+                this.fullCourse.set(course);
+            }
+        });
+        let isRead = false;
+        try {
+            const sections = await this.pageData.getSections(this.fullCourse(), this.siteId);
+            if (isCurrent()) {
+                this.sections.set(sections);
+            }
+            isRead = true;
+        } catch (error) {
+            if (isCurrent()) {
+                void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+            }
+        }
+        this.dataLoaded.set(true);
+        await Promise.allSettled([options, complete]);
+
+        return isRead;
+    }
+
+    protected selectTab(index: number): void {
+        this.openedTabs.update((tabs) => [...new Set([...tabs, index])]);
+        this.selectedIndex.set(index);
+    }
+
+    protected async showMenu(event: Event): Promise<void> {
+        const popover = await this.popovers.create({
+            component: CoreCourseMenuComponent,
+            componentProps: {
+                prefetch: this.downloadCourseEnabled ? this.download.data : undefined,
+                displayEnableDownload: this.displayEnableDownload(),
+                downloadEnabled: this.downloadEnabled(),
+                handlers: this.courseMenuHandlers(),
+            },
+            event,
+        });
+        await popover.present();
+        const { data: choice } = await popover.onWillDismiss<CoreCourseMenuChoice>();
+        if (choice === 'download') {
+            await this.prefetchCourse();
+        } else if (choice === 'downloads') {
+            this.downloadEnabled.update((enabled) => !enabled);
+        } else if (choice) {
+            await this.nav.push(choice.page, { ...choice.pageParams, course: this.fullCourse() });
+        }
+    }
+
+    prefetchCourse(): Promise<void> {
+        return this.download.start(this.sections(), this.courseHandlers(), this.courseMenuHandlers());
+    }
+
+    private selectOption(name: string): void {
+        const index = this.courseHandlers().findIndex((handler) => handler.name === name);
+        if (index >= 0) {
+            this.selectTab(index + 1);
+        }
+    }
+
+    private async loadOptions(refresh: boolean, isCurrent: () => boolean): Promise<void> {
+        const course = this.fullCourse();
+        const [tabs, menu] = await Promise.all([
+            this.options.getHandlersToDisplay(this.injector, course, refresh),
+            this.options.getMenuHandlersToDisplay(this.injector, course, refresh),
+        ]);
+        if (!isCurrent()) {
+            return;
+        }
+        const isFirst = !this.courseHandlers().length;
+        this.courseHandlers.set(tabs);
+        this.courseMenuHandlers.set(menu);
+        if (isFirst && this.selectedTab()) {
+            this.selectOption(this.selectedTab()!);
+        }
+    }
+
+    private async sendOfflineMarks(): Promise<void> {
+        try {
+            const { warnings } = await this.sync.syncCourse(this.course().id, this.siteId);
+            if (warnings?.length && !this.isDestroyed) {
+                void this.domUtils.showErrorModal(warnings[0]);
+            }
+        } catch {
+            // They stay until they can be sent.
+        }
+    }
+
+    private async followCompletion(): Promise<void> {
+        const course = this.course();
+        const isWanted = await this.formatDelegate.shouldRefreshWhenCompletionChanges(course).catch(() => false);
+        if (!isWanted || this.isDestroyed) {
+            return;
+        }
+        this.observers.push(
+            this.events.on(CoreEventsProvider.COMPLETION_MODULE_VIEWED, ({ courseId }) => {
+                if (courseId === course.id) {
+                    void this.refreshAfterCompletionChange(true);
+                }
+            }),
+            // Another account may have a course of the same id.
+            this.events.on<CoreCourseAutoSyncData>(
+                CoreCourseSyncProvider.AUTO_SYNCED,
+                ({ courseId, warnings }) => {
+                    if (courseId === course.id) {
+                        void this.refreshAfterCompletionChange(false);
+                        if (warnings?.[0]) {
+                            void this.domUtils.showErrorModal(warnings[0]);
+                        }
+                    }
+                },
+                this.siteId,
+            ),
+        );
+    }
+
+    private forward(name: 'ionViewDidEnter' | 'ionViewDidLeave'): void {
+        this.format()?.[name]();
+        this.optionComponents().forEach((component) => component.callComponentFunction(name));
     }
 }

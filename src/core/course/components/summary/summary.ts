@@ -1,0 +1,46 @@
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
+import { injectOpeningNav } from '@components/split-view/split-view-ref';
+import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreFormatTextDirective } from '@directives/format-text';
+
+import { findNextModule } from '../../classes/section-view';
+import { CoreCourseSection } from '../../providers/records';
+
+/** Says how far the user is with a course, and leads to what is next. */
+@Component({
+    selector: 'core-course-summary',
+    templateUrl: './summary.html',
+    styleUrl: './summary.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreFormatTextDirective, CoreIconComponent, CoreProgressBarComponent, TranslatePipe],
+})
+export class CoreCourseSummaryComponent {
+    readonly course = input.required<CoreCoursesAnyCourse>();
+    readonly sections = input<CoreCourseSection[]>([]);
+    /** Per cent. */
+    readonly progress = input<number | null>();
+    /** Counts what the user did meanwhile. */
+    readonly changes = input(0);
+
+    protected readonly hasProgress = computed(
+        () => typeof this.progress() === 'number' && this.course().completionusertracked !== false,
+    );
+    protected readonly next = computed(() => {
+        this.changes();
+
+        return this.hasProgress() ? findNextModule(this.sections()) : undefined;
+    });
+
+    private readonly getNav = injectOpeningNav();
+
+    protected open(event: Event): void {
+        const [nav, module] = [this.getNav(), this.next()];
+        if (nav && module) {
+            module.handlerData?.action?.(event, nav, module, this.course().id);
+        }
+    }
+}

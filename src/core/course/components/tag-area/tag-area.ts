@@ -1,0 +1,47 @@
+import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { injectOpeningNav } from '@components/split-view/split-view-ref';
+
+import { CoreCourseHelperProvider } from '../../providers/helper';
+
+/** A course that carries a tag. */
+export interface CoreCourseTagAreaItem {
+    courseId: number;
+    courseName: string;
+    categoryName?: string | null;
+}
+
+/** Lists the courses that carry a tag. */
+@Component({
+    selector: 'core-course-tag-area',
+    template: `
+        @for (item of items(); track item.courseId) {
+            <ion-item button [detail]="false" [title]="item.courseName" (click)="openCourse(item.courseId)">
+                <core-icon slot="start" name="school-outline" fixed-width />
+                <ion-label class="ion-text-wrap">
+                    <h2>{{ item.courseName }}</h2>
+                    @if (item.categoryName) {
+                        <p>{{ 'core.category' | translate }}: {{ item.categoryName }}</p>
+                    }
+                </ion-label>
+            </ion-item>
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreIconComponent, IonItem, IonLabel, TranslatePipe],
+})
+export class CoreCourseTagAreaComponent {
+    readonly items = input<CoreCourseTagAreaItem[]>([]);
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    /** A course opened beside a list takes the place of the list. */
+    private readonly getNav = injectOpeningNav();
+
+    openCourse(courseId: number): void {
+        void this.courseHelper.getAndOpenCourse(this.getNav(), courseId);
+    }
+}

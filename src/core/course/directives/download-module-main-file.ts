@@ -1,0 +1,55 @@
+import { Directive, inject, input } from '@angular/core';
+
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+
+import { CoreCourseProvider } from '../providers/course';
+import { CoreCourseHelperProvider } from '../providers/helper';
+import { CoreCourseModuleData } from '../providers/records';
+
+/** Templates may write numbers as text. */
+const toNumber = (value?: number | string): number | undefined => (typeof value === 'string' ? parseInt(value, 10) : value);
+
+/** Makes an element a button that opens the main file of a module, downloaded first where needed. */
+@Directive({ selector: '[core-course-download-module-main-file]', host: { '(click)': 'open($event)' } })
+export class CoreCourseDownloadModuleMainFileDirective {
+    readonly module = input<CoreCourseModuleData>();
+    /** In place of the module. */
+    readonly moduleId = input<number | string>();
+    readonly courseId = input<number | string>();
+    /** Under this component the module's files are stored. */
+    readonly component = input<string>();
+    readonly componentId = input<number | string>();
+    /** Those of the module by default. The first is the main file. */
+    readonly files = input<CoreWSExternalFile[]>();
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+
+    protected async open(event: Event): Promise<void> {
+        const moduleId = toNumber(this.moduleId());
+        if (!this.module() && !moduleId) {
+            return;
+        }
+        event.preventDefault();
+        event.stopPropagation();
+
+        const modal = this.domUtils.showModalLoading();
+        const courseId = toNumber(this.courseId());
+        try {
+            const module = this.module() ?? (await this.courseProvider.getModule(moduleId!, courseId));
+            await this.courseHelper.downloadModuleAndOpenFile(
+                module,
+                courseId ?? module.course ?? 0,
+                this.component() ?? '',
+                this.componentId() ?? module.id,
+                this.files(),
+            );
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+        } finally {
+            void modal.dismiss();
+        }
+    }
+}

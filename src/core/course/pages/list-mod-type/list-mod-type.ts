@@ -1,0 +1,115 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreConstants } from '@core/constants';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreCourseModuleComponent } from '../../components/module/module';
+import { CoreCourseProvider } from '../../providers/course';
+import { CoreCourseHelperProvider } from '../../providers/helper';
+import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
+import { CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
+
+/** In place of a type, this stands for everything that is there to be read. */
+const RESOURCES = 'resources';
+
+/** Lists the activities of one type in a course. */
+@Component({
+    selector: 'page-core-course-list-mod-type',
+    templateUrl: './list-mod-type.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreCourseModuleComponent,
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreCourseListModTypePage implements OnInit {
+    readonly title = input('');
+    readonly courseId = input.required<number>();
+    /** The type, or "resources". */
+    readonly modName = input('');
+
+    protected readonly sections = signal<CoreCourseSection[]>([]);
+    protected readonly loaded = signal(false);
+    protected readonly downloadEnabled = signal(false);
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly utils = inject(CoreUtilsProvider);
+    /** By type. */
+    private readonly archetypes = new Map<string, unknown>();
+
+    async ngOnInit(): Promise<void> {
+        this.downloadEnabled.set(!this.sites.getCurrentSite()?.isOfflineDisabled());
+        await this.fetchData();
+        this.loaded.set(true);
+    }
+
+    /** Never fails: what went wrong is shown. */
+    async fetchData(): Promise<void> {
+        try {
+            const sections = (await this.courseProvider.getSections(this.courseId(), false, true, undefined, this.siteId))
+                .filter(({ modules }) => modules)
+                .map((section) => ({ ...section, modules: section.modules.filter((module) => this.isWanted(module)) }))
+                .filter(({ modules }) => modules.length);
+            this.courseHelper.addHandlerDataForModules(sections, this.courseId());
+            this.sections.set(sections);
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'Error getting data');
+        }
+    }
+
+    async refreshData(refresher: { complete(): unknown }): Promise<void> {
+        await this.utils.ignoreErrors(this.courseProvider.invalidateSections(this.courseId(), this.siteId));
+        await this.fetchData();
+        refresher.complete();
+    }
+
+    private isWanted(module: CoreCourseModuleData): boolean {
+        if (module.uservisible === false || !this.courseProvider.moduleHasView(module)) {
+            return false;
+        }
+        if (this.modName() !== RESOURCES) {
+            return module.modname === this.modName();
+        }
+        const { modname } = module;
+        if (!this.archetypes.has(modname)) {
+            this.archetypes.set(
+                modname,
+                this.moduleDelegate.supportsFeature(
+                    modname,
+                    CoreConstants.FEATURE_MOD_ARCHETYPE,
+                    CoreConstants.MOD_ARCHETYPE_OTHER,
+                ),
+            );
+        }
+
+        return this.archetypes.get(modname) === CoreConstants.MOD_ARCHETYPE_RESOURCE;
+    }
+}

@@ -1,0 +1,78 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreCourseProvider } from '../../providers/course';
+import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
+import { CoreCourseHelperProvider } from '../../providers/helper';
+import { CoreCourseSection } from '../../providers/records';
+
+/** From this version on the sections of a course say how far the user is with each activity. */
+const COMPLETION_IN_SECTIONS = '3.6';
+
+/** Reads what the page of a course shows. */
+@Service()
+export class CoreCoursePageData {
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly coursesProvider = inject(CoreCoursesProvider);
+    private readonly formatDelegate = inject(CoreCourseFormatDelegate);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    /** The sections with all that their rows need; the entry for all of them comes first where the format has one. */
+    async getSections(course: CoreCoursesAnyCourse, siteId: string): Promise<CoreCourseSection[]> {
+        const [sections, completion] = await Promise.all([
+            this.courseProvider.getSections(course.id, false, true, undefined, siteId),
+            this.getCompletion(course, siteId),
+        ]);
+        this.courseHelper.addHandlerDataForModules(sections, course.id, completion, course.fullname, true);
+        await this.utils.ignoreErrors(this.courseHelper.loadOfflineCompletion(course.id, sections, siteId));
+        sections.forEach((section) => (section.hasContent = this.courseHelper.sectionHasContent(section)));
+
+        if (this.formatDelegate.canViewAllSections(course)) {
+            sections.unshift({
+                id: CoreCourseProvider.ALL_SECTIONS_ID,
+                name: this.translate.instant('core.course.allsections'),
+                modules: [],
+            });
+        }
+
+        return sections;
+    }
+
+    /** What the lists from which courses are opened leave out, or may have old. */
+    async completeCourse(course: CoreCoursesAnyCourse, siteId: string): Promise<CoreCoursesAnyCourse> {
+        const [own, catalogued] = await Promise.all([
+            this.utils.ignoreErrors(this.coursesProvider.getUserCourse(course.id, false, siteId)),
+            this.coursesProvider.isGetCoursesByFieldAvailable()
+                ? this.utils.ignoreErrors(this.coursesProvider.getCourseByField('id', course.id, siteId))
+                : undefined,
+        ]);
+        const options = catalogued?.courseformatoptions ?? course.courseformatoptions;
+
+        return {
+            ...catalogued,
+            ...course,
+            ...own,
+            ...(Array.isArray(options)
+                ? { courseformatoptions: Object.fromEntries(options.map(({ name, value }) => [name, value])) as never }
+                : {}),
+        };
+    }
+
+    /** How far the user is, where the sections do not say it. */
+    private async getCompletion(course: CoreCoursesAnyCourse, siteId: string) {
+        const site = await this.sites.getSite(siteId);
+        if (!course.enablecompletion || site.isVersionGreaterEqualThan(COMPLETION_IN_SECTIONS)) {
+            return undefined;
+        }
+
+        return this.utils.ignoreErrors(this.courseProvider.getActivitiesCompletionStatus(course.id, siteId));
+    }
+}
