@@ -9,13 +9,19 @@ import { chromium } from 'playwright-core';
 
 import { benchCachedRead } from '../bench/cached-read.ts';
 import { benchDatabase } from '../bench/database.ts';
+import { benchFileQueue } from '../bench/file-queue.ts';
 import type { Benchmark, Measure } from '../bench/measure.ts';
 import { benchStart } from '../bench/start.ts';
 import { build, isBuilt } from './build.ts';
 import { requireChromium } from './chromium.ts';
 import { serveApp } from './serve.ts';
 
-const benchmarks: Record<string, Benchmark> = { start: benchStart, database: benchDatabase, 'cached-read': benchCachedRead };
+const benchmarks: Record<string, Benchmark> = {
+    start: benchStart,
+    database: benchDatabase,
+    'cached-read': benchCachedRead,
+    'file-queue': benchFileQueue,
+};
 
 const { values, positionals } = parseArgs({ options: { runs: { type: 'string', default: '9' } }, allowPositionals: true });
 const runs = Math.max(5, Number(values.runs) || 0);

@@ -24,6 +24,8 @@ export interface CoreFilepoolDownloadRequest {
     /** Where it is wanted; anywhere in the pool by default. */
     path?: string;
     onProgress?: CoreFilepoolProgressListener;
+    /** Starts the transfer when it may begin. */
+    schedule?<T>(transfer: () => Promise<T>): Promise<T>;
 }
 
 interface RunningDownload {
@@ -110,7 +112,7 @@ export class CoreFilepoolDownloads {
     }
 
     private async download(
-        { siteId, fileId, url, options, path: wantedPath }: CoreFilepoolDownloadRequest,
+        { siteId, fileId, url, options, path: wantedPath, schedule }: CoreFilepoolDownloadRequest,
         onProgress: CoreFilepoolProgressListener,
     ): Promise<string> {
         const site = await this.sites.getSite(siteId);
@@ -121,7 +123,8 @@ export class CoreFilepoolDownloads {
         const known = await this.store.findFile(siteId, fileId);
         const ownPath = wantedPath ?? (known && this.isInOwnPlace(siteId, known) ? known.path : undefined);
         const path = ownPath ?? this.getPoolPath(siteId, fileId, url, known);
-        const file = await this.ws.downloadFile(url, path, !ownPath, onProgress);
+        const transfer = () => this.ws.downloadFile(url, path, !ownPath, onProgress);
+        const file = await (schedule ? schedule(transfer) : transfer());
 
         try {
             await this.pluginFiles.treatDownloadedFile(url, file, siteId, onProgress);

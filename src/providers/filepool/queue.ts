@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CorePromiseDefer } from '@classes/promise-defer';
+import { CoreTurns } from '@classes/turns';
 import { DeviceFileTransferError } from '@device/file-transfer';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
@@ -38,13 +39,14 @@ interface QueueDeferred extends CorePromiseDefer {
     onProgress?: CoreFilepoolProgressListener;
 }
 
-const QUEUE_RUNNING = 'running';
-const QUEUE_PAUSED = 'paused';
+/**
+ * How many files are treated at a time. Only one of them is on its way; meanwhile the one before it is noted down, and the next
+ * one looked up.
+ */
+const MAX_TREATED = 3;
 
-// Why the queue stops.
-const ERR_QUEUE_IS_EMPTY = 'queue is empty';
-const ERR_FS_OR_NETWORK_UNAVAILABLE = 'no files or network';
-const ERR_QUEUE_ON_PAUSE = 'queue is paused';
+/** Fails what was about to begin when there is no network any more. */
+const NOT_STARTED = Symbol('not started');
 
 /**
  * Files that are downloaded one after another, for all accounts, the most important first. The table keeps what is left for the
@@ -65,7 +67,12 @@ export class CoreFilepoolQueue {
     private readonly appDB = this.app.getDB();
     private readonly entries = new Map<string, CoreFilepoolQueueEntry>();
     private readonly queueDeferreds = new Map<string, QueueDeferred>();
-    private queueState = QUEUE_PAUSED;
+    /** Rows that are about to be written. */
+    private readonly unsaved = new Map<string, QueueRow>();
+    private readonly treated = new Set<string>();
+    /** Whether the queue stopped before its end, until something gives it a new chance. */
+    private isPaused = false;
+    private readonly turns = new CoreTurns();
 
     /** Completes when it is known what an earlier run of the app left. Never fails. */
     readonly dbReady = this.load();
@@ -73,7 +80,7 @@ export class CoreFilepoolQueue {
     constructor() {
         const pluginFiles = inject(CorePluginFileDelegate);
         // Some files can only be used after their handlers had them, and those are known once somebody is logged in.
-        void Promise.all([inject(CoreInitDelegate).ready(), pluginFiles.handlersInitPromise]).then(() =>
+        void Promise.all([inject(CoreInitDelegate).ready(), pluginFiles.handlersInitPromise, this.dbReady]).then(() =>
             this.checkQueueProcessing(),
         );
         inject(DeviceNetwork)
@@ -124,48 +131,42 @@ export class CoreFilepoolQueue {
         );
     }
 
+    /** Goes on if there is anything left to do, and a network. */
     checkQueueProcessing(): void {
-        if (this.queueState === QUEUE_PAUSED) {
-            this.queueState = QUEUE_RUNNING;
-            void this.processQueue();
-        }
+        this.isPaused = false;
+        this.processQueue();
     }
 
-    private async processQueue(): Promise<void> {
-        try {
-            await this.dbReady;
-            for (;;) {
-                if (this.queueState !== QUEUE_RUNNING) {
-                    throw ERR_QUEUE_ON_PAUSE;
-                }
-                if (!this.files.isAvailable() || !this.app.isOnline()) {
-                    throw ERR_FS_OR_NETWORK_UNAVAILABLE;
-                }
-                await this.processImportantQueueItem();
+    private processQueue(): void {
+        while (!this.isPaused && this.treated.size < MAX_TREATED && this.files.isAvailable() && this.app.isOnline()) {
+            const next = this.getMostImportant();
+            if (!next) {
+                return;
             }
-        } catch (reason) {
-            this.logger.debug(`The queue pauses: ${typeof reason === 'string' ? reason : 'a transfer was stopped'}`);
+            const key = getKey(next);
+            this.treated.add(key);
+            void this.processQueueItem(next).then((canGoOn) => {
+                this.treated.delete(key);
+                this.isPaused ||= !canGoOn;
+                this.processQueue();
+            });
         }
-        this.queueState = QUEUE_PAUSED;
     }
 
-    private processImportantQueueItem(): Promise<void> {
+    private getMostImportant(): CoreFilepoolQueueEntry | undefined {
         let next: CoreFilepoolQueueEntry | undefined;
         // They stand in the order in which they were added.
-        for (const entry of this.entries.values()) {
-            if (!next || entry.priority > next.priority) {
+        for (const [key, entry] of this.entries) {
+            if ((!next || entry.priority > next.priority) && !this.treated.has(key)) {
                 next = entry;
             }
         }
-        if (!next) {
-            throw ERR_QUEUE_IS_EMPTY;
-        }
 
-        return this.processQueueItem(next);
+        return next;
     }
 
-    /** Fails only when the file stays in the queue. */
-    private async processQueueItem({ siteId, fileId }: CoreFilepoolQueueEntry): Promise<void> {
+    /** Completes with whether the queue can go on. */
+    private async processQueueItem({ siteId, fileId }: CoreFilepoolQueueEntry): Promise<boolean> {
         const key = getKey({ siteId, fileId });
         let entry = this.entries.get(key)!;
         let isDownloaded = false;
@@ -181,22 +182,19 @@ export class CoreFilepoolQueue {
                 }
             }
         } catch (error) {
-            this.fail(this.entries.get(key) ?? entry, error);
-
-            return;
+            return error !== NOT_STARTED && this.fail(this.entries.get(key) ?? entry, error);
         }
 
         const deferred = this.takeOut(key);
-        // The next file need not wait for this.
-        void this.store
+        await this.store
             .addFileLinks(siteId, fileId, entry.links)
-            .catch((error) => this.logger.error('It could not be stored who uses a file', error))
-            .then(() => {
-                deferred?.resolve();
-                if (isDownloaded) {
-                    this.notices.notifyFileDownloaded(siteId, fileId, entry.links);
-                }
-            });
+            .catch((error) => this.logger.error('It could not be stored who uses a file', error));
+        deferred?.resolve();
+        if (isDownloaded) {
+            this.notices.notifyFileDownloaded(siteId, fileId, entry.links);
+        }
+
+        return true;
     }
 
     private async download(entry: CoreFilepoolQueueEntry, path?: string): Promise<void> {
@@ -208,20 +206,24 @@ export class CoreFilepoolQueue {
             url: await site.checkAndFixPluginfileURL(entry.url),
             options: entry,
             path,
+            schedule: (transfer) =>
+                this.turns.run('transfer', () => (this.app.isOnline() ? transfer() : Promise.reject(NOT_STARTED))),
             onProgress: (progress) => this.queueDeferreds.get(getKey(entry))?.onProgress?.(progress),
         });
     }
 
-    /** Tells everyone. A transfer that was stopped is tried again when the queue goes on, all else would only fail again. */
-    private fail(entry: CoreFilepoolQueueEntry, error: unknown): void {
+    /**
+     * Tells everyone, and gives whether the queue can go on. A transfer that was stopped is tried again when it does; all else
+     * would only fail again.
+     */
+    private fail(entry: CoreFilepoolQueueEntry, error: unknown): boolean {
         const key = getKey(entry);
         const isStopped = error instanceof DeviceFileTransferError && error.code === DeviceFileTransferError.ABORT_ERR;
         const deferred = this.takeOut(key, isStopped);
         deferred?.reject(this.getReason(error));
         this.notices.notifyFileDownloadError(entry.siteId, entry.fileId, entry.links);
-        if (isStopped) {
-            throw error;
-        }
+
+        return !isStopped;
     }
 
     /** What the user is told. */
@@ -236,6 +238,7 @@ export class CoreFilepoolQueue {
         const entry = this.entries.get(key);
         if (entry && !keepsEntry) {
             this.entries.delete(key);
+            this.unsaved.delete(key);
             this.appDB
                 .deleteRecords(QUEUE_TABLE, { siteId: entry.siteId, fileId: entry.fileId })
                 .catch((error) => this.logger.error('A file could not be taken off the stored queue', error));
@@ -274,9 +277,16 @@ export class CoreFilepoolQueue {
             copies: copies.length ? JSON.stringify(copies) : undefined,
             links: JSON.stringify(links),
         };
-        this.appDB
-            .insertRecord(QUEUE_TABLE, row)
-            .catch((error) => this.logger.error('A file is queued only until the app ends', error));
+        // Files mostly come in lists.
+        if (!this.unsaved.size) {
+            queueMicrotask(() => {
+                this.appDB
+                    .insertRecords(QUEUE_TABLE, [...this.unsaved.values()])
+                    .catch((error) => this.logger.error('Files are queued only until the app ends', error));
+                this.unsaved.clear();
+            });
+        }
+        this.unsaved.set(getKey(row), row);
     }
 
     private readRow({ path, copies, links, ...row }: QueueRow): CoreFilepoolQueueEntry {

@@ -50,7 +50,9 @@ class FileTransferObjectMock extends DeviceFileTransferObject {
         const fail = (text: string, status?: number, body?: unknown, exception?: string) =>
             new DeviceFileTransferError(-1, url, target, status, body, exception, this.translate.instant(text));
         let response: Response | undefined;
-        let writer: DeviceFileWriter | undefined;
+        // For small files, this takes as long as the way to the server and back.
+        const opening = this.files.createWriter(target, '');
+        opening.catch(() => undefined);
 
         try {
             response = await fetch(url, { headers, signal }).catch((error) => {
@@ -70,12 +72,15 @@ class FileTransferObjectMock extends DeviceFileTransferObject {
                 );
             }
 
-            writer = await this.files.createWriter(target, '');
+            const writer = await opening;
             await this.receive(response, writer, signal);
 
             return await writer.close();
         } catch (error) {
-            await writer?.abort();
+            await opening.then(
+                (opened) => opened.abort(),
+                () => undefined,
+            );
             if (signal.aborted) {
                 throw new DeviceFileTransferError(DeviceFileTransferError.ABORT_ERR, source, target);
             }
