@@ -23,7 +23,7 @@ export function withoutAccessKey(url: string): string {
 }
 
 /** Matches a parameter with what joins it to the others. */
-const parameter = (name: string) => new RegExp(`(?<=\\?)${name}=[^&#]*&|[?&]${name}=[^&#]*`, 'g');
+const parameter = (name: string) => new RegExp(`[?]${name}=[^&#]*(?=#|$)|(?<=[?])${name}=[^&#]*&|&${name}=[^&#]*`, 'g');
 
 /** The address of a site's file for everybody. */
 export function withoutKeys(url: string): string {

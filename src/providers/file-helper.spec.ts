@@ -1,0 +1,142 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreConstants, CorePackageStatus } from '@core/constants';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import { CoreAppProvider } from './app';
+import { CoreFileProvider } from './file';
+import { CoreFileHelperProvider } from './file-helper';
+import { CoreFilepoolProvider } from './filepool';
+import { CoreSitesProvider } from './sites';
+import { CoreUtilsProvider } from './utils/utils';
+
+const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED } = CoreConstants;
+const fileurl = 'https://school.example/webservice/pluginfile.php/1/a.pdf';
+const online = `online ${fileurl}?token=t#brelvomobile-embedded`;
+const stored = 'file:///stored.pdf';
+const fresh = 'file:///fresh.pdf';
+
+describe('CoreFileHelperProvider', () => {
+    const filepool = {
+        getFileStateByUrl: vi.fn(),
+        getUrlByUrl: vi.fn(async () => stored),
+        getInternalUrlByUrl: vi.fn(async () => stored),
+        downloadUrl: vi.fn(async () => fresh),
+        shouldDownloadBeforeOpen: vi.fn(async (_url: string, size: number) => (size > 100 ? Promise.reject() : undefined)),
+    };
+    const site = {
+        checkAndFixPluginfileURL: async (url: string) => `${url}?token=t`,
+        canDownloadFiles: vi.fn(() => true),
+        getStoredConfig: vi.fn(() => '.exe,.zip'),
+    };
+    let helper: CoreFileHelperProvider;
+    let opened: string[];
+    let openOnline: ReturnType<typeof vi.fn>;
+
+    beforeEach(() => {
+        vi.clearAllMocks();
+        vi.spyOn(console, 'debug').mockReturnValue();
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: CoreFilepoolProvider, useValue: filepool },
+                {
+                    provide: CoreSitesProvider,
+                    useValue: { getSite: async () => site, getCurrentSite: () => site, getCurrentSiteId: () => 's1' },
+                },
+            ],
+        });
+        useTexts();
+        opened = [];
+        const utils = TestBed.inject(CoreUtilsProvider);
+        vi.spyOn(utils, 'openFile').mockImplementation(async (path) => void opened.push(path));
+        openOnline = vi.spyOn(utils, 'openOnlineFile').mockImplementation(async (url) => void opened.push(`online ${url}`));
+        helper = TestBed.inject(CoreFileHelperProvider);
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    const [small, large] = [50, 500];
+
+    it.each<[CorePackageStatus, number, string, string | undefined, boolean]>([
+        // state, size, network, what is opened, whether a download starts
+        [DOWNLOADED, small, 'wifi', stored, false],
+        [DOWNLOADED, large, 'none', stored, false],
+        [NOT_DOWNLOADED, small, 'wifi', fresh, true],
+        [NOT_DOWNLOADED, large, 'wifi', online, true],
+        [NOT_DOWNLOADED, large, 'limited', online, false],
+        [NOT_DOWNLOADED, small, 'none', 'networkerrormsg', false],
+        [DOWNLOADING, small, 'wifi', undefined, false],
+        [OUTDATED, small, 'limited', fresh, true],
+        [OUTDATED, large, 'limited', online, false],
+        [OUTDATED, large, 'none', stored, false],
+    ])('opens a file that is %s, of %i bytes, with network: %s', async (state, filesize, network, expected, isDownloaded) => {
+        const app = TestBed.inject(CoreAppProvider);
+        vi.spyOn(app, 'isOnline').mockReturnValue(network !== 'none');
+        vi.spyOn(app, 'isNetworkAccessLimited').mockReturnValue(network === 'limited');
+        filepool.getFileStateByUrl.mockResolvedValue(state);
+
+        const run = helper.downloadAndOpenFile({ fileurl, filesize, filename: 'a.pdf' }, 'c', 1);
+        if (expected === 'networkerrormsg') {
+            await expect(run).rejects.toContain('problem connecting');
+        } else {
+            await run;
+            expect(opened).toEqual(expected ? [expected] : []);
+        }
+        expect(filepool.downloadUrl).toHaveBeenCalledTimes(isDownloaded ? 1 : 0);
+    });
+
+    it('opens the earlier copy when a download fails, and says why when there is none', async () => {
+        filepool.downloadUrl.mockRejectedValue('No room.');
+        filepool.getFileStateByUrl.mockResolvedValue(OUTDATED);
+        await helper.downloadAndOpenFile({ fileurl, filesize: small });
+        expect(opened).toEqual([stored]);
+
+        filepool.getFileStateByUrl.mockResolvedValue(NOT_DOWNLOADED);
+        await expect(helper.downloadAndOpenFile({ fileurl, filesize: small })).rejects.toBe('No room.');
+        site.canDownloadFiles.mockReturnValueOnce(false);
+        await expect(helper.downloadAndOpenFile({ fileurl, filesize: small })).rejects.toContain('does not let');
+        filepool.downloadUrl.mockReset().mockResolvedValue(fresh);
+    });
+
+    it('downloads what the device cannot open online', async () => {
+        openOnline.mockRejectedValue('No app.');
+        await helper.downloadAndOpenFile({ fileurl, filesize: large }, 'c', 1, NOT_DOWNLOADED);
+        await helper.downloadAndOpenFile({ fileurl, filesize: large }, 'c', 1, OUTDATED);
+        expect(opened).toEqual([fresh, stored]);
+        await expect(helper.downloadAndOpenFile({ fileurl, filesize: large }, 'c', 1, DOWNLOADING)).rejects.toMatchObject({
+            message: expect.stringContaining('still being downloaded'),
+        });
+
+        vi.spyOn(TestBed.inject(CoreFileProvider), 'isAvailable').mockReturnValue(false);
+        await expect(helper.downloadAndOpenFile({ fileurl })).rejects.toBe('No app.');
+    });
+
+    it('asks before it opens what the site does not want in the app', () => {
+        expect(['.zip', '.exe', '.zi', 'xzip', 'zip'].map((type) => helper.isFileTypeExcludedInApp(type))).toEqual([
+            true,
+            true,
+            false,
+            false,
+            false,
+        ]);
+        expect(['A.ZIP', 'a.pdf', 'zip', ''].map((filename) => helper.isOpenableInApp({ filename }))).toEqual([
+            false,
+            true,
+            true,
+            true,
+        ]);
+        site.getStoredConfig.mockReturnValue('');
+        expect(helper.isOpenableInApp({ name: 'a.zip' })).toBe(true);
+    });
+
+    it.each([
+        [true, 'onedrive', 'text/plain', true],
+        [true, 'dropbox', 'text/plain', false],
+        [true, 'googledocs', 'application/vnd.google-apps.document', true],
+        [false, 'googledocs', 'application/vnd.google-apps.document', false],
+    ])('leaves documents of online services to them (%s, %s, %s)', (isexternalfile, repositorytype, mimetype, expected) => {
+        expect(helper.shouldOpenInBrowser({ isexternalfile, repositorytype, mimetype })).toBe(expected);
+    });
+});

@@ -1,0 +1,100 @@
+import { TestBed } from '@angular/core/testing';
+
+import { registerFolderHandler } from '@testing/filepool';
+import { provideTesting } from '@testing/providers';
+
+import { CoreFilepoolIdentity, fixComponentId, withoutKeys } from './identity';
+
+const site = 'https://school.example';
+const file = '4000012/mod_folder/content';
+
+describe('names of stored files', () => {
+    let identity: CoreFilepoolIdentity;
+
+    beforeEach(() => {
+        for (const level of ['log', 'debug', 'warn'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        registerFolderHandler();
+        identity = TestBed.inject(CoreFilepoolIdentity);
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    it('stay the same for every form, revision and key of an address', () => {
+        const ids = [
+            `${site}/pluginfile.php/${file}/0/a%20b.pdf`,
+            `${site}/webservice/pluginfile.php/${file}/3/a%20b.pdf?token=abc&offline=1`,
+            `${site}/webservice/pluginfile.php/${file}/4/a%20b.pdf?forcedownload=1&token=def`,
+            `${site}/tokenpluginfile.php/0123abc/${file}/5/a b.pdf?offline=1`,
+        ].map((url) => identity.getFileIdByUrl(url));
+        expect(new Set(ids).size).toBe(1);
+        expect(ids[0]).toMatch(/^a b_[0-9a-f]{32}$/);
+
+        const others = ['\u4e0a/a b.pdf', '\u5e0a/a b.pdf', 'a b.pdf?preview=thumb', 'a b.txt', 'A b.pdf'].map((name) =>
+            identity.getFileIdByUrl(`${site}/pluginfile.php/${file}/0/${name}`),
+        );
+        expect(new Set([...ids, ...others]).size).toBe(6);
+    });
+
+    it.each([
+        [`${site}/webservice/pluginfile.php?file=/1/mod_x/y/photo.jpg`, 'photo'],
+        [`${site}/files/photo.jpg#section#2`, 'photo_section_2'],
+        [`${site}/files/version.1.2`, 'version.1.2'],
+        ['https://secure.gravatar.com/avatar/f00d?s=100', 'gravatar_f00d'],
+        [`${site}/theme/image.php/boost/core/1700000000/u/f1.png`, 'default_1700000000_f1'],
+        [`${site}/files/..`, '_'],
+        [`${site}/files/a:b|c".pdf`, 'a_b_c_'],
+        [`${site}/files/${'é'.repeat(400)}.pdf`, 'é'.repeat(75)],
+    ])('can be read: %.80s', (url, name) => {
+        expect(identity.guessFilenameFromUrl(url)).toBe(name);
+    });
+
+    it('get no second digest when they come back from the site', () => {
+        const [folder, name] = [`${site}/draftfile.php/`, 'notes'];
+        const id = identity.addHashToFilename(`${folder}${name}.txt`, name);
+        expect(identity.addHashToFilename(`${folder}${id}.txt`, id)).toBe(id);
+        expect(identity.addHashToFilename(`${folder}else/${id}.txt`, id)).toHaveLength(id.length + 33);
+    });
+
+    it.each([
+        [`${site}/pluginfile.php/${file}/7/a.pdf`, 7],
+        [`${site}/tokenpluginfile.php/0123abc/${file}/7/a.pdf`, 7],
+        [`${site}/pluginfile.php/4000012/mod_folder/intro/7/a.pdf`, 0],
+        [`${site}/pluginfile.php/4000012/mod_page/content/7/a.pdf`, 0],
+        [`${site}/pluginfile.php/4000012/mod_folder`, 0],
+    ])('tell the revision in %s', (url, revision) => {
+        expect(identity.getRevisionFromUrl(url)).toBe(revision);
+        expect(identity.removeRevisionFromUrl(url)).toBe(revision ? url.replace('/7/', '/0/') : url);
+    });
+
+    it('are given to the folders of packages', () => {
+        const page = identity.getPackageDirNameByUrl(`${site}/mod/resource/view.php?id=5`);
+        expect(page).toMatch(/^[0-9a-f]{32}$/);
+        const names = ['1/a.zip?token=a&offline=1', '2/a.zip?token=b'].map((path) =>
+            identity.getPackageDirNameByUrl(`${site}/webservice/pluginfile.php/${file}/${path}`),
+        );
+        expect(names[0]).toBe(names[1]);
+        expect(names[0]).toMatch(/^[0-9a-f]{32}\.zip$/);
+    });
+
+    it('are stored without keys', () => {
+        const plain = `${site}/webservice/pluginfile.php/${file}/1/a.pdf`;
+        expect(withoutKeys(`${plain}?token=a&offline=1`)).toBe(plain);
+        expect(withoutKeys(`${plain}?token=a&forcedownload=1&offline=1`)).toBe(`${plain}?forcedownload=1`);
+        expect(withoutKeys(`${site}/tokenpluginfile.php/0123abc/${file}/1/a.pdf?offline=1`)).toBe(plain);
+    });
+
+    it.each([
+        ['12', 12],
+        ['5abc', 5],
+        ['abc', 'abc'],
+        ['', ''],
+        [0, 0],
+        [undefined, -1],
+        [null, -1],
+    ])('have the component id %j as %j', (given, fixed) => {
+        expect(fixComponentId(given)).toBe(fixed);
+    });
+});
