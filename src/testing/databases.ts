@@ -41,6 +41,15 @@ export class MemoryDatabases extends DeviceDatabases {
         this.connections.delete(name);
     }
 
+    /** What the next start of the app finds once this one is killed: whatever it still does changes nothing any more. */
+    kill(): MemoryDatabases {
+        const next = new MemoryDatabases();
+        this.connections.forEach((connection, name) => next.connections.set(name, connection));
+        this.run = () => new Promise(() => undefined);
+
+        return next;
+    }
+
     /** Names of the databases that exist. */
     getNames(): string[] {
         return [...this.connections.keys()];

@@ -13,6 +13,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreFilepoolPackageEntry } from '@providers/filepool/records';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
+import { MemoryDatabases } from '@testing/databases';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
@@ -182,9 +183,12 @@ describe('Downloading a course', { timeout: 30_000 }, () => {
         demo.control.fail('silence', 'picture-150.svg', 1);
         void download(await readSections()).catch(() => undefined);
         await vi.waitUntil(() => getFiles().some(({ path }) => path.includes('picture-150.svg')), wait);
+        // As many as are on their way at once now wait for that file.
+        await vi.waitUntil(async () => (await countPackages())[DOWNLOADING] === 40, wait);
         const files = getFiles().length - 1;
 
-        startApp({ databases: TestBed.inject(DeviceDatabases), stored: TestBed.inject(DeviceFiles) });
+        const databases = (TestBed.inject(DeviceDatabases) as MemoryDatabases).kill();
+        startApp({ databases, stored: TestBed.inject(DeviceFiles) });
         demo.control.forgetRequests();
         await TestBed.inject(CoreSitesProvider).loadSite(siteId);
         await delegate.handlersInitPromise;
