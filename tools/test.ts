@@ -15,9 +15,11 @@ const started = Date.now();
 /** Counts of a test runner's closing lines; a command without any counts as one check. */
 function countTests(output: string, succeeded: boolean): Result {
     const plain = output.replace(/\u001b\[[0-9;]*m/g, '');
-    const vitest = plain.match(/^\s*Tests\s+(.+)$/m)?.[1];
-    const text = vitest ?? plain.match(/(?:^\s+\d+ (?:passed|failed|flaky|did not run)\b.*$\n?)+/m)?.[0] ?? '';
-    const count = (word: string) => Number(text.match(new RegExp(`(\\d+) ${word}`))?.[1] ?? 0);
+    // Vitest closes with one line of counts, Playwright with a line for each.
+    const closing =
+        plain.match(/^\s*Tests\s+(.+)$/m)?.[1] ??
+        (plain.match(/^\s+\d+ (?:passed|failed|flaky|did not run)\b.*$/gm) ?? []).join('\n');
+    const count = (word: string) => Number(closing.match(new RegExp(`(\\d+) ${word}`))?.[1] ?? 0);
     const result = { passed: count('passed') + count('flaky'), failed: count('failed') + count('did not run') };
     if (!succeeded && !result.failed) {
         result.failed = 1;
