@@ -1,0 +1,244 @@
+import { Type } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+
+import { CoreModals } from '@app/modals';
+import { NavController } from '@app/nav/nav-controller';
+import { CoreConfigConstants } from '@configconstants';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreInitDelegate } from '@providers/init';
+import { CoreSiteDirectoryEntry, CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSProvider } from '@providers/ws';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { TestOverlays } from '@testing/overlays';
+import { provideTesting } from '@testing/providers';
+import { TestStack } from '@testing/stack';
+
+import { CoreLoginCronHandler } from '../providers/cron-handler';
+import { CoreLoginEmailSignupPage } from './email-signup/email-signup';
+import { CoreLoginInitPage } from './init/init';
+import { CoreLoginReconnectPage } from './reconnect/reconnect';
+import { CoreLoginSitePage } from './site/site';
+import { CoreLoginSitesPage } from './sites/sites';
+
+const pages: Type<unknown>[] = [
+    CoreLoginEmailSignupPage,
+    CoreLoginInitPage,
+    CoreLoginReconnectPage,
+    CoreLoginSitePage,
+    CoreLoginSitesPage,
+];
+
+/** What of the pages' members their templates see. */
+type Members<Page, Seen> = Omit<Page, keyof Seen> & Seen;
+
+describe('Login pages', () => {
+    let school: RunningDemoSite;
+    let sites: CoreSitesProvider;
+    let stack: TestStack;
+
+    function create<Page>(page: Type<Page>, inputs: Record<string, unknown> = {}): ComponentFixture<Page> {
+        const fixture = TestBed.createComponent(page);
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.detectChanges();
+
+        return fixture;
+    }
+
+    beforeAll(async () => (school = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => school.close());
+
+    beforeEach(() => {
+        school.control.reset();
+        stack = new TestStack();
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: NavController, useValue: stack.controller },
+                { provide: CoreModals, useValue: { open: vi.fn() } },
+            ],
+        });
+        // Their templates need a real browser.
+        for (const page of pages) {
+            TestBed.overrideComponent(page, {
+                set: { template: '', templateUrl: undefined, styleUrl: undefined, styleUrls: [], imports: [] },
+            });
+        }
+        sites = TestBed.inject(CoreSitesProvider);
+        TestBed.inject(CoreAppProvider).setRootNavController(stack.controller);
+    });
+
+    afterEach(() => {
+        vi.useRealTimers();
+        vi.restoreAllMocks();
+    });
+
+    it.each([
+        [19000, true],
+        [21000, false],
+    ])('follows a page asked for %i ms before the start: %s', async (age, isFollowed) => {
+        const siteId = await logIn(school.url);
+        sites.unsetCurrentSite();
+        const app = TestBed.inject(CoreAppProvider);
+        vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - age);
+        app.storeRedirect(siteId, 'Page', { id: 1 });
+
+        TestBed.inject(CoreInitDelegate).executeInitProcesses();
+        create(CoreLoginInitPage);
+        await vi.waitUntil(() => stack.top);
+        expect(stack.top).toMatchObject(isFollowed ? { params: { redirectPage: 'Page' } } : { name: 'CoreLoginSitesPage' });
+        expect(app.getRedirect().siteId).toBeFalsy();
+    });
+
+    it('shows the sites found for what was typed last, however late others are found', async () => {
+        vi.useFakeTimers();
+        const { sitedirectory } = CoreConfigConstants;
+        CoreConfigConstants.sitedirectory = 'https://directory.example';
+        const answers: Record<string, PromiseWithResolvers<CoreSiteDirectoryEntry[]>> = {};
+        vi.spyOn(sites, 'findSites').mockImplementation((text) => (answers[text] = Promise.withResolvers()).promise);
+        const page = create(CoreLoginSitePage).componentInstance as unknown as Members<
+            CoreLoginSitePage,
+            { searchSite(text: string): void; sites(): { title: string }[] }
+        >;
+
+        for (const text of ['sch', 'school']) {
+            page.searchSite(text);
+            await vi.advanceTimersByTimeAsync(1000);
+        }
+        answers['school'].resolve([{ url: 'https://school.example', name: 'School', alias: 'S' }]);
+        await vi.advanceTimersByTimeAsync(0);
+        answers['sch'].resolve([{ url: 'https://schnitzel.example', name: 'Schnitzel' }]);
+        await vi.advanceTimersByTimeAsync(0);
+        expect(page.sites().map(({ title }) => title)).toEqual(['School (S)']);
+
+        CoreConfigConstants.sitedirectory = sitedirectory;
+    });
+
+    it('takes each deleted account off the list, also when two are deleted at once', async () => {
+        for (const username of ['student', 'teacher', 'collector'] as const) {
+            await logIn(school.url, username);
+        }
+        const page = create(CoreLoginSitesPage).componentInstance as unknown as Members<
+            CoreLoginSitesPage,
+            { sites(): Parameters<CoreLoginSitesPage['deleteSite']>[1][] }
+        >;
+        await vi.waitUntil(() => page.sites().length === 3);
+        vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showDeleteConfirm').mockResolvedValue(undefined);
+
+        const [first, second, third] = page.sites();
+        await Promise.all([first, second].map((site) => page.deleteSite(new Event('click'), site)));
+        expect(page.sites()).toEqual([third]);
+        await expect(sites.getSitesIds()).resolves.toEqual([third.id]);
+    });
+
+    it('offers what the site says now when a session is renewed, whatever was known before', async () => {
+        const siteId = await logIn(school.url);
+        school.control.setPublicConfig('tool_mobile_disabledfeatures', 'NoDelegate_ForgottenPassword');
+        const checked = vi.fn();
+        TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.LOGIN_SITE_CHECKED, checked);
+        const page = create(CoreLoginReconnectPage, { siteId, infoSiteUrl: school.url }).componentInstance as unknown as Members<
+            CoreLoginReconnectPage,
+            { showForgottenPassword(): boolean }
+        >;
+
+        await vi.waitUntil(() => !page.showForgottenPassword());
+        expect(checked).toHaveBeenCalledOnce();
+    });
+
+    it('asks only the people concerned to get a newer app', async () => {
+        const student = await logIn(school.url);
+        const college = await startDemoSite({ port: 0, quiet: true });
+        const other = await logIn(college.url);
+        school.control.minimumAppVersion('99.0');
+
+        await TestBed.inject(CoreLoginCronHandler).execute(student);
+        await TestBed.inject(TestOverlays).nextAlert();
+        await vi.waitUntil(async () => (await sites.getSite(student)).isLoggedOut());
+        expect(sites.getCurrentSiteId()).toBe(other);
+        await college.close();
+    });
+
+    describe('signing up', () => {
+        interface Seen {
+            settingsLoaded(): boolean;
+            isMinor(): boolean;
+            allRequiredSupported(): boolean;
+            ageDigitalConsentVerification(): boolean | undefined;
+            signupForm: { patchValue(values: object): void; controls: object };
+            ageVerificationForm: { setValue(values: object): void };
+        }
+
+        async function open(): Promise<Members<CoreLoginEmailSignupPage, Seen>> {
+            vi.spyOn(TestBed.inject(CoreUtilsProvider), 'getCountryListSorted').mockResolvedValue([]);
+            await stack.controller.setPages([{ name: 'CoreLoginCredentialsPage' }, { name: 'CoreLoginEmailSignupPage' }]);
+            const fixture = create(CoreLoginEmailSignupPage, { siteUrl: school.url });
+            const page = fixture.componentInstance as unknown as Members<CoreLoginEmailSignupPage, Seen>;
+            await vi.waitUntil(page.settingsLoaded);
+
+            return page;
+        }
+
+        it('is refused once where the site has none', async () => {
+            school.control.setPublicConfig('registerauth', '');
+            await open();
+            expect(TestBed.inject(TestOverlays).alerts).toHaveLength(1);
+            expect(stack.names).toEqual(['CoreLoginCredentialsPage']);
+        });
+
+        it('asks for the age first where the site must know it', async () => {
+            school.control.setPublicConfig('agedigitalconsentverification', true);
+            const page = await open();
+            const callAjax = vi.spyOn(TestBed.inject(CoreWSProvider), 'callAjax');
+            page.ageVerificationForm.setValue({ age: '17.9', country: 'GB' });
+            await page.verifyAge();
+            expect(callAjax.mock.lastCall?.slice(0, 2)).toEqual(['core_auth_is_minor', { age: 17, country: 'GB' }]);
+            expect([page.isMinor(), page.ageDigitalConsentVerification()]).toEqual([false, false]);
+
+            page.ageVerificationForm.setValue({ age: '9', country: 'GB' });
+            await page.verifyAge();
+            expect(page.isMinor()).toBe(true);
+        });
+
+        it('sends what was typed in the form that sites expect, and keeps it when they refuse', async () => {
+            const page = await open();
+            page.signupForm.patchValue({
+                username: ' Student ',
+                password: ' As typed ',
+                email: 'Wren@example.org',
+                email2: 'Wren@example.org',
+                firstname: 'Wren <b>A.</b>',
+                lastname: 'Abara',
+                policyagreed: true,
+            });
+            const callAjax = vi.spyOn(TestBed.inject(CoreWSProvider), 'callAjax');
+            await page.create();
+            expect(callAjax.mock.lastCall?.slice(0, 2)).toMatchObject([
+                'auth_email_signup_user',
+                {
+                    username: 'student',
+                    password: ' As typed ',
+                    email: 'Wren@example.org',
+                    firstname: 'Wren A.',
+                    country: 'GB',
+                    redirect: expect.stringContaining('/launch.php?service='),
+                },
+            ]);
+            expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('This username already exists');
+            expect(stack.top?.name).toBe('CoreLoginEmailSignupPage');
+        });
+
+        it('leads to a browser when the site wants to know what the app cannot ask', async () => {
+            vi.spyOn(TestBed.inject(CoreWSProvider), 'callAjax').mockImplementation(async (method) =>
+                method === 'auth_email_get_signup_settings'
+                    ? { namefields: [], profilefields: [{ required: 1, datatype: 'hologram' }] }
+                    : { registerauth: 'email', agedigitalconsentverification: false },
+            );
+            const page = await open();
+            expect(page.allRequiredSupported()).toBe(false);
+            expect(Object.keys(page.signupForm.controls)).toEqual(['username', 'password', 'email', 'email2']);
+            expect(TestBed.inject(TestOverlays).alerts).toHaveLength(0);
+        });
+    });
+});
