@@ -6,6 +6,8 @@ test('from a name to being inside, and back there after a restart', async ({ app
 
     await app.reload();
     await expect(screen(app, 'mainmenu')).toBeVisible();
+    // Icons come from files beside the app.
+    await expect(app.getByRole('tab', { name: 'More' }).locator('ion-icon svg')).toBeVisible();
 });
 
 test('a wrong password says so and costs nothing that was typed', async ({ app, site }) => {

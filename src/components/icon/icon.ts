@@ -1,12 +1,8 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect, inject, input } from '@angular/core';
 import { DOCUMENT } from '@angular/common';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { setAssetPath } from '@ionic/core/components';
 
 import { currentIconName } from './icon-names';
-
-// The icons lie beside the app; only those shown are loaded.
-setAssetPath(document.baseURI);
 
 const FONT_STYLES = 'assets/font-awesome/css/font-awesome.min.css';
 
@@ -16,8 +12,8 @@ const FONT_STYLES = 'assets/font-awesome/css/font-awesome.min.css';
     template: `
         @if (isFont()) {
             <span [class]="'fa ' + name()" aria-hidden="true"></span>
-        } @else if (iconName()) {
-            <ion-icon [name]="iconName()" aria-hidden="true" />
+        } @else if (src()) {
+            <ion-icon [src]="src()" aria-hidden="true" />
         }
     `,
     styles: `
@@ -79,7 +75,12 @@ export class CoreIconComponent {
     readonly fixedWidth = input(false, { alias: 'fixed-width', transform: booleanAttribute });
 
     protected readonly isFont = computed(() => !!this.name()?.startsWith('fa-'));
-    protected readonly iconName = computed(() => currentIconName(this.name() ?? ''));
+    /** The icons lie beside the app, and only those shown are loaded. Sites name icons too, so a name must be nothing else. */
+    protected readonly src = computed(() => {
+        const name = currentIconName(this.name() ?? '');
+
+        return /^[a-z0-9-]+$/.test(name) ? `svg/${name}.svg` : undefined;
+    });
 
     private readonly document = inject(DOCUMENT);
 
