@@ -2,7 +2,10 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { chromium, expect, Page, test } from '@playwright/test';
+import { type BrowserContext, chromium, expect, type Page, test } from '@playwright/test';
+
+import { demoPassword } from '../demo-site/accounts.ts';
+import { startDemoSite } from '../demo-site/server.ts';
 
 /** What of the app's own database is used here; the app offers it to programs that drive it. */
 interface Database {
@@ -12,6 +15,23 @@ interface Database {
 }
 
 declare const appProvider: { getDB(): Database };
+
+/** What is used here of the accounts. */
+interface Sites {
+    getUserToken(url: string, username: string, password: string): Promise<{ token: string; privateToken: string }>;
+    newSite(url: string, token: string, privateToken: string): Promise<string>;
+    deleteSite(id: string): Promise<void>;
+    getSitesIds(): Promise<string[]>;
+    getSite(id: string): Promise<{
+        getInfo(): { userid: number };
+        getDb(): { getFieldSql(sql: string): Promise<number> };
+        read(method: string, data: object, preSets?: object): Promise<unknown[]>;
+    }>;
+}
+
+declare const sites: Sites;
+declare const noteStored: (id: string) => Promise<void>;
+declare const noteDeleted: (id: string) => Promise<void>;
 
 async function open(page: Page, url = '/'): Promise<void> {
     await page.goto(url);
@@ -54,11 +74,23 @@ test('one tab at a time has the data, and nothing is lost on the way', async ({ 
     await expect(countNotes(second)).resolves.toBe(3);
 });
 
-test('a tab killed in the middle of a batch leaves all of it or nothing', async ({ baseURL }) => {
-    const rows = 100_000;
+/** Runs with a browser whose storage lies on the disk, as people have it. */
+async function withProfile(work: (context: BrowserContext) => Promise<void>): Promise<void> {
     const profile = await mkdtemp(join(tmpdir(), 'quenlark-e2e-'));
     const context = await chromium.launchPersistentContext(profile, test.info().project.use.launchOptions);
     try {
+        await work(context);
+    } finally {
+        await context.close();
+        await rm(profile, { recursive: true, force: true });
+    }
+}
+
+const kill = (page: Page) => page.goto('chrome://crash').catch(() => undefined);
+
+test('a tab killed in the middle of a batch leaves all of it or nothing', async ({ baseURL }) => {
+    const rows = 100_000;
+    await withProfile(async (context) => {
         const seen = new Set<number>();
         for (const delay of [20, 80, 150, 220, 300, 400]) {
             const page = await context.newPage();
@@ -73,7 +105,7 @@ test('a tab killed in the middle of a batch leaves all of it or nothing', async 
                 );
             }, rows);
             await new Promise((resolve) => setTimeout(resolve, delay));
-            await page.goto('chrome://crash').catch(() => undefined);
+            await kill(page);
 
             const next = await context.newPage();
             await open(next, baseURL);
@@ -84,8 +116,85 @@ test('a tab killed in the middle of a batch leaves all of it or nothing', async 
         }
         // At least one tab died before its batch was written.
         expect(seen).toContain(0);
-    } finally {
-        await context.close();
-        await rm(profile, { recursive: true, force: true });
-    }
+    });
 });
+
+test('a tab killed while accounts and answers are stored loses none, and leaves none half there', async ({ baseURL }) => {
+    test.slow();
+    const school = await startDemoSite({ port: 0, quiet: true });
+    /** Numbers of accounts that were there after a kill. */
+    const counts = new Set<number>();
+
+    const killOften = async (context: BrowserContext): Promise<void> => {
+        /** The accounts that were stored, and not to be deleted since. */
+        const stored = new Set<string>();
+        await context.exposeFunction('noteStored', (id: string) => void stored.add(id));
+        await context.exposeFunction('noteDeleted', (id: string) => void stored.delete(id));
+        let lifetime = 0;
+
+        for (let kills = 0; kills <= 10; kills++) {
+            const page = await context.newPage();
+            await page.goto(baseURL!);
+            await page.locator('page-core-mainmenu, page-core-login-site, page-core-login-sites').first().waitFor();
+            const accounts = await page.evaluate(findAccounts);
+            expect(accounts).toEqual(expect.arrayContaining([...stored]));
+            counts.add(accounts.length);
+
+            const start = performance.now();
+            const life = page.evaluate(storeAndDelete, [school.url, demoPassword] as const);
+            if (kills) {
+                life.catch(() => undefined);
+                await new Promise((resolve) => setTimeout(resolve, Math.random() * lifetime));
+            } else {
+                // The first one lives to its end, which tells how long that takes on this machine.
+                await life;
+                lifetime = performance.now() - start;
+            }
+            await Promise.all([page.waitForEvent('crash'), kill(page)]);
+            await page.close();
+        }
+    };
+
+    // Five browsers at once, 50 kills in all.
+    await Promise.all(Array.from({ length: 5 }, () => withProfile(killOften)));
+    await school.close();
+    expect([...counts].sort()).toEqual([0, 1, 2]);
+});
+
+/** Gives the accounts, and fails if something of one is missing. */
+async function findAccounts(): Promise<string[]> {
+    const { injector } = (window as unknown as { appRef: { injector: { records: Map<unknown, { value: unknown }> } } }).appRef;
+    const services = [...injector.records.values()].map((record) => record?.value as Partial<Sites> | undefined);
+    Object.assign(window, { sites: services.find((service) => typeof service?.newSite === 'function') });
+
+    const ids = await sites.getSitesIds();
+    for (const id of ids) {
+        const site = await sites.getSite(id);
+        const broken = await site.getDb().getFieldSql('SELECT COUNT(*) FROM wscache_2 WHERE NOT json_valid(data)');
+        const courses = await site.read(
+            'core_enrol_get_users_courses',
+            { userid: site.getInfo().userid },
+            { getFromCache: false, emergencyCache: false },
+        );
+        if (broken || !courses.length) {
+            throw new Error(`The account ${id} is not whole.`);
+        }
+    }
+
+    return ids;
+}
+
+/** Logs two users in and reads, then deletes the account of one. */
+async function storeAndDelete([url, password]: readonly [string, string]): Promise<void> {
+    for (const username of ['student', 'teacher']) {
+        const { token, privateToken } = await sites.getUserToken(url, username, password);
+        const id = await sites.newSite(url, token, privateToken);
+        void noteStored(id);
+        const site = await sites.getSite(id);
+        await Promise.all([2, 3, 4].map((courseid) => site.read('core_course_get_contents', { courseid })));
+        if (username === 'teacher') {
+            await noteDeleted(id);
+            await sites.deleteSite(id);
+        }
+    }
+}
