@@ -2,6 +2,8 @@ import { inject, Injector, NgModule } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 
 import { AddonBlockMyOverviewModule } from '@addon/block/myoverview/myoverview.module';
+import { AddonModLabelModule } from '@addon/mod/label/label.module';
+import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonUserProfileFieldModule } from '@addon/userprofilefield/userprofilefield.module';
 import { CoreSiteInfoCronHandler } from '@classes/site-info-cron-handler';
 import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
@@ -25,6 +27,8 @@ import { openWindowSafely } from '@singletons/window';
 @NgModule({
     imports: [
         AddonBlockMyOverviewModule,
+        AddonModLabelModule,
+        AddonModPageModule,
         AddonUserProfileFieldModule,
         CoreContentLinksModule,
         CoreCourseModule,

@@ -1,10 +1,8 @@
-import { Directive, input, signal } from '@angular/core';
+import { DestroyRef, Directive, ElementRef, inject, input, signal } from '@angular/core';
+
+import { DeviceNetwork } from '@device/network';
 
 import { CoreCourseModuleMainResourceComponent } from './module-main-resource-component';
-
-function notBuilt(..._args: unknown[]): never {
-    throw new Error('Not built yet.');
-}
 
 /**
  * Base of the main screens of activities in which users work offline too. It sends that work when the screen is opened or
@@ -15,15 +13,39 @@ export abstract class CoreCourseModuleMainActivityComponent<SyncResult = unknown
     /** The group whose data is shown first. */
     readonly group = input<number>();
 
-    readonly isOnline = signal(true);
+    readonly isOnline = signal(this.appProvider.isOnline());
     /** Whether something waits to be sent. */
     readonly hasOffline = signal(false);
     readonly syncIcon = signal('spinner');
-    /** The type's name as users know it. */
+    /** The type's name as users know it. A screen sets its type. */
     readonly moduleName = signal('');
 
     /** Event that tells what an automatic synchronisation sent. */
     protected syncEventName?: string;
+
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly destroyRef = inject(DestroyRef);
+
+    constructor() {
+        super();
+        const subscription = inject(DeviceNetwork)
+            .onchange()
+            .subscribe(() => this.isOnline.set(this.appProvider.isOnline()));
+        this.destroyRef.onDestroy(() => subscription.unsubscribe());
+    }
+
+    override ngOnInit(): void {
+        super.ngOnInit();
+        this.moduleName.update((name) => this.courseProvider.translateModuleName(name));
+        if (this.syncEventName) {
+            const observer = this.eventsProvider.on(
+                this.syncEventName,
+                (data: unknown) => this.autoSyncEventReceived(data),
+                this.siteId,
+            );
+            this.destroyRef.onDestroy(() => observer.off());
+        }
+    }
 
     /** Whether that event is about the activity on screen. */
     protected isRefreshSyncNeeded(_syncEventData: unknown): boolean {
@@ -31,24 +53,50 @@ export abstract class CoreCourseModuleMainActivityComponent<SyncResult = unknown
     }
 
     protected autoSyncEventReceived(syncEventData: unknown): void {
-        notBuilt(syncEventData);
+        if (this.isRefreshSyncNeeded(syncEventData)) {
+            void this.showLoadingAndRefresh(false);
+        }
     }
 
-    protected showLoadingAndFetch(sync = false, showErrors = false): Promise<void> {
-        return notBuilt(sync, showErrors);
+    protected override async refreshContent(sync = false, showErrors = false): Promise<void> {
+        if (this.module()) {
+            await this.invalidateAndLoad(() => this.loadContent(true, sync, showErrors));
+        }
     }
 
-    protected showLoadingAndRefresh(sync = false, showErrors = false): Promise<void> {
-        return notBuilt(sync, showErrors);
+    protected async showLoadingAndFetch(sync = false, showErrors = false): Promise<void> {
+        this.showLoading();
+        await this.loadContent(false, sync, showErrors);
     }
 
-    /** @param sync Whether to call `syncActivity` first, and to read what is shown again if that gives true. */
+    protected async showLoadingAndRefresh(sync = false, showErrors = false): Promise<void> {
+        this.showLoading();
+        await this.refreshContent(sync, showErrors);
+    }
+
+    /** @param _sync Whether to call `syncActivity` first, and to read what is shown again if that gives true. */
     protected override async fetchContent(_refresh = false, _sync = false, _showErrors = false): Promise<unknown> {
         return undefined;
     }
 
-    protected override loadContent(refresh?: boolean, sync = false, showErrors = false): Promise<void> {
-        return notBuilt(refresh, sync, showErrors);
+    protected override async loadContent(refresh = false, sync = false, showErrors = false): Promise<void> {
+        this.isOnline.set(this.appProvider.isOnline());
+        if (!this.module()) {
+            return;
+        }
+        try {
+            await this.fetchContent(refresh, sync, showErrors);
+            this.showLoaded();
+        } catch (error) {
+            if (refresh) {
+                this.showLoadError(error);
+            } else {
+                // What is stored may be older than the activity.
+                await this.refreshContent(sync);
+            }
+        } finally {
+            this.endLoad(refresh);
+        }
     }
 
     /** Sends what waits of the activity on screen. */
@@ -60,7 +108,35 @@ export abstract class CoreCourseModuleMainActivityComponent<SyncResult = unknown
     }
 
     /** Never fails. Gives whether anything changed. */
-    protected syncActivity(showErrors = false): Promise<boolean> {
-        return notBuilt(showErrors);
+    protected async syncActivity(showErrors = false): Promise<boolean> {
+        try {
+            const result = await this.sync();
+            const { warnings } = (result ?? {}) as { warnings?: string[] };
+            if (warnings?.length) {
+                void this.domUtils.showErrorModal(warnings[0]);
+            }
+
+            return this.hasSyncSucceed(result);
+        } catch (error) {
+            if (showErrors) {
+                void this.domUtils.showErrorModalDefault(error, 'core.errorsync', true);
+            }
+
+            return false;
+        }
+    }
+
+    protected override setBusy(isBusy: boolean): void {
+        super.setBusy(isBusy);
+        this.syncIcon.set(isBusy ? 'spinner' : 'sync');
+    }
+
+    private showLoading(): void {
+        this.setBusy(true);
+        this.loaded.set(false);
+        const content = this.element.closest('ion-content');
+        if (content) {
+            void this.domUtils.scrollToTop(content);
+        }
     }
 }

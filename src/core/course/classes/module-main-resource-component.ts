@@ -1,15 +1,29 @@
 import { DestroyRef, Directive, inject, input, OnInit, output, signal } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
-import type { CorePackageStatus } from '@core/constants';
-import { CoreEventObserver } from '@providers/events';
+import { AddonBlogProvider } from '@addon/blog/providers/blog';
+import { NavController } from '@app/nav/nav-controller';
+import { CorePages } from '@app/pages';
+import { CoreConstants, CorePackageStatus } from '@core/constants';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreCourseProvider } from '../providers/course';
+import { CoreCourseHelperProvider } from '../providers/helper';
 import { CoreCourseContextMenuScreen } from '../providers/helper/context-menu';
+import { CoreCourseModuleDelegate } from '../providers/module-delegate';
 import { CoreCourseModuleMainComponent } from '../providers/module-handler';
+import { CoreCourseModulePrefetchDelegate } from '../providers/module-prefetch-delegate';
 import { CoreCourseModuleData } from '../providers/records';
+import { CORE_COURSE_PAGE } from './course-page';
 
-function notBuilt(..._args: unknown[]): never {
-    throw new Error('Not built yet.');
-}
+const BLOG_PAGE = 'AddonBlogEntriesPage';
 
 /** What came of downloading a resource before it is shown. */
 export interface CoreCourseResourceDownloadResult {
@@ -20,7 +34,8 @@ export interface CoreCourseResourceDownloadResult {
 
 /**
  * Base of the main screens of resources, and of activities without work that is done offline. A screen sets `component`, loads its
- * data in `fetchContent`, makes it old in `invalidateContent`, and starts the first load in `ngOnInit`.
+ * data in `fetchContent`, makes it old in `invalidateContent`, and starts the first load in `ngOnInit`. Its template stands inside
+ * `<core-course-activity [screen]="this">`, which shows all that activities have in common.
  */
 @Directive()
 export abstract class CoreCourseModuleMainResourceComponent
@@ -32,8 +47,12 @@ export abstract class CoreCourseModuleMainResourceComponent
     readonly dataRetrieved = output<unknown>();
 
     readonly loaded = signal(false);
+    /** Why there is nothing to show: the message of a load that failed before any went well. */
+    readonly loadError = signal('');
     readonly description = signal('');
     readonly externalUrl = signal('');
+    /** HTML that stands above the content. */
+    readonly warning = signal('');
     readonly refreshIcon = signal('spinner');
     /** Whether the site has blogs. */
     readonly blog = signal(false);
@@ -58,13 +77,45 @@ export abstract class CoreCourseModuleMainResourceComponent
     protected currentStatus?: CorePackageStatus;
     protected statusObserver?: CoreEventObserver;
 
+    protected readonly appProvider = inject(CoreAppProvider);
+    protected readonly blogProvider = inject(AddonBlogProvider);
+    protected readonly courseHelper = inject(CoreCourseHelperProvider);
+    protected readonly courseProvider = inject(CoreCourseProvider);
+    protected readonly courseSectionPage = inject(CORE_COURSE_PAGE, { optional: true });
+    protected readonly domUtils = inject(CoreDomUtilsProvider);
+    protected readonly eventsProvider = inject(CoreEventsProvider);
+    protected readonly linkHelper = inject(CoreContentLinksHelperProvider);
+    protected readonly logger = inject(CoreLoggerProvider).getInstance('CoreCourseModuleMainComponent');
+    protected readonly moduleDelegate = inject(CoreCourseModuleDelegate);
+    protected readonly navCtrl = inject(NavController, { optional: true });
+    protected readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    protected readonly sitesProvider = inject(CoreSitesProvider);
+    protected readonly textUtils = inject(CoreTextUtilsProvider);
+    protected readonly translate = inject(TranslateService);
+    protected readonly utils = inject(CoreUtilsProvider);
+
+    private readonly pageRegistry = inject(CorePages);
+    private wasShown = false;
+
     constructor() {
-        inject(DestroyRef).onDestroy(() => (this.isDestroyed = true));
+        inject(DestroyRef).onDestroy(() => {
+            this.isDestroyed = true;
+            this.statusObserver?.off();
+            this.contextMenuStatusObserver?.off();
+            this.contextFileStatusObserver?.off();
+        });
     }
 
     /** Screens that override this call it first. */
     ngOnInit(): void {
-        notBuilt();
+        const module = this.module();
+        this.siteId = this.sitesProvider.getCurrentSiteId();
+        this.componentId = module?.id;
+        this.description.set(module?.description ?? '');
+        this.externalUrl.set(module?.url ?? '');
+        void this.utils
+            .ignoreErrors(this.blogProvider.isPluginEnabled(this.siteId), false)
+            .then((isEnabled) => this.blog.set(isEnabled && this.pageRegistry.has(BLOG_PAGE)));
     }
 
     ionViewDidEnter(): void {
@@ -75,17 +126,40 @@ export abstract class CoreCourseModuleMainResourceComponent
         this.isCurrentView = false;
     }
 
-    doRefresh(refresher?: { complete(): unknown }, done?: () => void, showErrors = false): Promise<void> {
-        return notBuilt(refresher, done, showErrors);
+    async doRefresh(refresher?: { complete(): unknown }, done?: () => void, showErrors = false): Promise<void> {
+        const module = this.module();
+        if (!this.loaded() || !module) {
+            return;
+        }
+        if (this.courseSectionPage && !this.moduleDelegate.displayRefresherInSingleActivity(module.modname)) {
+            // Nobody else refreshes the course then.
+            await this.utils.ignoreErrors(this.courseSectionPage.doRefresh());
+        }
+        await this.utils.ignoreErrors(this.refreshContent(true, showErrors));
+        refresher?.complete();
+        done?.();
     }
 
-    protected refreshContent(sync = false, showErrors = false): Promise<void> {
-        return notBuilt(sync, showErrors);
+    /** Loads everything anew. The arguments are for activities with work that is done offline. */
+    protected async refreshContent(_sync = false, _showErrors = false): Promise<void> {
+        if (this.module()) {
+            await this.invalidateAndLoad(() => this.loadContent(true));
+        }
     }
 
     /** Never fails: a failure is shown. */
-    protected loadContent(refresh?: boolean): Promise<void> {
-        return notBuilt(refresh);
+    protected async loadContent(refresh = false): Promise<void> {
+        if (!this.module()) {
+            return;
+        }
+        try {
+            await this.fetchContent(refresh);
+            this.showLoaded();
+        } catch (error) {
+            this.showLoadError(error);
+        } finally {
+            this.endLoad(refresh);
+        }
     }
 
     /** Makes the activity's data old. */
@@ -93,7 +167,7 @@ export abstract class CoreCourseModuleMainResourceComponent
         return undefined;
     }
 
-    /** Loads the activity's data and shows it. Ends with `fillContextMenu`, whatever came of it. */
+    /** Loads the activity's data and shows it. */
     protected async fetchContent(_refresh?: boolean): Promise<unknown> {
         return undefined;
     }
@@ -101,45 +175,181 @@ export abstract class CoreCourseModuleMainResourceComponent
     /** Called when the module's download status is known, and whenever it changes. */
     protected showStatus(_status: CorePackageStatus, _previousStatus?: CorePackageStatus): void {}
 
-    /** Has `showStatus` called from now on. */
-    protected setStatusListener(): Promise<void> {
-        return notBuilt();
+    /** Follows the module's download status from now on. */
+    protected async setStatusListener(): Promise<void> {
+        const module = this.module();
+        if (this.statusObserver || !module) {
+            return;
+        }
+        this.statusObserver = this.eventsProvider.on(
+            CoreEventsProvider.PACKAGE_STATUS_CHANGED,
+            ({ component, componentId, status }) => {
+                if (component === this.component && Number(componentId) === module.id) {
+                    const previous = this.currentStatus;
+                    this.currentStatus = status as CorePackageStatus;
+                    this.showStatus(this.currentStatus, previous);
+                }
+            },
+            this.siteId,
+        );
+
+        this.currentStatus = await this.prefetchDelegate.getModuleStatus(
+            module,
+            this.courseId(),
+            undefined,
+            false,
+            undefined,
+            this.siteId,
+        );
+        this.showStatus(this.currentStatus);
     }
 
-    protected downloadResourceIfNeeded(
-        refresh?: boolean,
-        contentsAlreadyLoaded?: boolean,
+    /**
+     * Downloads a resource that is not on the device, or no more as it is on the site, and sees to it that its `contents` are known.
+     *
+     * @param contentsAlreadyLoaded Whether they have just been read.
+     */
+    protected async downloadResourceIfNeeded(
+        refresh = false,
+        contentsAlreadyLoaded = false,
     ): Promise<CoreCourseResourceDownloadResult> {
-        return notBuilt(refresh, contentsAlreadyLoaded);
+        const result: CoreCourseResourceDownloadResult = { failed: false };
+        const module = this.module();
+        if (!module) {
+            return result;
+        }
+
+        await this.setStatusListener();
+        if (this.currentStatus !== CoreConstants.DOWNLOADED) {
+            try {
+                await this.prefetchDelegate.downloadModule(module, this.courseId(), undefined, this.siteId);
+                contentsAlreadyLoaded = true;
+            } catch (error) {
+                // What matters most may be there.
+                Object.assign(result, { failed: true, error });
+            }
+        }
+        if (!module.contents?.length || (refresh && !contentsAlreadyLoaded)) {
+            await this.loadModuleContents(module, refresh && this.appProvider.isOnline());
+        }
+
+        return result;
     }
 
     protected getErrorDownloadingSomeFilesMessage(error: unknown, multiLine = false): string {
-        return notBuilt(error, multiLine);
+        const message: string = this.translate.instant('core.errordownloadingsomefiles');
+        const reason = this.textUtils.getErrorMessageFromError(error);
+
+        return multiLine
+            ? this.textUtils.buildSeveralParagraphsMessage([message, reason])
+            : [message, reason].filter(Boolean).join(' ');
     }
 
-    protected fillContextMenu(refresh = false): Promise<void> {
-        return notBuilt(refresh);
+    /** Tells the site that the activity was viewed, which may complete it. Never fails. */
+    protected async logView(log: (module: CoreCourseModuleData) => Promise<unknown>): Promise<void> {
+        const module = this.module();
+        if (module && (await this.utils.promiseWorks(log(module)))) {
+            this.courseProvider.checkModuleCompletion(this.courseId(), module.completiondata, this.siteId);
+        }
+    }
+
+    protected async fillContextMenu(refresh = false): Promise<void> {
+        const module = this.module();
+        if (module) {
+            await this.courseHelper.fillContextMenu(this, module, this.courseId(), refresh, this.component);
+        }
     }
 
     // What the context menu does. `done` closes it.
 
     prefetch(done?: () => void): void {
-        notBuilt(done);
+        const module = this.module();
+        if (module) {
+            void this.courseHelper.contextMenuPrefetch(this, module, this.courseId(), done);
+        }
     }
 
     removeFiles(done?: () => void): void {
-        notBuilt(done);
+        const module = this.module();
+        if (this.prefetchStatus() === CoreConstants.DOWNLOADING) {
+            void this.domUtils.showAlert(undefined, this.translate.instant('core.course.cannotdeletewhiledownloading'));
+        } else if (module) {
+            void this.courseHelper.confirmAndRemoveFiles(module, this.courseId(), done);
+        }
     }
 
     expandDescription(): void {
-        notBuilt();
+        void this.textUtils.viewText(this.translate.instant('core.description'), this.description(), {
+            component: this.component,
+            componentId: this.componentId,
+            filter: true,
+            contextLevel: 'module',
+            instanceId: this.componentId,
+            courseId: this.courseId(),
+        });
     }
 
-    gotoBlog(event?: Event): Promise<void> {
-        return notBuilt(event);
+    async gotoBlog(_event?: Event): Promise<void> {
+        await this.linkHelper.goInSite(this.navCtrl ?? undefined, BLOG_PAGE, { cmId: this.componentId });
     }
 
+    /** Whether there is a stored copy, which may have to be brought up to date. */
     protected isPrefetched(): boolean {
-        return notBuilt();
+        return this.prefetchStatus() === CoreConstants.DOWNLOADED || this.prefetchStatus() === CoreConstants.OUTDATED;
+    }
+
+    /** Shows in the menu that work is under way. */
+    protected setBusy(isBusy: boolean): void {
+        this.refreshIcon.set(isBusy ? 'spinner' : 'refresh');
+    }
+
+    protected async invalidateAndLoad(load: () => Promise<void>): Promise<void> {
+        this.setBusy(true);
+        try {
+            await this.invalidateContent();
+        } catch (error) {
+            this.logger.error('The stored data could not be made old', error);
+        }
+        await load();
+        this.setBusy(false);
+    }
+
+    protected endLoad(refresh: boolean): void {
+        this.setBusy(false);
+        this.loaded.set(true);
+        // Nobody waits for this to read.
+        void this.utils.ignoreErrors(this.fillContextMenu(refresh));
+    }
+
+    protected showLoaded(): void {
+        this.wasShown = true;
+        this.loadError.set('');
+    }
+
+    protected showLoadError(error: unknown): void {
+        if (this.isDestroyed) {
+            return;
+        }
+        if (!this.wasShown) {
+            const message = this.textUtils.getErrorMessageFromError(error);
+            this.loadError.set(message || this.translate.instant(this.fetchContentDefaultError));
+        }
+        void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+    }
+
+    private async loadModuleContents(module: CoreCourseModuleData, ignoreCache: boolean): Promise<void> {
+        const load = (mustAsk: boolean) =>
+            this.courseProvider.loadModuleContents(module, this.courseId(), undefined, false, mustAsk, this.siteId);
+        try {
+            await load(ignoreCache);
+        } catch (error) {
+            if (module.contents) {
+                return;
+            }
+            if (!ignoreCache) {
+                throw error;
+            }
+            await load(false);
+        }
     }
 }

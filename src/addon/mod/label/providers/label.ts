@@ -1,0 +1,73 @@
+import { inject, Service } from '@angular/core';
+
+import type { CoreSite } from '@classes/site';
+import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreActivityWSOptions } from '@providers/sites/records';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+import { makeSingleton } from '@singletons/core.singletons';
+
+export interface AddonModLabelLabel extends CoreCourseActivityRecord {
+    /** HTML: the text of the label. */
+    intro: string;
+    introfiles?: CoreWSExternalFile[];
+}
+
+/** Reads labels: texts that stand between the activities of a course. */
+@Service()
+export class AddonModLabelProvider {
+    static readonly COMPONENT = 'bvaModLabel';
+    static readonly ROOT_CACHE_KEY = 'bvaModLabel:';
+
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly records = new CoreCourseActivityRecords<AddonModLabelLabel>({
+        method: 'mod_label_get_labels_by_courses',
+        list: 'labels',
+        component: AddonModLabelProvider.COMPONENT,
+        cacheKey: `${AddonModLabelProvider.ROOT_CACHE_KEY}label:`,
+    });
+
+    /** @param moduleId Id of the course module. */
+    getLabel(courseId: number, moduleId: number, options?: CoreActivityWSOptions): Promise<AddonModLabelLabel> {
+        return this.getLabelByField(courseId, 'coursemodule', moduleId, options);
+    }
+
+    getLabelById(courseId: number, labelId: number, options?: CoreActivityWSOptions): Promise<AddonModLabelLabel> {
+        return this.getLabelByField(courseId, 'id', labelId, options);
+    }
+
+    /** The first label of a course in which a field has this value. */
+    getLabelByField(
+        courseId: number,
+        field: keyof AddonModLabelLabel,
+        value: unknown,
+        options?: CoreActivityWSOptions,
+    ): Promise<AddonModLabelLabel> {
+        return this.records.find(courseId, field, value, options);
+    }
+
+    invalidateLabelData(courseId: number, siteId?: string): Promise<void> {
+        return this.records.invalidate(courseId, siteId);
+    }
+
+    invalidateContent(moduleId: number, courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        return this.utils.allPromises([
+            this.invalidateLabelData(courseId, siteId),
+            this.filepool.invalidateFilesByComponent(siteId, AddonModLabelProvider.COMPONENT, moduleId),
+        ]);
+    }
+
+    async isGetLabelAvailable(siteId?: string): Promise<boolean> {
+        return this.isGetLabelAvailableForSite(await this.sites.getSite(siteId));
+    }
+
+    isGetLabelAvailableForSite(site?: CoreSite): boolean {
+        return this.records.isAvailable(site);
+    }
+}
+
+export class AddonModLabel extends makeSingleton(AddonModLabelProvider) {}

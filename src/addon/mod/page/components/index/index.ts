@@ -1,0 +1,93 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreConstants } from '@core/constants';
+import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
+import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+
+import { AddonModPageHelperProvider } from '../../providers/helper';
+import { AddonModPageDisplayOptions, AddonModPagePage, AddonModPageProvider } from '../../providers/page';
+
+/** A page to read. */
+@Component({
+    selector: 'addon-mod-page-index',
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreCourseActivityComponent, CoreFormatDatePipe, CoreFormatTextDirective, TranslatePipe],
+})
+export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
+    readonly component = AddonModPageProvider.COMPONENT;
+    protected override fetchContentDefaultError = 'addon.mod_page.errorwhileloadingthepage';
+
+    protected readonly contents = signal<string | undefined>(undefined);
+    protected readonly page = signal<AddonModPagePage | undefined>(undefined);
+    protected readonly displayDescription = signal(true);
+    protected readonly displayTimemodified = signal(true);
+
+    private readonly helper = inject(AddonModPageHelperProvider);
+    private readonly pages = inject(AddonModPageProvider);
+    private readonly canGetPage = this.pages.isGetPageWSAvailable();
+
+    override async ngOnInit(): Promise<void> {
+        super.ngOnInit();
+        await this.loadContent();
+        await this.logView(({ instance, name }) => this.pages.logView(instance, name, this.siteId));
+    }
+
+    protected override invalidateContent(): Promise<unknown> {
+        return this.pages.invalidateContent(this.module()!.id, this.courseId(), this.siteId);
+    }
+
+    protected override async fetchContent(refresh?: boolean): Promise<void> {
+        await Promise.all([this.utils.ignoreErrors(this.loadRecord()), this.loadText(refresh)]);
+    }
+
+    private async loadRecord(): Promise<void> {
+        const { id } = this.module()!;
+        if (!this.canGetPage) {
+            const module = await this.courseProvider.getModule(id, this.courseId(), undefined, false, false, this.siteId);
+            this.description.set(module.description ?? '');
+            this.dataRetrieved.emit(module);
+
+            return;
+        }
+
+        const page = await this.pages.getPageData(this.courseId(), id, { siteId: this.siteId });
+        const options = ((page.displayoptions && this.textUtils.unserialize(page.displayoptions)) ||
+            {}) as AddonModPageDisplayOptions;
+        const isShown = (option?: string | number) => option === undefined || this.utils.isTrueOrOne(option);
+        this.page.set(page);
+        this.description.set(page.intro ?? '');
+        this.displayDescription.set(isShown(options.printintro));
+        this.displayTimemodified.set(isShown(options.printlastmodified));
+        this.dataRetrieved.emit(page);
+    }
+
+    /** The text can be read while its pictures are still on their way. */
+    private async loadText(refresh?: boolean): Promise<void> {
+        await this.setStatusListener();
+        const isComplete = this.currentStatus === CoreConstants.DOWNLOADED;
+        const download = this.downloadResourceIfNeeded(refresh).then(async ({ failed, error }) => {
+            await this.showText();
+            this.warning.set(failed ? this.getErrorDownloadingSomeFilesMessage(error) : '');
+        });
+        if (isComplete) {
+            return download;
+        }
+
+        await Promise.any([this.showTextFirst(), download]).catch(() => download);
+    }
+
+    private async showTextFirst(): Promise<void> {
+        await this.courseProvider.loadModuleContents(this.module()!, this.courseId(), undefined, false, false, this.siteId);
+        await this.showText();
+    }
+
+    private async showText(): Promise<void> {
+        const { contents, id } = this.module()!;
+        this.contents.set(await this.helper.getPageHtml(contents, id, this.siteId));
+    }
+}

@@ -1,0 +1,84 @@
+import { ChangeDetectionStrategy, Component, computed, inject, Injector, input, OnInit, signal, viewChild } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { NAV_PAGE } from '@app/nav/nav-controller';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreFormatTextDirective } from '@directives/format-text';
+
+import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
+import { CoreCourseModuleMainComponentType } from '../../providers/module-handler';
+import { CoreCourseModuleData } from '../../providers/records';
+
+/**
+ * The page of an activity: a header around the main screen that its handler names. That gets the page's parameters as inputs.
+ * Each type of activity has it registered under a name of its own.
+ */
+@Component({
+    selector: 'page-core-course-module-index',
+    templateUrl: './module-index.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreDynamicComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreCourseModuleIndexPage implements OnInit {
+    readonly module = input.required<CoreCourseModuleData>();
+    readonly courseId = input.required<number>();
+
+    protected readonly main = signal<CoreCourseModuleMainComponentType | undefined>(undefined);
+    protected readonly title = computed(() => this.loadedName() || this.module().name);
+    protected readonly data = computed(() => ({
+        ...this.page?.params,
+        module: this.module(),
+        courseId: this.courseId(),
+        dataRetrieved: { emit: (record?: { name?: string }) => this.loadedName.set(record?.name) },
+    }));
+
+    private readonly injector = inject(Injector);
+    private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
+    private readonly page = inject(NAV_PAGE, { optional: true });
+    private readonly component = viewChild(CoreDynamicComponent);
+    /** The activity may have been renamed since its course was read. */
+    private readonly loadedName = signal<string | undefined>(undefined);
+
+    async ngOnInit(): Promise<void> {
+        this.main.set(await this.moduleDelegate.getMainComponent(this.injector, { id: this.courseId() }, this.module()));
+    }
+
+    ionViewDidEnter(): void {
+        this.component()?.callComponentFunction('ionViewDidEnter');
+    }
+
+    ionViewDidLeave(): void {
+        this.component()?.callComponentFunction('ionViewDidLeave');
+    }
+
+    async ionViewCanLeave(): Promise<boolean> {
+        return (await this.component()?.callComponentFunction('ionViewCanLeave')) !== false;
+    }
+
+    protected async refresh({ target }: Event): Promise<void> {
+        await this.component()?.callComponentFunction('doRefresh', [undefined, undefined, true]);
+        await (target as HTMLIonRefresherElement).complete();
+    }
+}
