@@ -132,7 +132,7 @@ test('after the end of a session the user goes on where they were', async ({ app
     await typePassword(app);
 
     await expect(reconnect).toHaveCount(0);
-    await expect(app.getByText('Why there are tides')).toBeVisible();
+    await expect(app.getByRole('button', { name: 'Who lives where Page' })).toBeVisible();
     await app.getByRole('button', { name: 'Back' }).click();
     await expect(app.getByText('My courses')).toBeVisible();
 });
