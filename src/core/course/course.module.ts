@@ -2,6 +2,7 @@ import { inject, NgModule, Type } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 
 import { CorePages } from '@app/pages';
+import { CoreAppProvider } from '@providers/app';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -63,6 +64,12 @@ export class CoreCourseModule {
         });
         // They listen to events and declare tables, so they are there before the first account is opened.
         CORE_COURSE_PROVIDERS.forEach((service) => inject(service as Type<unknown>));
+        if (CoreAppProvider.isAutomated()) {
+            Object.assign(window, {
+                courseProvider: inject(CoreCourseProvider),
+                courseLogHelper: inject(CoreCourseLogHelperProvider),
+            });
+        }
         cron.register(inject(CoreCourseSyncCronHandler));
         cron.register(logHandler);
 
