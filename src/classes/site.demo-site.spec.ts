@@ -40,7 +40,8 @@ describe('CoreSite with a real site', () => {
     afterEach(() => vi.restoreAllMocks());
 
     it('makes one request of ten reads, and none of what is fresh', async () => {
-        const [{ id }] = await readCourses();
+        const [[{ id }]] = await Promise.all([readCourses(), readCourses()]);
+        expect(received()).toEqual([[getCourses]]);
         demo.control.forgetRequests();
         const reads = () =>
             Array.from({ length: 10 }, (_, section) =>

@@ -164,6 +164,26 @@ describe('CoreSite', () => {
             expect(answers).toEqual([{ count: 2 }, { count: 1 }, { count: 1 }]);
         });
 
+        it('joins no read that is content with less', async () => {
+            await read();
+            await age(1e9);
+            const { promise, reject } = Promise.withResolvers<never>();
+            call.mockReturnValueOnce(promise);
+            const strict = read({ getFromCache: false, emergencyCache: false });
+            const stored = read({ omitExpires: true, forceOffline: true });
+            await expect(stored).resolves.toEqual({ count: 1 });
+
+            call.mockImplementationOnce(() => {
+                throw lost;
+            });
+            const usual = read();
+            reject(lost);
+            await expect(strict).rejects.toBe(lost);
+            await expect(usual).resolves.toEqual({ count: 1 });
+
+            await expect(Promise.all([read({ omitExpires: true }), read()])).resolves.toEqual([{ count: 1 }, { count: 2 }]);
+        });
+
         it.each([
             ['fresh', { updateFrequency: 1 }, 1200000 - 1000, 1],
             ['old', { updateFrequency: 1 }, 1200000 + 1, 2],

@@ -31,10 +31,19 @@ interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
 /** A call on its way, which equal ones join. */
 interface OngoingRequest {
     answer: Promise<CoreSiteAnswer>;
-    cacheKey?: string;
+    preSets: CoreSiteWSPreSets;
     isShared: boolean;
     /** Whether its answer was invalidated before it came: it may tell of what was before a change. */
     isStale: boolean;
+}
+
+/** Whether what comes of a call on its way is good enough for another: as fresh, as surely there, and kept for later. */
+function isGoodFor(running: CoreSiteWSPreSets, wanted: CoreSiteWSPreSets): boolean {
+    return (
+        (!running.omitExpires || !!wanted.omitExpires) &&
+        (running.emergencyCache !== false || wanted.emergencyCache === false) &&
+        (!!running.saveToCache || !wanted.saveToCache)
+    );
 }
 
 /** Answers the calls of an account: from what the site said before, or by asking it. */
@@ -65,8 +74,9 @@ export class CoreSiteRequests {
         const preSets = isOfflineDisabled ? { ...givenPreSets, ...noCache } : givenPreSets;
         const request = this.prepare(this.findMethod(method), data, preSets);
 
-        const running = preSets.getFromCache ? this.ongoing.get(request.cacheId) : undefined;
-        if (running) {
+        // Whoever wants only what is stored does not wait for the site.
+        const running = preSets.getFromCache && !preSets.forceOffline ? this.ongoing.get(request.cacheId) : undefined;
+        if (running && isGoodFor(running.preSets, preSets)) {
             running.isShared = true;
 
             return (await running.answer).copy<T>(true);
@@ -80,7 +90,7 @@ export class CoreSiteRequests {
     /** Lets nobody join a call whose answer was invalidated, nor take that answer for a fresh one. */
     forget(isMeant: (cacheKey: string) => boolean): void {
         for (const [cacheId, ongoing] of this.ongoing) {
-            if (isMeant(ongoing.cacheKey ?? '')) {
+            if (isMeant(ongoing.preSets.cacheKey ?? '')) {
                 ongoing.isStale = true;
                 this.ongoing.delete(cacheId);
             }
@@ -141,11 +151,13 @@ export class CoreSiteRequests {
         const { cacheId, preSets } = request;
         const ongoing: OngoingRequest = {
             answer: Promise.resolve().then(() => this.findAnswer(request, ongoing)),
-            cacheKey: preSets.cacheKey,
+            preSets,
             isShared: false,
             isStale: false,
         };
-        this.ongoing.set(cacheId, ongoing);
+        if (!preSets.forceOffline) {
+            this.ongoing.set(cacheId, ongoing);
+        }
         const end = (): void => {
             if (this.ongoing.get(cacheId) === ongoing) {
                 this.ongoing.delete(cacheId);
