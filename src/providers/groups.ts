@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreSite, CoreSiteWSPreSets } from '@classes/site';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { GroupMode } from './groups-constants';
@@ -42,6 +43,7 @@ export class CoreGroupsProvider {
     private static readonly USER_GROUPS_CACHE_KEY = `${CoreGroupsProvider.ROOT_CACHE_KEY}UserGroups:`;
 
     private readonly sites = inject(CoreSitesProvider);
+    private readonly courses = inject(CoreCoursesProvider);
     private readonly translate = inject(TranslateService);
 
     async activityHasGroups(cmId: number, siteId?: string, ignoreCache?: boolean): Promise<boolean> {
@@ -150,7 +152,7 @@ export class CoreGroupsProvider {
             return this.getUserGroupsInCourse(0, site.getId());
         }
 
-        const courses = await site.read<{ id: number }[]>('core_enrol_get_users_courses', { userid: site.getUserId() });
+        const courses = await this.courses.getUserCourses(false, site.getId());
 
         return this.getUserGroups([...courses, site.getSiteHomeId()], site.getId());
     }
