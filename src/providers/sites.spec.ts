@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreSite } from '@classes/site';
+import { CoreSite, CoreSiteLocalMobileResult } from '@classes/site';
+import { DeviceCredentials } from '@device/credentials';
 import { DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
 import { MemoryDatabases } from '@testing/databases';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
@@ -235,6 +236,32 @@ describe('CoreSitesProvider', () => {
         expect(sites.getCurrentSiteId()).toBe(id);
     });
 
+    it('adds no account that cannot be stored', async () => {
+        await logIn(college.url);
+        const current = sites.getCurrentSiteId();
+        events.length = 0;
+        vi.spyOn(appDb(), 'executeBatch').mockRejectedValueOnce(new Error('full'));
+
+        await expect(logIn(school.url)).rejects.toThrow('full');
+        expect([events, sites.getCurrentSiteId()]).toEqual([[], current]);
+        // What was made for it goes with the next try.
+        const id = await logIn(school.url);
+        await expect(sites.getSitesIds()).resolves.toEqual([current, id]);
+    });
+
+    it('asks for a new login when the device has lost its keys', async () => {
+        const id = await logIn(school.url);
+        await sites.logout();
+        startApp();
+        vi.spyOn(TestBed.inject(DeviceCredentials), 'reveal').mockRejectedValue(new Error('No such key'));
+
+        await expect(sites.getSites()).resolves.toMatchObject([{ id, fullName: 'Amara Okafor' }]);
+        await sites.loadSite(id);
+        const reading = sites.getCurrentSite()!.read('core_enrol_get_users_courses', { userid: 1 });
+        await expect(reading).rejects.toMatchObject({ errorcode: 'invalidtoken' });
+        expect(events).toContain(`session_expired ${id}`);
+    });
+
     it('makes one object for all who look an account up at once', async () => {
         const id = await logIn(school.url);
         startApp();
@@ -272,7 +299,11 @@ describe('CoreSitesProvider', () => {
         expect(sites.getCurrentSiteId()).toBe(other);
 
         school.control.minimumAppVersion('3.10');
+        // Whoever hears of it may load the app again, so the token must be gone by then.
+        let loggedIn: Promise<string[]> | undefined;
+        TestBed.inject(CoreEventsProvider).on('logout', () => (loggedIn = sites.getLoggedInSitesIds()));
         await expect(sites.loadSite(id)).resolves.toBe(false);
+        await expect(loggedIn).resolves.toEqual([other]);
         expect(sites.isLoggedIn()).toBe(false);
         await expect(sites.getLoggedInSitesIds()).resolves.toEqual([other]);
     });
@@ -295,12 +326,18 @@ describe('CoreSitesProvider', () => {
         const id = await logIn(school.url);
         startApp();
         school.control.fail('silence');
+        const check = Promise.withResolvers<CoreSiteLocalMobileResult>();
+        vi.spyOn(CoreSite.prototype, 'checkIfLocalMobileInstalledAndNotUsed').mockReturnValueOnce(check.promise);
         vi.useFakeTimers({ toFake: ['setTimeout'] });
         try {
             const session = sites.restoreSession();
             await vi.waitFor(() => expect(sites.getCurrentSiteId()).toBe(id));
             await vi.advanceTimersByTimeAsync(1000);
             await expect(session).resolves.toBe(true);
+
+            // What it says in the end still counts.
+            check.resolve({ code: 1, service: 'extended' });
+            await vi.waitFor(() => expect(events).toContain(`session_expired ${id}`));
         } finally {
             vi.useRealTimers();
         }

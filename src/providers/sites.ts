@@ -263,21 +263,23 @@ export class CoreSitesProvider {
         if (!config) {
             this.inBackground(publicConfig.then((lateConfig) => this.checkApplication(lateConfig, siteId)));
         }
+        if (isOtherTokenNeeded === undefined) {
+            void needsOtherToken.then((isNeeded) => isNeeded && this.askToLogIn(siteId, pageName, params));
+        }
 
         // The first screen asks what is enabled, which is known once the login was announced.
-        await this.login(siteId).catch((error) => this.logger.error('The current account could not be stored', error));
+        await this.login(siteId);
         this.inBackground(this.updateSiteInfo(siteId));
 
         return true;
     }
 
-    /** Records the account that is current now, and tells everyone. */
+    /** Records the account that is current now, and tells everyone. If it cannot be recorded, only the next start is without it. */
     async login(siteId: string): Promise<void> {
-        try {
-            await this.accounts.setCurrentId(siteId);
-        } finally {
-            this.events.trigger(CoreEventsProvider.LOGIN, {}, siteId);
-        }
+        await this.accounts
+            .setCurrentId(siteId)
+            .catch((error) => this.logger.error('The current account could not be stored', error));
+        this.events.trigger(CoreEventsProvider.LOGIN, {}, siteId);
     }
 
     /** Leaves the current account, which stays stored. */

@@ -189,9 +189,9 @@ export class CoreSiteAccounts {
         return {
             id: row.id,
             siteUrl: row.siteUrl,
-            token: row.token ? await this.credentials.reveal(row.token) : '',
+            token: await this.reveal(row.token),
             info: await this.revealInfo(parseRecord<CoreSiteInfo>(row.info)),
-            privateToken: row.privateToken ? await this.credentials.reveal(row.privateToken) : '',
+            privateToken: await this.reveal(row.privateToken),
             config: parseRecord<CoreSiteConfig>(row.config),
             loggedOut: row.loggedOut === 1,
             oauthId: row.oauthId ?? undefined,
@@ -207,7 +207,18 @@ export class CoreSiteAccounts {
     private async revealInfo(info?: CoreSiteInfo): Promise<CoreSiteInfo | undefined> {
         const key = info?.userprivateaccesskey;
 
-        return key ? { ...info, userprivateaccesskey: await this.credentials.reveal(key) } : info;
+        return key ? { ...info, userprivateaccesskey: await this.reveal(key) } : info;
+    }
+
+    /** A device may lose its keys, as when its data were restored on another one: then the user logs in again, and loses nothing. */
+    private async reveal(stored: string | null): Promise<string> {
+        try {
+            return stored ? await this.credentials.reveal(stored) : '';
+        } catch {
+            this.logger.error('A stored secret cannot be read any more');
+
+            return '';
+        }
     }
 }
 

@@ -115,6 +115,13 @@ describe('CoreSiteCheck', () => {
         expect(requests).toHaveLength(requestCount);
     });
 
+    it('warns of a connection that others can read, whatever else the site warns of', async () => {
+        answers = { 'http://school.example': exists };
+        vi.mocked(CoreSite.prototype.checkLocalMobilePlugin).mockResolvedValue({ code: 0, warning: 'other' });
+
+        await expect(check.checkSite('school.example')).resolves.toMatchObject({ warning: 'core.login.connectionnotencrypted' });
+    });
+
     it('asks for a token, once more with "www." when the site wants that, and never a third time', async () => {
         const url = 'https://school.example';
         const wrongAddress = { error: 'Wrong address', errorcode: 'requirecorrectaccess' };

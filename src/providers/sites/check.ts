@@ -51,7 +51,8 @@ export class CoreSiteCheck {
         try {
             const result = await this.checkSiteWithProtocol(url, protocol === 'https://' ? 'http://' : 'https://');
 
-            return { ...result, warning: result.warning ?? this.getEncryptionWarning(result.siteUrl) };
+            // This warning goes first: whoever listens in could make the site send another one.
+            return { ...result, warning: this.getEncryptionWarning(result.siteUrl) ?? result.warning };
         } catch (error) {
             const secondError = this.unlessCritical(error);
 

@@ -45,7 +45,8 @@ export class CoreSiteInformation {
      * cannot use the site any more.
      */
     async refresh(site: CoreSite): Promise<CoreSiteInfo | undefined> {
-        const answer = await site.fetchSiteInfo().catch(() => undefined);
+        // Without a token the site would only say that the session has ended.
+        const answer = site.isLoggedOut() ? undefined : await site.fetchSiteInfo().catch(() => undefined);
         if (!answer) {
             return undefined;
         }
