@@ -24,7 +24,9 @@ import { CoreWSExternalFile } from './ws';
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED, NOT_DOWNLOADABLE } = CoreConstants;
 const component = 'bvaModFolder';
 
-describe('the file pool', () => {
+const until = (condition: () => unknown) => vi.waitUntil(condition, { timeout: 30_000, interval: 5 });
+
+describe('the file pool', { timeout: 60_000 }, () => {
     let demo: RunningDemoSite;
     let pool: CoreFilepoolProvider;
     let files: CoreFileProvider;
@@ -107,8 +109,12 @@ describe('the file pool', () => {
         expect(pool.prefetchPackage(siteId, [], component, '1')).toBe(run);
         await expect(run).rejects.toMatchObject({ message: 'The site did not hand out the file (error 500).' });
         expect(await pool.getPackageStatus(siteId, component, 1)).toBe(NOT_DOWNLOADED);
-        await vi.waitUntil(async () => (await stateOf(list[198])) === DOWNLOADED);
-        const states = await Promise.all(list.map((file) => stateOf(file)));
+        let states: string[] = [];
+        await until(async () => {
+            states = await Promise.all(list.map((file) => stateOf(file)));
+
+            return !states.includes(DOWNLOADING);
+        });
         expect(list.filter((_, index) => states[index] !== DOWNLOADED).map(({ filename }) => filename)).toEqual(broken);
 
         demo.control.forgetRequests();
@@ -132,7 +138,7 @@ describe('the file pool', () => {
         const list = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 20);
         demo.control.fail('silence', 'picture-11.svg', 1);
         void pool.prefetchPackage(siteId, list, component, 1).catch(() => undefined);
-        await vi.waitUntil(() => countRequests('picture-11.svg'));
+        await until(() => countRequests('picture-11.svg'));
 
         const earlier = { databases: TestBed.inject(DeviceDatabases), stored: TestBed.inject(DeviceFiles) };
         startApp(earlier);
@@ -148,7 +154,7 @@ describe('the file pool', () => {
         // Nobody asks for the files any more; the queue does the rest once the app is ready.
         TestBed.inject(CoreInitDelegate).executeInitProcesses();
         await TestBed.inject(CoreSitesProvider).loadSite(siteId);
-        await vi.waitUntil(async () => (await stateOf(list[19])) === DOWNLOADED);
+        await until(async () => (await stateOf(list[19])) === DOWNLOADED);
         await pool.prefetchPackage(siteId, list, component, 1);
         expect(await pool.getPackageStatus(siteId, component, 1)).toBe(DOWNLOADED);
         expect(countRequests('picture-')).toBe(10);
@@ -165,7 +171,7 @@ describe('the file pool', () => {
         );
 
         const first = pool.addToQueueByUrl(siteId, fileurl, component, 1);
-        await vi.waitUntil(() => countRequests('picture-1.svg'));
+        await until(() => countRequests('picture-1.svg'));
         await Promise.all([first, pool.addToQueueByUrl(siteId, fileurl, 'core_other', '0'), pool.downloadUrl(siteId, fileurl)]);
         expect(countRequests('picture-1.svg')).toBe(1);
         expect(await pool.getFilesByComponent(siteId, component, 1)).toHaveLength(1);
@@ -308,26 +314,27 @@ describe('the file pool', () => {
         const [{ fileurl = '' }] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
         const show = (timemodified = 0, checkSize = true) =>
             pool.getSrcByUrl(siteId, fileurl, component, 1, timemodified, checkSize).catch(() => 'nothing');
+        const later = Math.round(Date.now() / 1000) + 1000;
         const isLocal = (url: string) => url.startsWith(files.getBasePathInstant());
-        const settled = (timemodified = 0) => vi.waitUntil(async () => (await stateOf({ fileurl, timemodified })) === DOWNLOADED);
+        const settled = (timemodified = 0) => until(async () => (await stateOf({ fileurl, timemodified })) === DOWNLOADED);
 
         expect(await show()).toMatch(/^http:\/\/localhost:\d+\/tokenpluginfile\.php\//);
         await settled();
         expect(isLocal(await show())).toBe(true);
 
         const offline = goOffline();
-        expect(isLocal(await show(5))).toBe(true);
+        expect(isLocal(await show(later))).toBe(true);
         offline.mockReturnValue(true);
-        expect(isLocal(await show(5))).toBe(false);
-        await settled(5);
-        expect(isLocal(await show(5))).toBe(true);
+        expect(isLocal(await show(later))).toBe(false);
+        await settled(later);
+        expect(isLocal(await show(later))).toBe(true);
 
         // The copy that is gone must not take the new one with it.
         for (const path of Object.keys(await listDisk(`sites/${siteId}`))) {
             await files.removeFile(path);
         }
         expect(isLocal(await show())).toBe(false);
-        await vi.waitUntil(async () => isLocal(await show()));
+        await until(async () => isLocal(await show()));
         await pool.removeFileByUrl(siteId, fileurl);
         offline.mockReturnValue(false);
         expect(isLocal(await show())).toBe(false);

@@ -74,7 +74,10 @@ export class CoreFilepoolStore {
     }
 
     isFileOutdated(entry: CoreFilepoolFileEntry, revision = 0, timemodified = 0): boolean {
-        return !!entry.stale || revision > (entry.revision ?? 0) || timemodified > (entry.timemodified ?? 0);
+        // Pictures of texts come without a time. They are as new as their download.
+        const storedTime = entry.timemodified || entry.downloadTime / 1000;
+
+        return !!entry.stale || revision > (entry.revision ?? 0) || timemodified > storedTime;
     }
 
     /** All places where the file is. */
