@@ -121,8 +121,8 @@ function siteHome(site: SiteState): void {
         .in('Welcome', {
             summary: p(
                 both(
-                    'Welcome to Tidewater School. Find your courses on the dashboard, or look around here first.',
-                    'Willkommen an der Tidewater School. Deine Kurse findest du auf der Übersicht; oder schau dich erst hier um.',
+                    'Welcome to Tidewater School. Find your courses on the dashboard, or <a href="@@SITE@@/course/">see what else there is</a>.',
+                    'Willkommen an der Tidewater School. Deine Kurse findest du auf der Übersicht; oder <a href="@@SITE@@/course/">sieh nach, was es noch gibt</a>.',
                 ),
             ),
         })

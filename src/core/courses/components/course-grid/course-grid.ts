@@ -31,7 +31,10 @@ export class CoreCoursesCourseGridComponent {
     readonly showAll = input(false, { transform: booleanAttribute });
     readonly showDownload = input(true, { transform: booleanAttribute });
 
-    protected readonly list = new CoreCoursesGrowingList(computed(() => this.courses() ?? []));
+    protected readonly list = new CoreCoursesGrowingList(
+        computed(() => this.courses() ?? []),
+        true,
+    );
 
     constructor() {
         effect(() => {

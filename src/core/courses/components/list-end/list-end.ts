@@ -15,6 +15,11 @@ import {
 /** How many entries of a long list are put on the page at a time. */
 const BATCH = 12;
 
+// Not every device tells when it is idle.
+const hasIdleTime = 'requestIdleCallback' in globalThis;
+const whenIdle = (action: () => void): number => (hasIdleTime ? requestIdleCallback(action) : Number(setTimeout(action, 50)));
+const cancelIdle = (id: number): void => (hasIdleTime ? cancelIdleCallback(id) : clearTimeout(id));
+
 /** Shows a long list as far as the user gets, and starts again from the top when its entries change. */
 export class CoreCoursesGrowingList<T> {
     private readonly limit = signal(BATCH);
@@ -22,13 +27,24 @@ export class CoreCoursesGrowingList<T> {
     readonly shown = computed(() => this.all().slice(0, this.limit()));
     readonly hasMore = computed(() => this.all().length > this.limit());
 
-    constructor(private readonly all: Signal<readonly T[]>) {}
+    private pending = 0;
+
+    /** @param growsByItself Whether the rest follows, a little at a time, once the user has begun to scroll. */
+    constructor(
+        private readonly all: Signal<readonly T[]>,
+        private readonly growsByItself = false,
+    ) {}
 
     grow(): void {
+        cancelIdle(this.pending);
         this.limit.update((limit) => limit + BATCH);
+        if (this.growsByItself && this.hasMore()) {
+            this.pending = whenIdle(() => this.grow());
+        }
     }
 
     restart(): void {
+        cancelIdle(this.pending);
         this.limit.set(BATCH);
     }
 }

@@ -1,15 +1,4 @@
-import {
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    DestroyRef,
-    ElementRef,
-    inject,
-    OnInit,
-    signal,
-    viewChild,
-} from '@angular/core';
-import { IonSearchbar } from '@ionic/angular/ion-searchbar';
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, OnInit, signal, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
@@ -24,6 +13,7 @@ import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesHelperProvider } from '../../providers/helper';
 import { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '../../providers/records';
 import { CoreCoursesCourseGridComponent } from '../course-grid/course-grid';
+import { CoreCoursesFilterComponent } from '../filter/filter';
 
 /** What a page has that is pulled down to refresh it. */
 export interface CoreCoursesRefresher {
@@ -38,7 +28,7 @@ const FOCUS_DELAY = 500;
     templateUrl: './my-courses.html',
     styleUrl: './my-courses.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreCoursesCourseGridComponent, CoreEmptyBoxComponent, IonSearchbar, TranslatePipe],
+    imports: [CoreCoursesCourseGridComponent, CoreCoursesFilterComponent, CoreEmptyBoxComponent, TranslatePipe],
 })
 export class CoreCoursesMyCoursesComponent implements OnInit {
     private readonly courseHelper = inject(CoreCourseHelperProvider);
@@ -59,7 +49,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
     readonly downloadAllCoursesEnabled = signal(false);
     readonly prefetchCoursesData = new CoreCoursesPrefetchCoursesData();
 
-    private readonly searchbar = viewChild(IonSearchbar, { read: ElementRef<HTMLIonSearchbarElement> });
+    private readonly filterField = viewChild(CoreCoursesFilterComponent);
     private courseIds = '';
     private prefetchIconInitialized = false;
     private isDestroyed = false;
@@ -128,12 +118,8 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
         this.filter.set('');
         this.showFilter.update((shown) => !shown);
         if (this.showFilter()) {
-            setTimeout(() => void this.searchbar()?.nativeElement.setFocus(), FOCUS_DELAY);
+            setTimeout(() => this.filterField()?.focus(), FOCUS_DELAY);
         }
-    }
-
-    filterChanged(event: { target: unknown }): void {
-        this.filter.set((event.target as { value?: string | null } | null)?.value ?? '');
     }
 
     async prefetchCourses(): Promise<void> {

@@ -5,7 +5,6 @@ import {
     computed,
     DestroyRef,
     effect,
-    ElementRef,
     inject,
     input,
     signal,
@@ -13,7 +12,6 @@ import {
     viewChild,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonSearchbar } from '@ionic/angular/ion-searchbar';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
@@ -27,6 +25,7 @@ import { CoreCourseHelperProvider } from '@core/course/providers/helper';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreCoursesPrefetchCoursesData } from '@core/courses/classes/prefetch-data';
 import { CoreCoursesCourseGridComponent } from '@core/courses/components/course-grid/course-grid';
+import { CoreCoursesFilterComponent } from '@core/courses/components/filter/filter';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesHelperProvider } from '@core/courses/providers/helper';
 import { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '@core/courses/providers/records';
@@ -62,10 +61,10 @@ const CUSTOM_PREFIX = 'custom-';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreCoursesCourseGridComponent,
+        CoreCoursesFilterComponent,
         CoreEmptyBoxComponent,
         CoreIconComponent,
         IonButton,
-        IonSearchbar,
         IonSelect,
         IonSelectOption,
         IonSpinner,
@@ -84,7 +83,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
     private readonly events = inject(CoreEventsProvider);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
-    private readonly searchbar = viewChild(IonSearchbar, { read: ElementRef<HTMLIonSearchbarElement> });
+    private readonly filterField = viewChild(CoreCoursesFilterComponent);
 
     protected readonly groups = signal<AddonBlockMyOverviewGroups>(groupCourses([], 0));
     protected readonly groupingStates = signal(getGroupingStates(this.groups()));
@@ -242,15 +241,11 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         this.initCourseFilters([...this.groups().allincludinghidden]);
     }
 
-    filterChanged(event: { target: unknown }): void {
-        this.textFilter.set((event.target as { value?: string | null } | null)?.value ?? '');
-    }
-
     protected switchFilter(): void {
         this.textFilter.set('');
         this.showFilter.update((shown) => !shown);
         if (this.showFilter()) {
-            setTimeout(() => void this.searchbar()?.nativeElement.setFocus());
+            setTimeout(() => this.filterField()?.focus());
         }
     }
 
