@@ -2,6 +2,7 @@ import { inject, NgModule, Type } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 
 import { CorePages } from '@app/pages';
+import { CoreTagAreaDelegate } from '@core/tag/providers/area-delegate';
 import { CoreAppProvider } from '@providers/app';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
@@ -18,10 +19,12 @@ import { CoreCourseLogCronHandler } from './providers/log-cron-handler';
 import { CoreCourseLogHelperProvider } from './providers/log-helper';
 import { CoreCourseModuleDelegate } from './providers/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from './providers/module-prefetch-delegate';
+import { CoreCourseModulesTagAreaHandler } from './providers/modules-tag-area-handler';
 import { CoreCourseOfflineProvider } from './providers/offline';
 import { CoreCourseOptionsDelegate } from './providers/options-delegate';
 import { CoreCourseSyncProvider } from './providers/sync';
 import { CoreCourseSyncCronHandler } from './providers/sync-cron-handler';
+import { CoreCourseTagAreaHandler } from './providers/tag-area-handler';
 
 /** The services that scripts of sites may use. */
 export const CORE_COURSE_PROVIDERS = [
@@ -72,6 +75,10 @@ export class CoreCourseModule {
         }
         cron.register(inject(CoreCourseSyncCronHandler));
         cron.register(logHandler);
+
+        const tagAreas = inject(CoreTagAreaDelegate);
+        tagAreas.registerHandler(inject(CoreCourseTagAreaHandler));
+        tagAreas.registerHandler(inject(CoreCourseModulesTagAreaHandler));
 
         // Without a site, or with a session that has ended, there is nothing to log.
         const logSoon = () =>

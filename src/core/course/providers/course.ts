@@ -280,13 +280,9 @@ export class CoreCourseProvider {
         return modicon;
     }
 
-    /** The name of a type of module as users know it; the type itself if the app does not know it. */
+    /** The name of a type of module as users know it; empty for a type that the app does not know. */
     translateModuleName(modname: string): string {
-        const name = CoreCourseProvider.CORE_MODULES.includes(modname) ? modname : 'external-tool';
-        const key = `core.mod_${name}`;
-        const translated: string = this.translate.instant(key);
-
-        return translated === key ? modname : translated;
+        return CoreCourseProvider.CORE_MODULES.includes(modname) ? this.translate.instant(`core.mod_${modname}`) : '';
     }
 
     /** Whether a module has a page of its own, rather than only standing on that of its course. */

@@ -1,0 +1,47 @@
+import { TestBed } from '@angular/core/testing';
+
+import { provideTesting } from '@testing/providers';
+
+import { CoreCourseModulesTagAreaHandler } from './modules-tag-area-handler';
+import { CoreCourseTagAreaHandler } from './tag-area-handler';
+
+describe('Tag areas of courses', () => {
+    beforeEach(() => TestBed.configureTestingModule({ providers: [provideTesting()] }));
+
+    it('finds the courses that a site lists, and leaves out boxes without an id or a link', () => {
+        const box = (id: string, name: string) =>
+            `<div class="coursebox" ${id}><h3 class="coursename">${name}</h3><div class="coursecat">In <a href="#">Science</a></div></div>`;
+        const items = TestBed.inject(CoreCourseTagAreaHandler).parseContent(
+            [
+                box('data-courseid="12b"', '<a href="#">Fish &amp; chips</a>'),
+                box('data-courseid="0"', '<a href="#">Nothing</a>'),
+                box('', '<a href="#">Nothing</a>'),
+                box('data-courseid="13"', 'No link'),
+                '<div class="coursebox" data-courseid="14"><p class="coursename"><a href="#">Alone</a></p></div>',
+            ].join(''),
+        );
+
+        expect(items).toEqual([
+            { courseId: 12, courseName: 'Fish & chips', categoryName: 'Science' },
+            { courseId: 14, courseName: 'Alone', categoryName: null },
+        ]);
+    });
+
+    it('finds the activities in a feed, with their lines and pictures', () => {
+        const items = TestBed.inject(CoreCourseModulesTagAreaHandler).parseContent(`
+            <ul class="tag_feed">
+                <li class="media">
+                    <div class="itemimage"><img class="userpicture" src="a.png"></div>
+                    <div class="media-body">
+                        <div class="media-heading"><a href="https://x/mod?id=1"> Tides </a></div>
+                        <div>By the sea<br><b>with</b> boots<br> </div>
+                    </div>
+                </li>
+                <li class="media"><div class="media-body"><div class="media-heading">No link</div></div></li>
+            </ul>`);
+
+        expect(items).toEqual([
+            { heading: 'Tides', url: 'https://x/mod?id=1', details: ['By the sea', 'with boots'], avatarUrl: 'a.png' },
+        ]);
+    });
+});
