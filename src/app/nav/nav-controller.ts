@@ -51,6 +51,8 @@ export class NavController {
     private readonly stack = signal<readonly NavPage[]>([]);
     private readonly running = signal(0);
     private readonly children = new Set<NavController>();
+    /** Stacks that a page holds as a part of itself: to leave it is to leave what they show. */
+    private readonly inner = new Map<NavPage, NavController>();
     private queue: Promise<unknown> = Promise.resolve();
 
     constructor(
@@ -152,18 +154,24 @@ export class NavController {
         return this;
     }
 
-    /** Whether the page on top agrees to be left. */
-    canLeave(): Promise<boolean> {
-        const active = this.active();
+    /** Makes a stack a part of a page, which then cannot be left while the page shown on it refuses. */
+    hold(page: NavPage, inner: NavController): void {
+        this.inner.set(page, inner);
+    }
 
-        return canLeavePage(active && this.view.instanceOf(active));
+    /** Whether the page on top agrees to be left. */
+    async canLeave(): Promise<boolean> {
+        const active = this.active();
+        const inner = active && this.inner.get(active);
+
+        return (await canLeavePage(active && this.view.instanceOf(active))) && ((await inner?.canLeave()) ?? true);
     }
 
     /** Whether the page on top may refuse to be left, so that a gesture must not start to take it away. */
     mayRefuse(): boolean {
         const active = this.active();
 
-        return !!(active && this.view.instanceOf(active)?.ionViewCanLeave);
+        return !!active && (!!this.view.instanceOf(active)?.ionViewCanLeave || !!this.inner.get(active)?.mayRefuse());
     }
 
     /** Called by the view when its pages changed. */
@@ -171,6 +179,11 @@ export class NavController {
         const now = this.stack();
         if (pages.length !== now.length || pages.some((page, index) => page !== now[index])) {
             this.stack.set(pages);
+            for (const page of this.inner.keys()) {
+                if (!pages.includes(page)) {
+                    this.inner.delete(page);
+                }
+            }
         }
     }
 

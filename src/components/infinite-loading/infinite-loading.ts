@@ -1,0 +1,100 @@
+import {
+    afterNextRender,
+    booleanAttribute,
+    ChangeDetectionStrategy,
+    Component,
+    DestroyRef,
+    effect,
+    ElementRef,
+    inject,
+    input,
+    output,
+    signal,
+    untracked,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+
+/** How far from the end of the list the next part is asked for, in pixels. */
+const DISTANCE = '400px';
+
+/** Asks for the next part of a list when the user comes near its end, until the screen is full or there is no more. */
+@Component({
+    selector: 'core-infinite-loading',
+    template: `
+        @if (enabled() || loadingMore()) {
+            @if (loadingMore()) {
+                <div role="status">
+                    <ion-spinner aria-hidden="true" />
+                    <span class="core-visually-hidden">{{ 'core.loading' | translate }}</span>
+                </div>
+            } @else if (error()) {
+                <ion-button fill="clear" (click)="loadMore()">{{ 'core.tryagain' | translate }}</ion-button>
+            }
+        }
+    `,
+    styles: `
+        :host {
+            display: flex;
+            justify-content: center;
+            min-height: 1px;
+        }
+
+        div {
+            padding: var(--core-space-4);
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [IonButton, IonSpinner, TranslatePipe],
+})
+export class CoreInfiniteLoadingComponent {
+    /** Whether there is more to load. */
+    readonly enabled = input(false, { transform: booleanAttribute });
+    /** Whether the last load failed. Then the user decides whether to try again. */
+    readonly error = input(false, { transform: booleanAttribute });
+    /** The end of the list at which it stands. */
+    readonly position = input<'bottom' | 'top'>('bottom');
+    /** Asks for more. Whoever loads calls the function it is given when that is over, also after a failure. */
+    readonly action = output<() => void>();
+
+    readonly loadingMore = signal(false);
+
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly isNear = signal(false);
+    private observer?: IntersectionObserver;
+
+    constructor() {
+        afterNextRender(() => {
+            const margins = { rootMargin: DISTANCE, scrollMargin: DISTANCE };
+            this.observer = new IntersectionObserver((entries) => this.isNear.set(entries.at(-1)!.isIntersecting), margins);
+            this.observer.observe(this.host);
+        });
+        inject(DestroyRef).onDestroy(() => this.observer?.disconnect());
+        effect(() => {
+            if (this.isNear() && this.enabled() && !this.error() && !this.loadingMore()) {
+                untracked(() => this.loadMore());
+            }
+        });
+    }
+
+    /** Its height on screen in pixels, which changes while something is loaded. */
+    getHeight(): number {
+        return this.host.getBoundingClientRect().height;
+    }
+
+    protected loadMore(): void {
+        if (!this.loadingMore()) {
+            this.loadingMore.set(true);
+            this.action.emit(() => this.completeLoadMore());
+        }
+    }
+
+    private completeLoadMore(): void {
+        // What came may have moved the end away: look again before asking for more.
+        this.isNear.set(false);
+        this.loadingMore.set(false);
+        this.observer?.unobserve(this.host);
+        this.observer?.observe(this.host);
+    }
+}

@@ -1,0 +1,176 @@
+import {
+    afterNextRender,
+    afterRenderEffect,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    effect,
+    ElementRef,
+    inject,
+    input,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
+
+import { NAV_PAGE, NavController, NavParams } from '@app/nav/nav-controller';
+import { CorePages } from '@app/pages';
+import { CoreNavComponent } from '@components/nav/nav';
+
+import { CoreSplitViewRef } from './split-view-ref';
+
+const PLACEHOLDER = 'CoreSplitViewPlaceholderPage';
+
+/** From which width of the window on the sides stand beside each other. */
+const WIDTHS = { xs: '0px', sm: '576px', md: '768px', lg: '992px', xl: '1200px' };
+
+/** What the page around it is told, and the page on the detail side as well. */
+const VIEW_EVENTS = ['ionViewWillEnter', 'ionViewDidEnter', 'ionViewWillLeave', 'ionViewDidLeave'] as const;
+
+/**
+ * A list and the item chosen in it. In a wide window they stand side by side. In a narrow one the item covers the list, and a
+ * placeholder below it on its stack is the way back. The item's page is the same all the while, so that nothing on it is lost when
+ * a phone is turned.
+ *
+ * It stands directly in the page whose list it shows, beside the page's header.
+ */
+@Component({
+    selector: 'core-split-view',
+    templateUrl: './split-view.html',
+    styleUrl: './split-view.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreNavComponent],
+    providers: [{ provide: CoreSplitViewRef, useExisting: CoreSplitViewComponent }],
+})
+export class CoreSplitViewComponent extends CoreSplitViewRef {
+    readonly when = input<keyof typeof WIDTHS>('md');
+
+    /** Whether list and item stand side by side. */
+    readonly isOn = signal(false);
+
+    protected readonly placeholder = PLACEHOLDER;
+    /** Whether an item lies above the list. */
+    protected readonly isCovered = computed(() => !this.isOn() && this.getDetailsNav().pages().length > 1);
+    protected readonly isMoving = computed(() => this.getDetailsNav().isTransitioning());
+
+    private readonly masterNav = inject(NavController);
+    private readonly page = inject(NAV_PAGE, { optional: true });
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly details = viewChild.required(CoreNavComponent);
+    private readonly detailsElement = viewChild.required<ElementRef<HTMLElement>>('details');
+    private isPushing = false;
+    private isTelling = false;
+
+    constructor() {
+        super();
+        inject(CorePages).register({ [PLACEHOLDER]: () => import('./placeholder').then((m) => m.CoreSplitViewPlaceholderPage) });
+
+        effect((onCleanup) => {
+            const media = window.matchMedia(`(min-width: ${WIDTHS[this.when()]})`);
+            const update = () => this.isOn.set(media.matches);
+            update();
+            media.addEventListener('change', update);
+            onCleanup(() => media.removeEventListener('change', update));
+        });
+        afterNextRender(() => {
+            if (this.page) {
+                this.masterNav.hold(this.page, this.getDetailsNav());
+            }
+        });
+        afterRenderEffect(() => this.arrangeDetails());
+        this.treatPage();
+    }
+
+    /** Opens an item: beside the list in place of the one before, or above the list. While one opens, a second tap does nothing. */
+    async push(page: string, params: NavParams = {}): Promise<void> {
+        if (this.isPushing) {
+            return;
+        }
+        this.isPushing = true;
+        try {
+            const nav = this.getDetailsNav();
+            await (this.isOn() ? nav.setRoot(page, params) : nav.push(page, params));
+        } finally {
+            this.isPushing = false;
+        }
+    }
+
+    /** Takes away the item beside the list. */
+    emptyDetails(): void {
+        if (this.isOn()) {
+            void this.getDetailsNav().setRoot(PLACEHOLDER);
+        }
+    }
+
+    getMasterNav(): NavController {
+        return this.masterNav;
+    }
+
+    getDetailsNav(): NavController {
+        return this.details().controller;
+    }
+
+    /** Puts the way back to the list below an item, or takes it away. Whatever changed the stack, it ends as it should be. */
+    private arrangeDetails(): void {
+        const nav = this.getDetailsNav();
+        const pages = nav.pages();
+        if (nav.isTransitioning() || !pages.length) {
+            return;
+        }
+        const leadsBack = pages[0].name === PLACEHOLDER;
+        if (this.isOn() && leadsBack && pages.length > 1) {
+            void nav.remove(0);
+        } else if (!this.isOn() && !leadsBack) {
+            void nav.insert(0, PLACEHOLDER);
+        }
+    }
+
+    /** The page around the split view makes room for the item, and is told when the item covers it. */
+    private treatPage(): void {
+        let wasCovered = false;
+        afterRenderEffect(() => {
+            const element = this.host.closest<HTMLElement>('.ion-page');
+            const isCovered = this.isCovered();
+            element?.classList.toggle('core-split-view-page', this.isOn());
+            for (const sibling of [...(element?.children ?? []), ...this.host.children]) {
+                if (!sibling.contains(this.detailsElement().nativeElement)) {
+                    sibling.toggleAttribute('inert', isCovered);
+                }
+            }
+            if (element && isCovered !== wasCovered) {
+                wasCovered = isCovered;
+                untracked(() => this.tell(element, isCovered ? VIEW_EVENTS.slice(2) : VIEW_EVENTS.slice(0, 2)));
+            }
+        });
+
+        const stops = new AbortController();
+        inject(DestroyRef).onDestroy(() => stops.abort());
+        afterNextRender(() => {
+            const element = this.host.closest<HTMLElement>('.ion-page');
+            for (const name of VIEW_EVENTS) {
+                element?.addEventListener(name, (event) => this.passOn(name, event), { capture: true, signal: stops.signal });
+            }
+        });
+    }
+
+    private tell(element: HTMLElement, names: readonly string[]): void {
+        this.isTelling = true;
+        names.forEach((name) => element.dispatchEvent(new CustomEvent(name)));
+        this.isTelling = false;
+    }
+
+    /** What happens to the page around happens to the item as well, and to the list only where it can be seen. */
+    private passOn(name: (typeof VIEW_EVENTS)[number], event: Event): void {
+        if (this.isTelling || event.target !== event.currentTarget) {
+            return;
+        }
+        const active = this.getDetailsNav().active();
+        if (active) {
+            this.details().instanceOf(active)?.[name]?.();
+        }
+        if (this.isCovered()) {
+            event.stopImmediatePropagation();
+        }
+    }
+}

@@ -1,0 +1,72 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnDestroy, OnInit, output, signal } from '@angular/core';
+import { IonItem } from '@ionic/angular/ion-item';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreSecondsToHMSPipe } from '@pipes/seconds-to-hms';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+/** Counts down to a point in time, and tells when it has come. */
+@Component({
+    selector: 'core-timer',
+    template: `
+        <ion-item lines="none" class="core-timer" role="timer" [class]="[timeClass(), 'core-timer-' + (align() ?? 'start')]">
+            <core-icon slot="start" name="timer" />
+            @if (timeLeft() !== undefined) {
+                @if (timeLeft()! > 0) {
+                    <span>
+                        @if (timerText()) {
+                            <span class="core-timer-text">{{ timerText() }}</span>
+                        }
+                        <span class="core-timer-time">{{ timeLeft() | coreSecondsToHMS }}</span>
+                    </span>
+                } @else {
+                    <span class="core-timesup">{{ 'core.timesup' | translate }}</span>
+                }
+            }
+        </ion-item>
+    `,
+    styleUrl: './timer.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreIconComponent, CoreSecondsToHMSPipe, IonItem, TranslatePipe],
+})
+export class CoreTimerComponent implements OnInit, OnDestroy {
+    /** The end, in seconds since 1970. Read once. */
+    readonly endTime = input<number | string>();
+    /** What is said before the time left. */
+    readonly timerText = input<string>();
+    /** The last 99 seconds each have a class: this, and the number of seconds. */
+    readonly timeLeftClass = input('core-timer-timeleft-');
+    readonly align = input<'center' | 'right'>();
+    readonly finished = output<void>();
+
+    protected readonly timeLeft = signal<number | undefined>(undefined);
+    protected readonly timeClass = computed(() => {
+        const left = this.timeLeft();
+
+        return left !== undefined && left < 100 ? this.timeLeftClass() + Math.max(left, 0) : '';
+    });
+
+    private readonly time = inject(CoreTimeUtilsProvider);
+    private interval?: ReturnType<typeof setInterval>;
+
+    ngOnInit(): void {
+        const end = Math.round(Number(this.endTime()));
+        if (!end) {
+            return;
+        }
+
+        this.interval = setInterval(() => {
+            const left = end - this.time.timestamp();
+            this.timeLeft.set(left);
+            if (left < 0) {
+                clearInterval(this.interval);
+                this.finished.emit();
+            }
+        }, 200);
+    }
+
+    ngOnDestroy(): void {
+        clearInterval(this.interval);
+    }
+}
