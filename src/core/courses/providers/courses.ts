@@ -73,6 +73,7 @@ export class CoreCoursesProvider {
     private readonly sites = inject(CoreSitesProvider);
     /** The courses of each account as last read, to notice changes while the app runs. */
     private readonly userCoursesIds = new Map<string, Set<number>>();
+    private readonly readingUserCourses = new Map<string, Promise<Map<number, CoreCoursesUserCourse>>>();
 
     // The user's courses.
 
@@ -105,12 +106,22 @@ export class CoreCoursesProvider {
 
     /** Fails when the user is not enrolled in the course. */
     async getUserCourse(courseId: number, preferCache = false, siteId?: string): Promise<CoreCoursesUserCourse> {
-        const course = (await this.getUserCourses(preferCache, siteId)).find(({ id }) => id === Number(courseId));
+        siteId = siteId || this.sites.getCurrentSiteId();
+        // Every row of a long list of courses asks this at the same time.
+        const key = `${siteId}#${preferCache}`;
+        let reading = this.readingUserCourses.get(key);
+        if (!reading) {
+            reading = this.getUserCourses(preferCache, siteId)
+                .then((courses) => new Map(courses.map((course) => [course.id, course])))
+                .finally(() => this.readingUserCourses.delete(key));
+            this.readingUserCourses.set(key, reading);
+        }
+        const course = (await reading).get(Number(courseId));
         if (!course) {
             throw new CoreError();
         }
 
-        return course;
+        return structuredClone(course);
     }
 
     /** The ids of the user's courses in which a custom field has a value. */

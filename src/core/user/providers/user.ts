@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreError } from '@classes/error';
 import { CoreSite } from '@classes/site';
+import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
@@ -23,6 +24,7 @@ export class CoreUserProvider {
 
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreUserProvider');
+    private readonly pushNotifications = inject(CorePushNotificationsProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -259,10 +261,12 @@ export class CoreUserProvider {
     }
 
     /** Tells the site that a profile was seen. Its error codes say whether the user is deleted, or not in the course. */
-    async logView(userId: number, courseId?: number, _name?: string): Promise<unknown> {
+    async logView(userId: number, courseId?: number, name?: string): Promise<unknown> {
         const site = await this.sites.getSite();
+        const wsName = 'core_user_view_user_profile';
+        void this.pushNotifications.logViewEvent(userId, name, 'user', wsName, { courseid: courseId }, site.getId());
 
-        return site.write('core_user_view_user_profile', { userid: userId, ...(courseId ? { courseid: courseId } : {}) });
+        return site.write(wsName, { userid: userId, ...(courseId ? { courseid: courseId } : {}) });
     }
 
     // Preferences, on the site only.
