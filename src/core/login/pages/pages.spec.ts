@@ -4,6 +4,7 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { CoreModals } from '@app/modals';
 import { NavController } from '@app/nav/nav-controller';
 import { CoreConfigConstants } from '@configconstants';
+import { CoreConstants } from '@core/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreInitDelegate } from '@providers/init';
@@ -17,6 +18,7 @@ import { provideTesting } from '@testing/providers';
 import { TestStack } from '@testing/stack';
 
 import { CoreLoginCronHandler } from '../providers/cron-handler';
+import { CoreLoginCredentialsPage } from './credentials/credentials';
 import { CoreLoginEmailSignupPage } from './email-signup/email-signup';
 import { CoreLoginInitPage } from './init/init';
 import { CoreLoginReconnectPage } from './reconnect/reconnect';
@@ -24,6 +26,7 @@ import { CoreLoginSitePage } from './site/site';
 import { CoreLoginSitesPage } from './sites/sites';
 
 const pages: Type<unknown>[] = [
+    CoreLoginCredentialsPage,
     CoreLoginEmailSignupPage,
     CoreLoginInitPage,
     CoreLoginReconnectPage,
@@ -158,6 +161,32 @@ describe('Login pages', () => {
         await vi.waitUntil(async () => (await sites.getSite(student)).isLoggedOut());
         expect(sites.getCurrentSiteId()).toBe(other);
         await college.close();
+    });
+
+    it('sends no password to a site that wants the login in a browser', async () => {
+        school.control.setPublicConfig('typeoflogin', CoreConstants.LOGIN_SSO_CODE);
+        const { siteurl } = CoreConfigConstants;
+        CoreConfigConstants.siteurl = school.url;
+        const events = TestBed.inject(CoreEventsProvider);
+        const told: string[] = [];
+        events.on(CoreEventsProvider.LOGIN_SITE_CHECKED, () => told.push('checked'));
+        events.on(CoreEventsProvider.LOGIN_SITE_UNCHECKED, () => told.push('unchecked'));
+        const fixture = create(CoreLoginCredentialsPage, { siteUrl: school.url });
+        const page = fixture.componentInstance as unknown as Members<
+            CoreLoginCredentialsPage,
+            { isBrowserSSO(): boolean; credForm: { setValue(values: object): void } }
+        >;
+        await vi.waitUntil(page.isBrowserSSO);
+
+        const getToken = vi.spyOn(sites, 'getUserToken');
+        page.credForm.setValue({ username: 'student', password: 'quenlark-demo' });
+        await page.login();
+        expect(getToken).not.toHaveBeenCalled();
+        expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('core.login.logininsiterequired');
+
+        fixture.destroy();
+        expect(told).toEqual(['checked', 'unchecked']);
+        CoreConfigConstants.siteurl = siteurl;
     });
 
     describe('signing up', () => {

@@ -224,6 +224,24 @@ describe('CoreLoginHelperProvider', () => {
         });
     });
 
+    it('leaves the reconnect page of those who come back from a browser without a login, and of nobody else', async () => {
+        const siteId = await logIn(school.url);
+        await sites.setSiteLoggedOut(siteId, true);
+        await stack.controller.setRoot('CoreLoginReconnectPage');
+        helper.checkLogout();
+        expect(sites.isLoggedIn()).toBe(true);
+
+        await helper.openBrowserForOAuthLogin(school.url, { name: '', url: `${school.url}?id=1` });
+        app.startSSOAuthentication();
+        helper.checkLogout();
+        expect(sites.isLoggedIn()).toBe(true);
+
+        app.finishSSOAuthentication();
+        await helper.openBrowserForOAuthLogin(school.url, { name: '', url: `${school.url}?id=1` });
+        helper.checkLogout();
+        expect(sites.isLoggedIn()).toBe(false);
+    });
+
     describe('when a login fails', () => {
         const treat = (errorcode?: string, password?: string) =>
             helper.treatUserTokenError(school.url, new CoreWSError({ errorcode, message: 'Why' }), 'unconfirmed', password);

@@ -65,9 +65,10 @@ export class CoreLoginSession {
         }
     }
 
-    /** Leaves a reconnect page whose user went to log in with a browser and came back without. */
+    /** Leaves a reconnect page whose user went to log in with a browser and came back without. Others just fetch a password. */
     checkLogout(): void {
         if (
+            this.signOn.takeOpened() &&
             !this.app.isSSOAuthenticationOngoing() &&
             this.sites.getCurrentSite()?.isLoggedOut() &&
             this.isShown('CoreLoginReconnectPage')

@@ -57,6 +57,15 @@ export class CoreLoginSignOn {
     private readonly translate = inject(TranslateService);
     private readonly browser = inject(DeviceInAppBrowser);
     private readonly backButton = inject(DeviceBackButton);
+    private isOpened = false;
+
+    /** Whether a browser was opened for a login since this was last asked. */
+    takeOpened(): boolean {
+        const { isOpened } = this;
+        this.isOpened = false;
+
+        return isOpened;
+    }
 
     isSSOLoginNeeded(code: number): boolean {
         return code === CoreConstants.LOGIN_SSO_CODE || code === CoreConstants.LOGIN_SSO_INAPP_CODE;
@@ -167,6 +176,7 @@ export class CoreLoginSignOn {
     }
 
     private open(url: string, embedded: boolean): void {
+        this.isOpened = true;
         if (embedded) {
             this.utils.openInApp(url, {
                 clearsessioncache: 'yes',

@@ -26,6 +26,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreShowPasswordComponent } from '@components/show-password/show-password';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteLoginErrorDetails, CoreSitesProvider } from '@providers/sites';
@@ -43,11 +44,12 @@ const AUTOFILL_DELAY = 1000;
 @Component({
     selector: 'page-core-login-credentials',
     templateUrl: './credentials.html',
-    styleUrl: '../login.scss',
+    styleUrls: ['../login.scss', './credentials.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreAutoFocusDirective,
         CoreBackButtonComponent,
+        CoreFormatTextDirective,
         CoreIconComponent,
         CoreShowPasswordComponent,
         IonButton,

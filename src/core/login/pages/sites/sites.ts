@@ -34,6 +34,7 @@ interface AccountRow extends CoreStoredSiteSummary {
     selector: 'page-core-login-sites',
     templateUrl: './sites.html',
     styleUrl: './sites.scss',
+    host: { '[style.visibility]': "loaded() ? null : 'hidden'" },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
@@ -57,6 +58,8 @@ interface AccountRow extends CoreStoredSiteSummary {
 export class CoreLoginSitesPage implements OnInit {
     protected readonly sites = signal<AccountRow[]>([]);
     protected readonly showDelete = signal(false);
+    /** Until then nothing is shown: without an account the user is led on at once. */
+    protected readonly loaded = signal(false);
 
     private readonly nav = inject(NavController);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreLoginSitesPage');
@@ -75,6 +78,7 @@ export class CoreLoginSitesPage implements OnInit {
         }
 
         this.sites.set((sites ?? []).map((site) => ({ ...site, siteUrl: site.siteUrl.replace(/^https?:\/\//, ''), badge: 0 })));
+        this.loaded.set(true);
     }
 
     async login(siteId: string): Promise<void> {
