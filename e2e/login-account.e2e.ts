@@ -106,7 +106,11 @@ test('a new password that the site asks for is set on the site', async ({ app, c
     // The same, asked for while the account is in use.
     await expect(app.getByText('Life on the shore')).toBeVisible();
     site.control.forcePasswordChange('newpassword');
-    await app.getByText('Life on the shore').click();
+    // What the app reads by itself may lead there first.
+    await app
+        .getByText('Life on the shore')
+        .click({ timeout: 2000 })
+        .catch(() => undefined);
     const change = screen(app, 'change-password');
     const openedAgain = context.waitForEvent('page');
     await change.getByRole('button', { name: 'Change password' }).click();
