@@ -1,5 +1,39 @@
 import { expect, logInAs, screen, test } from './support.ts';
 
+declare const cronProvider: { forceCronHandlerExecution(name: string): Promise<void> };
+
+test('an activity marked without a network is marked on the site later, or the user learns why not', async ({
+    app,
+    site,
+    context,
+}) => {
+    const names = ['Who lives where', 'Field sheets'];
+    const [taken, refused] = names.map((name) => site.control.findModule(name));
+    site.control.setCompletion('student', taken, 0);
+    site.control.setCompletion('student', refused, 0);
+    await logInAs(app, site);
+    await app.getByText('Life on the shore').first().click();
+    const course = screen(app, 'course-section');
+    const markOf = (name: string, state = 'Not done') => course.getByRole('button', { name: `${state}: ${name}` });
+    await expect(markOf(names[0])).toBeVisible();
+
+    await context.setOffline(true);
+    for (const name of names) {
+        await markOf(name).click();
+        await expect(markOf(name, 'Done')).toBeVisible();
+    }
+    site.control.changeModule(refused, { completion: 2 });
+    expect(site.control.completion('student', taken)).toBe(0);
+
+    await context.setOffline(false);
+    await app.evaluate(() => cronProvider.forceCronHandlerExecution('CoreCourseSyncCronHandler'));
+    expect(site.control.completion('student', taken)).toBe(1);
+    await expect(app.getByRole('alertdialog')).toContainText('cannot be marked by hand');
+    await app.getByRole('button', { name: 'OK', exact: true }).click();
+    // It stays until the user has dismissed it.
+    await expect(course.locator('core-refused-work')).toContainText('cannot be marked by hand');
+});
+
 test('a tap on a course shows its sections and what is in them', async ({ app, site }) => {
     await logInAs(app, site);
     await app.getByText('Finding the way: a history of navigation').first().click();

@@ -134,11 +134,11 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
     }
 
     /** Reads what the user may do in a course into its record, where the site tells. */
-    async loadCourseOptions(course: CoreCoursesAnyCourse, refresh = false): Promise<void> {
+    async loadCourseOptions(course: CoreCoursesAnyCourse, refresh = false, siteId?: string): Promise<void> {
         if (!this.courses.canGetAdminAndNavOptions() || (course.navOptions && course.admOptions && !refresh)) {
             return;
         }
-        const { navOptions, admOptions } = await this.courses.getCoursesAdminAndNavOptions([course.id]);
+        const { navOptions, admOptions } = await this.courses.getCoursesAdminAndNavOptions([course.id], siteId);
         course.navOptions = navOptions[course.id];
         course.admOptions = admOptions[course.id];
     }
@@ -197,14 +197,15 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
         }: { refresh?: boolean; isGuest?: boolean; navOptions?: CoreCoursesOptions; admOptions?: CoreCoursesOptions },
         choose: (handlers: CourseHandlers) => { handler: CoreCourseOptionsHandler; data(): Promise<Data | undefined> }[],
     ): Promise<CoreCourseOptionsHandlerToDisplay<Data>[]> {
+        const siteId = this.sitesProvider.getCurrentSiteId();
         course.id = Number(course.id);
         course.navOptions = navOptions ?? course.navOptions;
         course.admOptions = admOptions ?? course.admOptions;
-        await this.loadCourseOptions(course, refresh);
+        await this.loadCourseOptions(course, refresh, siteId);
 
         const access = { type: isGuest ? CoreCourseProvider.ACCESS_GUEST : CoreCourseProvider.ACCESS_DEFAULT };
         const shown = await Promise.all(
-            choose(await this.getHandlersForAccess(course, refresh, access)).map(async ({ handler, data }) => {
+            choose(await this.getHandlersForAccess(course, refresh, access, siteId)).map(async ({ handler, data }) => {
                 const shownData = await data().catch((error) => {
                     this.logger.error('Error getting data for handler', handler.name, error);
                 });
@@ -230,8 +231,9 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
         { id, navOptions, admOptions }: CoreCoursesAnyCourse,
         refresh: boolean,
         access: CoreCourseAccess,
+        siteId: string,
     ): Promise<CourseHandlers> {
-        const stateId = this.getStateId(id);
+        const stateId = this.getStateId(id, siteId);
         const known = this.states.get(stateId);
         if (known && known.access.type === access.type && !(refresh && known.enabled)) {
             return known.handlers;
@@ -245,7 +247,7 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
         };
         this.states.set(stateId, state);
         state.enabled = await state.handlers;
-        if (this.getStateId(id) !== stateId) {
+        if (!this.sitesProvider.isCurrentSite(siteId)) {
             // Some may have answered for the account that is current now.
             this.states.delete(stateId);
         }
@@ -280,7 +282,7 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
         };
     }
 
-    private getStateId(courseId: number): string {
-        return `${this.sitesProvider.getCurrentSiteId()}#${courseId}`;
+    private getStateId(courseId: number, siteId = this.sitesProvider.getCurrentSiteId()): string {
+        return `${siteId}#${courseId}`;
     }
 }

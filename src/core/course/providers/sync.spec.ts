@@ -130,6 +130,13 @@ describe('Marking activities as done', () => {
         expect(onSite()).toBe(complete);
     });
 
+    it('takes an answer that the mark was not saved for a refusal', async () => {
+        const site = await TestBed.inject(CoreSitesProvider).getSite(siteId);
+        vi.spyOn(site, 'write').mockResolvedValue({ status: false, warnings: [] });
+        await expect(mark(complete)).rejects.toMatchObject({ message: 'core.errorchangecompletion' });
+        await expect(waiting()).resolves.toEqual([]);
+    });
+
     it('needs the course to keep a mark for later', async () => {
         demo.control.fail('cut', MARK, 1);
         await expect(courses.markCompletedManually(module, complete)).rejects.toThrow();

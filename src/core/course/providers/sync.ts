@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@classes/base-sync';
 import { CoreOutboxSending } from '@classes/outbox';
 
-import { CoreCourse } from './course';
+import { CoreCourse, CoreCourseProvider } from './course';
 import { CoreCourseLogHelperProvider } from './log-helper';
 import { CoreCourseManualCompletionEntry, MANUAL_COMPLETION_TABLE } from './offline';
 import { CoreCourseMarkCompletedResult } from './records';
@@ -50,7 +50,7 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
     });
 
     constructor() {
-        super('CoreCourseSyncProvider', 'CoreCourse');
+        super('CoreCourseSyncProvider', CoreCourseProvider.COMPONENT);
     }
 
     /** Sends what waits in one account, or in all that are logged in. */

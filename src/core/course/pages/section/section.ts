@@ -29,6 +29,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreCoursesCourseDownload } from '@core/courses/classes/course-download';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
@@ -67,6 +68,7 @@ import { CoreCoursePageData } from './page-data';
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreLoadingComponent,
+        CoreRefusedWorkComponent,
         IonButton,
         IonButtons,
         IonContent,
@@ -107,6 +109,8 @@ export class CoreCourseSectionPage implements OnInit {
         () => !this.site?.isOfflineDisabled() && this.formatDelegate.displayEnableDownload(this.fullCourse()),
     );
     protected readonly isReloading = signal(false);
+    /** Under this component marks are kept that the site refused. */
+    protected readonly refusedWorkComponent = CoreCourseProvider.COMPONENT;
     /** What was shown once stays as the user left it. */
     protected readonly openedTabs = signal<number[]>([0]);
     /** Replaced by what an event asks for before the contents are shown. */

@@ -87,7 +87,8 @@ export class CoreSiteHomeIndexComponent implements OnInit {
 
         try {
             const sections = await this.courseProvider.getSections(this.siteHomeId, false, true, undefined, this.site?.getId());
-            const section = settings['numsections'] ? sections.find((candidate) => candidate.section === 1) : undefined;
+            const isSectionShown = settings['numsections'] && !this.site?.isSettingOff('numsections');
+            const section = isSectionShown ? sections.find((candidate) => candidate.section === 1) : undefined;
             if (section) {
                 const hasContent = this.courseHelper.sectionHasContent(section);
                 section.hasContent =

@@ -30,7 +30,7 @@ export class CoreSiteHomeNewsComponent implements OnInit {
     protected readonly siteHomeId = this.site?.getSiteHomeId() ?? 1;
 
     async ngOnInit(): Promise<void> {
-        if (!this.site?.getStoredConfig('newsitems')) {
+        if (!this.site?.getStoredConfig('newsitems') || this.site.isSettingOff('newsitems')) {
             return;
         }
         try {
