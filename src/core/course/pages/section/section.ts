@@ -3,6 +3,7 @@ import {
     Component,
     computed,
     DestroyRef,
+    forwardRef,
     inject,
     Injector,
     input,
@@ -39,6 +40,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CORE_COURSE_PAGE, CoreCoursePage } from '../../classes/course-page';
 import { CoreCourseMenuChoice, CoreCourseMenuComponent } from '../../components/course-menu/course-menu';
 import { CoreCourseFormatComponent, CoreCourseRefresher } from '../../components/format/format';
 import { CoreCourseProvider } from '../../providers/course';
@@ -60,6 +62,7 @@ import { CoreCoursePageData } from './page-data';
     selector: 'page-core-course-section',
     templateUrl: './section.html',
     styleUrl: './section.scss',
+    providers: [{ provide: CORE_COURSE_PAGE, useExisting: forwardRef(() => CoreCourseSectionPage) }],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
@@ -81,7 +84,7 @@ import { CoreCoursePageData } from './page-data';
         TranslatePipe,
     ],
 })
-export class CoreCourseSectionPage implements OnInit {
+export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     readonly course = input.required<CoreCoursesAnyCourse>();
     readonly sectionId = input<number>();
     readonly sectionNumber = input<number>();
