@@ -37,7 +37,7 @@ describe('How far modules are downloaded', () => {
     };
     const getSections = (courseId = COURSE) => TestBed.inject(CoreCourseProvider).getSections(courseId);
     const getChecks = () =>
-        
+        demo.control
             .requests()
             .flatMap(({ functions, params }) => (functions.includes('core_course_check_updates') ? params : []))
             .map((params) => Object.keys((params as { tocheck: object }).tocheck).length);

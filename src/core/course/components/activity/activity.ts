@@ -2,9 +2,12 @@ import { booleanAttribute, ChangeDetectionStrategy, Component, computed, input }
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
@@ -22,11 +25,14 @@ import { CoreCourseModuleDescriptionComponent } from '../module-description/modu
     styleUrl: './activity.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreContextMenuComponent,
+        CoreContextMenuItemComponent,
         CoreCourseModuleDescriptionComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreLoadingComponent,
+        CoreNavBarButtonsComponent,
         CoreRefusedWorkComponent,
         IonButton,
         TranslatePipe,
