@@ -20,6 +20,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUpdateManagerProvider } from '@providers/update-manager';
+import { editionFeatures } from '../config/edition-features';
 import { setSingletonsInjector } from '@singletons/core.singletons';
 import { openWindowSafely } from '@singletons/window';
 
@@ -38,6 +39,7 @@ import { openWindowSafely } from '@singletons/window';
         CoreMainMenuModule,
         CoreSearchModule,
         CoreSiteHomeModule,
+        editionFeatures,
     ],
 })
 export class AppModule {

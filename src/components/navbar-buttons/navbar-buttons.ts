@@ -63,7 +63,7 @@ export class CoreNavBarButtonsComponent implements OnDestroy {
         this.dom.removeInstanceById(this.instanceId);
         this.mergedContextMenu?.removeMergedItems();
         for (const node of this.movedChildren()) {
-            node.parentNode?.removeChild(node);
+            (node as ChildNode).remove();
         }
     }
 

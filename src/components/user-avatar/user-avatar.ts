@@ -10,6 +10,7 @@ import {
     OnInit,
     ViewContainerRef,
 } from '@angular/core';
+import { defineCustomElement } from '@ionic/core/components/ion-avatar.js';
 
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreUserProvider } from '@core/user/providers/user';
@@ -93,6 +94,7 @@ export class CoreUserAvatarComponent implements OnInit, OnDestroy {
     );
 
     ngOnInit(): void {
+        defineCustomElement();
         const picture = this.container.createComponent(CoreUserAvatarPictureComponent);
         picture.setInput('avatar', this);
         this.host.prepend(picture.location.nativeElement);

@@ -1,0 +1,4 @@
+import { CoreExamplesModule } from '@core/examples/examples.module';
+
+/** Features that only this edition has. */
+export const editionFeatures = [CoreExamplesModule];

@@ -1,0 +1,30 @@
+import { inject, NgModule } from '@angular/core';
+
+import { CorePages } from '@app/pages';
+import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
+
+/** Pages that show every shared part of the interface at work, for whoever builds screens. Only the demo edition has them. */
+@NgModule()
+export class CoreExamplesModule {
+    constructor() {
+        inject(CorePages).register({
+            CoreExamplesIndexPage: () => import('./pages/index/index').then((m) => m.CoreExamplesIndexPage),
+            CoreExamplesTabsPage: () => import('./pages/tabs/tabs').then((m) => m.CoreExamplesTabsPage),
+            CoreExamplesTextsPage: () => import('./pages/texts/texts').then((m) => m.CoreExamplesTextsPage),
+            CoreExamplesFormsPage: () => import('./pages/forms/forms').then((m) => m.CoreExamplesFormsPage),
+            CoreExamplesPeoplePage: () => import('./pages/people/people').then((m) => m.CoreExamplesPeoplePage),
+            CoreExamplesNumbersPage: () => import('./pages/numbers/numbers').then((m) => m.CoreExamplesNumbersPage),
+        });
+        inject(CoreMainMenuDelegate).registerHandler({
+            name: 'CoreExamples',
+            priority: 0,
+            isEnabled: () => true,
+            getDisplayData: () => ({
+                icon: 'color-palette-outline',
+                title: 'core.examples.title',
+                page: 'CoreExamplesIndexPage',
+                onlyInMore: true,
+            }),
+        });
+    }
+}
