@@ -172,10 +172,9 @@ describe('SQLiteDB', () => {
     });
 
     it('takes thousands of rows at once, and nothing but a list', async () => {
-        await db.insertRecords(
-            'notes',
-            Array.from({ length: 5000 }, (_, index) => ({ title: `Note ${index}` })),
-        );
+        const notes = (name: string) => Array.from({ length: 5000 }, (_, index) => ({ title: `${name} ${index}` }));
+        await db.insertRecords('notes', notes('Note'));
+        await expect(db.insertRecords('notes', [...notes('Other'), { title: {} as string }])).rejects.toThrow('no database');
         await expect(db.countRecords('notes')).resolves.toBe(5000);
         await expect(db.insertRecords('notes', {} as never)).rejects.toBeUndefined();
     });

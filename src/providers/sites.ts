@@ -38,7 +38,7 @@ import { CoreUtilsProvider } from './utils/utils';
 export * from './sites/records';
 
 /** How long the first screen waits for what a site says, in milliseconds. Answers that come later are still acted on. */
-const LOAD_PATIENCE = 1000;
+const LOAD_PATIENCE = 300;
 
 /** Owns the stored accounts (one user on one site each), and knows which of them is current. */
 @Service()
