@@ -7,7 +7,7 @@ const search = (app: Page) => screen(app, 'courses-search');
 const preview = (app: Page) => screen(app, 'courses-course-preview');
 const card = (app: Page, name: string) => app.locator('core-courses-course-progress', { hasText: name });
 const row = (page: ReturnType<typeof screen>, name: string) => page.locator('core-courses-course-list-item', { hasText: name });
-const openView = (app: Page, name: string) => dashboard(app).locator('ion-segment-button', { hasText: name }).click();
+const openView = (app: Page, name: string) => dashboard(app).getByRole('tab', { name }).click();
 const launch = (app: Page, url: string) => app.evaluate((address) => window.handleOpenURL!(address), `quenlarkapp://link=${url}`);
 
 async function findCourse(app: Page, text: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { Directive, inject, input, OnInit, signal } from '@angular/core';
+import { Directive, effect, inject, input, OnInit, signal, untracked } from '@angular/core';
 
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -35,20 +35,28 @@ export abstract class CoreBlockBaseComponent implements OnInit {
     protected readonly textUtils = inject(CoreTextUtilsProvider);
     protected readonly logger;
 
+    private startedWith?: CoreCourseBlock;
+
     protected constructor(loggerName = 'AddonBlockComponent') {
         this.logger = inject(CoreLoggerProvider).getInstance(loggerName);
+        // A refresh of the page brings the block anew, while the component stays.
+        effect(() => {
+            const block = this.block();
+            untracked(() => {
+                if (this.startedWith && this.startedWith !== block) {
+                    this.startedWith = block;
+                    this.decodeConfigs(block);
+                    void this.loadContent(true);
+                }
+            });
+        });
     }
 
     ngOnInit(): void | Promise<void> {
         this.loaded.set(false);
-        this.decodeConfigs(this.block());
+        this.startedWith = this.block();
+        this.decodeConfigs(this.startedWith);
         void this.loadContent();
-    }
-
-    /** Called by the host when the site sent the block anew. */
-    async blockChanged(): Promise<void> {
-        this.decodeConfigs(this.block());
-        await this.loadContent(true);
     }
 
     /** A setting of the block, decoded. */

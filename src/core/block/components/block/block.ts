@@ -1,40 +1,40 @@
 import {
     ChangeDetectionStrategy,
     Component,
-    ComponentRef,
+    computed,
     DestroyRef,
     effect,
     inject,
     Injector,
     input,
-    reflectComponentType,
     signal,
-    Type,
     untracked,
     viewChild,
-    ViewContainerRef,
 } from '@angular/core';
 import { Subscription, take } from 'rxjs';
 
-import { CoreBlockBaseComponent, CoreBlockRefresher } from '../../classes/base-block-component';
+import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+
+import type { CoreBlockRefresher } from '../../classes/base-block-component';
 import { CoreBlockDelegate } from '../../providers/delegate';
 import { CoreBlockHandlerData, CoreCourseBlock } from '../../providers/records';
 
 /** Shows a block with the component that its handler names. A block that nothing can show takes no place. */
 @Component({
     selector: 'core-block',
-    template: '<ng-container #container />',
-    host: { '[class]': 'class()', '[class.core-block-shown]': 'isShown()' },
+    template: '<core-dynamic-component [component]="displayData()?.component" [data]="data()" />',
+    host: { '[class]': 'displayData()?.class ?? ""', '[hidden]': '!displayData()' },
     styles: `
         :host {
             display: block;
         }
 
-        :host(:not(.core-block-shown)) {
+        :host([hidden]) {
             display: none;
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreDynamicComponent],
 })
 export class CoreBlockComponent {
     readonly block = input<CoreCourseBlock>();
@@ -47,14 +47,25 @@ export class CoreBlockComponent {
     /** Whether it is known how to show the block. */
     readonly loaded = signal(false);
 
-    protected readonly class = signal('');
-    protected readonly isShown = signal(false);
+    protected readonly displayData = signal<CoreBlockHandlerData | undefined>(undefined);
+    protected readonly data = computed(() => {
+        const { title, link, linkParams, componentData } = this.displayData() ?? {};
+
+        return {
+            title,
+            block: this.block(),
+            contextLevel: this.contextLevel(),
+            instanceId: this.instanceId(),
+            link,
+            linkParams,
+            ...this.extraData(),
+            ...componentData,
+        };
+    });
 
     private readonly delegate = inject(CoreBlockDelegate);
     private readonly injector = inject(Injector);
-    private readonly container = viewChild.required('container', { read: ViewContainerRef });
-    private component?: ComponentRef<Partial<CoreBlockBaseComponent>>;
-    private displayData?: CoreBlockHandlerData;
+    private readonly dynamicComponent = viewChild.required(CoreDynamicComponent);
     private retry?: Subscription;
 
     constructor() {
@@ -68,13 +79,9 @@ export class CoreBlockComponent {
                 if (block?.visible) {
                     void this.initBlock();
                 } else {
-                    this.clear();
+                    this.displayData.set(undefined);
                 }
             });
-        });
-        effect(() => {
-            this.extraData();
-            untracked(() => this.setInputs());
         });
         inject(DestroyRef).onDestroy(() => this.retry?.unsubscribe());
     }
@@ -95,11 +102,9 @@ export class CoreBlockComponent {
             if (block !== this.block()) {
                 return;
             }
-            if (data) {
-                this.show(data);
-            } else {
-                this.clear();
-                this.retry?.unsubscribe();
+            this.displayData.set(data);
+            this.retry?.unsubscribe();
+            if (!data) {
                 this.retry = this.delegate.blocksUpdateObservable.pipe(take(1)).subscribe(() => void this.initBlock());
             }
         } catch {
@@ -110,54 +115,11 @@ export class CoreBlockComponent {
     }
 
     async doRefresh(refresher?: CoreBlockRefresher, done?: () => void): Promise<void> {
-        await this.component?.instance.doRefresh?.(refresher, done);
+        await this.dynamicComponent().callComponentFunction('doRefresh', [refresher, done]);
     }
 
     /** Makes what the block stored old. */
     async invalidate(): Promise<void> {
-        await this.component?.instance.invalidateContent?.();
-    }
-
-    private show(data: CoreBlockHandlerData): void {
-        this.class.set(data.class ?? '');
-        this.displayData = data;
-        if (this.component?.componentType === data.component) {
-            // The block as it is now, without taking away what is on the screen.
-            this.setInputs();
-            void this.component.instance.blockChanged?.();
-        } else {
-            this.container().clear();
-            this.component = this.container().createComponent(data.component as Type<Partial<CoreBlockBaseComponent>>);
-            this.setInputs();
-        }
-        this.isShown.set(true);
-    }
-
-    private setInputs(): void {
-        if (!this.component || !this.displayData) {
-            return;
-        }
-        const { title, link, linkParams, component, componentData } = this.displayData;
-        const values: Record<string, unknown> = {
-            title,
-            block: this.block(),
-            contextLevel: this.contextLevel(),
-            instanceId: this.instanceId(),
-            link,
-            linkParams,
-            ...this.extraData(),
-            ...componentData,
-        };
-        for (const { templateName } of reflectComponentType(component)?.inputs ?? []) {
-            if (templateName in values) {
-                this.component.setInput(templateName, values[templateName]);
-            }
-        }
-    }
-
-    private clear(): void {
-        this.container().clear();
-        this.component = undefined;
-        this.isShown.set(false);
+        await this.dynamicComponent().callComponentFunction('invalidateContent');
     }
 }

@@ -55,6 +55,13 @@ export type CoreCoursesCourseAction = 'download' | 'delete' | 'hide' | 'show' | 
             </ion-item>
         </ion-list>
     `,
+    styles: `
+        core-icon,
+        ion-spinner {
+            color: var(--core-text-quiet);
+            font-size: 22px;
+        }
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreIconComponent, IonItem, IonLabel, IonList, IonSpinner, TranslatePipe],
 })

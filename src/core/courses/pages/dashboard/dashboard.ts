@@ -13,17 +13,16 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { IonSegment } from '@ionic/angular/ion-segment';
-import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { NavController } from '@app/nav/nav-controller';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreTabComponent } from '@components/tabs/tab';
+import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreBlockComponent } from '@core/block/components/block/block';
 import { CoreBlockDelegate } from '@core/block/providers/delegate';
 import { CoreCourseBlock } from '@core/block/providers/records';
@@ -45,22 +44,20 @@ const FALLBACK_BLOCKS = ['myoverview', 'timeline'];
 @Component({
     selector: 'page-core-courses-dashboard',
     templateUrl: './dashboard.html',
-    styleUrl: './dashboard.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBlockComponent,
         CoreCoursesMyCoursesComponent,
         CoreIconComponent,
         CoreSiteHomeIndexComponent,
+        CoreTabComponent,
+        CoreTabsComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonLabel,
         IonRefresher,
         IonRefresherContent,
-        IonSegment,
-        IonSegmentButton,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -74,9 +71,8 @@ export class CoreCoursesDashboardPage implements OnInit {
     protected readonly blocks = signal<CoreCourseBlock[]>([]);
     protected readonly userId = signal<number | undefined>(undefined);
     protected readonly tabsReady = signal(false);
-    protected readonly selectedTab = signal(1);
-    /** What was shown once stays as the user left it. */
-    protected readonly openedTabs = signal<number[]>([]);
+    /** 0 for the site home, 1 for the dashboard or what stands in its place. */
+    protected readonly firstSelectedTab = signal(0);
     protected readonly searchEnabled = signal(false);
     protected readonly downloadCourseEnabled = signal(false);
     protected readonly downloadCoursesEnabled = signal(false);
@@ -93,6 +89,7 @@ export class CoreCoursesDashboardPage implements OnInit {
     private readonly sites = inject(CoreSitesProvider);
     private readonly site = this.sites.getCurrentSite();
     private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly tabs = viewChild(CoreTabsComponent);
     private readonly myCourses = viewChild(CoreCoursesMyCoursesComponent);
     private readonly blockHosts = viewChildren(CoreBlockComponent);
 
@@ -117,14 +114,8 @@ export class CoreCoursesDashboardPage implements OnInit {
             this.loadDashboardContent(),
         ]);
         const siteHomeFirst = this.site?.getInfo()?.userhomepage === UserHomePage.siteHome;
-        this.selectTab(this.siteHomeEnabled() && (!this.dashboardEnabled() || siteHomeFirst) ? 0 : 1);
+        this.firstSelectedTab.set(this.siteHomeEnabled() && this.dashboardEnabled() && !siteHomeFirst ? 1 : 0);
         this.tabsReady.set(true);
-    }
-
-    /** @param tab 0 for the site home, 1 for the dashboard or what stands in its place. */
-    protected selectTab(tab: unknown): void {
-        this.selectedTab.set(Number(tab));
-        this.openedTabs.update((tabs) => [...new Set([...tabs, Number(tab)])]);
     }
 
     async loadDashboardContent(): Promise<void> {
@@ -162,7 +153,7 @@ export class CoreCoursesDashboardPage implements OnInit {
         await this.dashboardProvider.invalidateDashboardBlocks(undefined, this.siteId).catch(() => undefined);
         await this.loadDashboardContent().catch(() => undefined);
         if (this.dashboardEnabled()) {
-            this.selectTab(1);
+            this.tabs()?.selectTab(1);
             refresher.complete();
         } else {
             await this.myCourses()?.refreshCourses(refresher);

@@ -11,6 +11,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { NavController } from '@app/nav/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreIconComponent } from '@components/icon/icon';
 
 import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
@@ -22,6 +24,8 @@ import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-co
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
+        CoreContextMenuComponent,
+        CoreContextMenuItemComponent,
         CoreCoursesMyCoursesComponent,
         CoreIconComponent,
         IonButton,

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -10,12 +9,12 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
-import { CoreCoursesListEndComponent } from '../../components/list-end/list-end';
 import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesCatalogueCourse } from '../../providers/records';
 
@@ -28,10 +27,9 @@ import { CoreCoursesCatalogueCourse } from '../../providers/records';
     imports: [
         CoreBackButtonComponent,
         CoreCoursesCourseListItemComponent,
-        CoreCoursesListEndComponent,
         CoreEmptyBoxComponent,
+        CoreInfiniteLoadingComponent,
         CoreSearchBoxComponent,
-        IonButton,
         IonButtons,
         IonContent,
         IonHeader,
@@ -56,8 +54,6 @@ export class CoreCoursesSearchPage {
     private page = 0;
     /** Tells the answers to an earlier search from those to the current one. */
     private searches = 0;
-    /** The search of which a page is being read; 0 for none. */
-    private reading = 0;
 
     protected async search(text: string): Promise<void> {
         this.clearSearch();
@@ -82,13 +78,9 @@ export class CoreCoursesSearchPage {
         infiniteComplete?.();
     }
 
-    /** Reads the next page, once at a time. Never fails: what went wrong is shown, and the same page can be asked for again. */
+    /** Reads the next page. Never fails: what went wrong is shown, and the same page can be asked for again. */
     private async searchCourses(): Promise<void> {
         const search = this.searches;
-        if (search === this.reading) {
-            return;
-        }
-        this.reading = search;
         this.loadMoreError.set(false);
         try {
             const { courses, total } = await this.coursesProvider.search(this.currentSearch(), this.page, undefined, this.siteId);
@@ -105,10 +97,6 @@ export class CoreCoursesSearchPage {
             if (search === this.searches) {
                 this.loadMoreError.set(true);
                 void this.domUtils.showErrorModalDefault(error, 'core.courses.errorsearching', true);
-            }
-        } finally {
-            if (search === this.reading) {
-                this.reading = 0;
             }
         }
     }
