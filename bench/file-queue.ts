@@ -39,7 +39,7 @@ export const benchFileQueue: Benchmark = async ({ page, url, runs }) => {
                         (record) => typeof (record?.value as Partial<T> | undefined)?.[operation] === 'function',
                     )?.value as T;
                 const sites = find<Sites>('newSite');
-                const pool = find<Filepool>('removeFilesByComponent');
+                const pool = find<Filepool>('addFilesToQueue');
 
                 const { token } = await sites.getUserToken(siteUrl, 'collector', password);
                 const siteId = await sites.newSite(siteUrl, token);

@@ -6,6 +6,7 @@ import courseTexts from '@core/course/lang/en.json';
 import emulatorTexts from '@core/emulator/lang/en.json';
 import { CoreConstants } from '@core/constants';
 import { DeviceDatabases } from '@device/databases';
+import { DeviceFileTransferError } from '@device/file-transfer';
 import { DeviceFiles } from '@device/files';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { MemoryFile } from '@testing/files';
@@ -19,12 +20,12 @@ import { CoreFileProvider } from './file';
 import { CoreFilepoolComponentFileEventData, CoreFilepoolProvider } from './filepool';
 import { CoreInitDelegate } from './init';
 import { CoreSitesProvider } from './sites';
-import { CoreWSExternalFile } from './ws';
+import { CoreWSExternalFile, CoreWSProvider } from './ws';
 
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED, NOT_DOWNLOADABLE } = CoreConstants;
 const component = 'bvaModFolder';
 
-const until = (condition: () => unknown) => vi.waitUntil(condition, { timeout: 30_000, interval: 5 });
+const until = (condition: () => unknown) => vi.waitUntil(condition, { timeout: 30_000, interval: 50 });
 
 describe('the file pool', { timeout: 60_000 }, () => {
     let demo: RunningDemoSite;
@@ -187,6 +188,31 @@ describe('the file pool', { timeout: 60_000 }, () => {
         const path = `${await pool.getPackageDirPathByUrl(siteId, `${demo.url}/mod/folder/view.php?id=1`)}/a/one.svg`;
         await pool.addToQueueByUrl(siteId, fileurl, component, 1, 0, path);
         expect(await files.getFileSize(path)).toBeGreaterThan(0);
+    });
+
+    it('takes the most important files first, and tries a transfer that was stopped again when it goes on', async () => {
+        const list = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 6);
+        const offline = goOffline();
+        const add = ({ fileurl = '' }: CoreWSExternalFile, priority = 0) =>
+            pool.addToQueueByUrl(siteId, fileurl, component, 1, 0, undefined, undefined, priority).catch((error) => error);
+        const waiting = list.slice(0, 5).map((file, index) => add(file, index === 3 ? 1 : 0));
+        await until(async () => (await stateOf(list[4])) === DOWNLOADING);
+
+        const stopped = new DeviceFileTransferError(DeviceFileTransferError.ABORT_ERR, '', '');
+        const transfer = vi.spyOn(TestBed.inject(CoreWSProvider), 'downloadFile').mockRejectedValueOnce(stopped);
+        const order = () => transfer.mock.calls.map(([url]) => list.findIndex(({ filename }) => url.includes(filename!)));
+        offline.mockReturnValue(true);
+        const last = add(list[5]);
+        expect(await waiting[3]).toBe(stopped);
+        expect(await stateOf(list[3])).toBe(DOWNLOADING);
+        await until(async () => {
+            window.dispatchEvent(new Event('online'));
+
+            return (await stateOf(list[5])) === DOWNLOADED && (await stateOf(list[3])) === DOWNLOADED;
+        });
+        await Promise.all([...waiting, last]);
+        expect(order()[0]).toBe(3);
+        expect(order().filter((index) => index !== 3)).toEqual([0, 1, 2, 4, 5]);
     });
 
     it('agrees with the disk for two accounts that use the same file', async () => {

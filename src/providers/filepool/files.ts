@@ -235,6 +235,8 @@ export class CoreFilepoolFiles {
     }
 
     private async addToQueue(request: CoreFilepoolRequest, file: FoundFile, priority = 0): Promise<void> {
+        // Nothing would ever come of it.
+        this.checkFiles();
         const { siteId, component, componentId, options = {}, path, onProgress } = request;
         const entry = {
             siteId,

@@ -169,7 +169,6 @@ export class CoreFilepoolQueue {
     private async processQueueItem({ siteId, fileId }: CoreFilepoolQueueEntry): Promise<boolean> {
         const key = getKey({ siteId, fileId });
         let entry = this.entries.get(key)!;
-        let isDownloaded = false;
         try {
             // More may be asked of the file while it is on its way.
             for (let treated; treated !== entry; entry = this.entries.get(key) ?? entry) {
@@ -177,7 +176,6 @@ export class CoreFilepoolQueue {
                 for (const path of entry.paths.length ? entry.paths : [undefined]) {
                     if (!(await this.isStored(entry, path))) {
                         await this.download(entry, path);
-                        isDownloaded = true;
                     }
                 }
             }
@@ -190,9 +188,8 @@ export class CoreFilepoolQueue {
             .addFileLinks(siteId, fileId, entry.links)
             .catch((error) => this.logger.error('It could not be stored who uses a file', error));
         deferred?.resolve();
-        if (isDownloaded) {
-            this.notices.notifyFileDownloaded(siteId, fileId, entry.links);
-        }
+        // Also when it came by another way: all were told that it is being downloaded.
+        this.notices.notifyFileDownloaded(siteId, fileId, entry.links);
 
         return true;
     }

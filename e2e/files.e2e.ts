@@ -1,0 +1,115 @@
+import type { Page } from '@playwright/test';
+
+import { expect, logInAs, screen, test } from './support.ts';
+
+interface SiteFile {
+    filename: string;
+    fileurl: string;
+    timemodified: number;
+}
+
+/** What is used of the file pool. The app lets programs that drive it reach its services. */
+interface Filepool {
+    addFilesToQueue: unknown;
+    prefetchPackage(siteId: string | undefined, files: SiteFile[], component: string, id: number): Promise<void>;
+    getPackageStatus(siteId: string | undefined, component: string, id: number): Promise<string>;
+    getFileStateByUrl(siteId: string | undefined, url: string, timemodified: number): Promise<string>;
+    getSrcByUrl(siteId: string | undefined, url: string): Promise<string>;
+}
+
+interface Sites {
+    getCurrentSite(): { read(method: string, data: object): Promise<{ modules: { name: string; contents: SiteFile[] }[] }[]> };
+}
+
+declare const findService: <T>(operation: keyof T) => T;
+
+async function offerServices(page: Page): Promise<void> {
+    await page.addInitScript(() => {
+        type Service = Record<string, unknown> | null;
+        const findService = (operation: string) => {
+            const { injector } = (window as unknown as { appRef: { injector: object } }).appRef;
+            const records = (injector as { records: Map<unknown, { value: Service } | null> }).records;
+
+            return [...records.values()].find((record) => typeof record?.value?.[operation] === 'function')?.value;
+        };
+        Object.assign(window, { findService });
+    });
+}
+
+const getPictures = (page: Page) =>
+    page.evaluate(async () => {
+        const site = findService<Sites>('getCurrentSite').getCurrentSite();
+        const sections = await site.read('core_course_get_contents', { courseid: 1003 });
+
+        return sections.flatMap(({ modules }) => modules).find(({ name }) => name === 'Two hundred pictures')!.contents;
+    });
+
+const getStates = (page: Page, files: SiteFile[]) =>
+    page.evaluate(
+        (list) =>
+            Promise.all(
+                list.map(({ fileurl, timemodified }) =>
+                    findService<Filepool>('addFilesToQueue').getFileStateByUrl(undefined, fileurl, timemodified),
+                ),
+            ),
+        files,
+    );
+
+const getStatus = (page: Page) =>
+    page.evaluate(() => findService<Filepool>('addFilesToQueue').getPackageStatus(undefined, 'folder', 1));
+
+const prefetch = (page: Page, files: SiteFile[]) =>
+    page.evaluate(
+        (list) =>
+            findService<Filepool>('addFilesToQueue')
+                .prefetchPackage(undefined, list, 'folder', 1)
+                .then(
+                    () => 'whole',
+                    (error: Error) => error.message,
+                ),
+        files,
+    );
+
+test('a download of 200 files goes on after the app was closed in the middle', async ({ app, site, context }) => {
+    await offerServices(app);
+    await logInAs(app, site, 'collector');
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    const files = await getPictures(app);
+    for (const name of ['picture-120.svg', 'picture-150.svg', 'picture-200.svg']) {
+        site.control.fail('error500', name, 1);
+    }
+
+    // The site keeps silent in the middle, and the user closes the app.
+    site.control.fail('silence', 'picture-100.svg', 1);
+    void prefetch(app, files).catch(() => undefined);
+    const requests = () => site.control.requests().filter(({ method, path }) => method === 'GET' && path.includes('/picture-'));
+    await expect.poll(() => requests().length).toBe(100);
+    expect(await getStatus(app)).toBe('downloading');
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+
+    // It goes on by itself where it was.
+    await expect.poll(async () => (await getStates(app, files)).includes('downloading'), { timeout: 30_000 }).toBe(false);
+    const states = await getStates(app, files);
+    expect(files.filter((_, index) => states[index] !== 'downloaded').map(({ filename }) => filename)).toEqual([
+        'picture-120.svg',
+        'picture-150.svg',
+        'picture-200.svg',
+    ]);
+    expect(requests()).toHaveLength(201);
+
+    expect(await prefetch(app, files)).toBe('whole');
+    expect(await getStatus(app)).toBe('downloaded');
+    expect(requests()).toHaveLength(204);
+
+    await context.setOffline(true);
+    const width = await app.evaluate(async (url) => {
+        const image = new Image();
+        image.src = await findService<Filepool>('addFilesToQueue').getSrcByUrl(undefined, url);
+        await image.decode();
+
+        return image.naturalWidth;
+    }, files[149].fileurl);
+    expect(width).toBeGreaterThan(0);
+});
