@@ -27,6 +27,7 @@ const view = 'mod_page_view_page';
 /** How often the app is killed; 50 times take two minutes. */
 const rounds = Number(process.env['E2E_KILLS'] ?? 8);
 
+const isSending = ({ functions }: { functions: string[] }) => functions.includes(mark) || functions.includes(view);
 const send = (app: Page) => app.evaluate(() => cronProvider.forceCronHandlerExecution('CoreCourseSyncCronHandler'));
 
 // Killing a tab takes the worker with it, and programs that drive a browser then wait for that one forever.
@@ -46,7 +47,6 @@ test('however often the app is killed while it sends what was done offline, noth
     const marks = new Map<number, number>();
     /** Per page, how many requests the site had got before it was viewed last. */
     const views = new Map<number, number>();
-    const sentAtKill = new Set<number>();
     const pick = (list: number[], count: number) => list.toSorted(() => Math.random() - 0.5).slice(0, count);
 
     let tab = app;
@@ -69,9 +69,13 @@ test('however often the app is killed while it sends what was done offline, noth
             },
             { marked, viewed, course, view },
         );
-        await new Promise((resolve) => setTimeout(resolve, Math.random() * 300));
-        const sent = site.control.requests().slice(before);
-        sentAtKill.add(sent.flatMap(({ functions }) => functions).filter((name) => name === mark || name === view).length);
+        // At any moment, while the site works on something, or once it has answered something.
+        const sent = () => site.control.requests().slice(before).filter(isSending);
+        if (round % 3 === 0) {
+            await new Promise((resolve) => setTimeout(resolve, Math.random() * 300));
+        } else {
+            await expect.poll(() => sent().some(({ status }) => round % 3 === 1 || status), { intervals: [1] }).toBe(true);
+        }
         await tab.goto('chrome://crash').catch(() => undefined);
 
         const next = await context.newPage();
@@ -93,6 +97,4 @@ test('however often the app is killed while it sends what was done offline, noth
         const seen = JSON.stringify(requests.slice(from).map(({ params }) => params));
         expect(seen, `page ${page}`).toMatch(new RegExp(`"pageid":"?${page}\\b`));
     }
-    // The app died before, while and after the site took what it sent.
-    expect(sentAtKill.size).toBeGreaterThan(2);
 });
