@@ -1,4 +1,4 @@
-import { DestroyRef, inject, signal } from '@angular/core';
+import { computed, DestroyRef, inject, signal } from '@angular/core';
 
 import { CoreConstants } from '@core/constants';
 import { CoreCourseProvider } from '@core/course/providers/course';
@@ -22,6 +22,8 @@ type CoreCoursesLoadedParts = [
 export class CoreCoursesCourseDownload {
     readonly data = new CoreCoursesPrefetchCourseData();
     readonly status = signal<string>(CoreConstants.NOT_DOWNLOADED);
+    /** Whether the course is being downloaded, or measured before that. */
+    readonly isRunning = computed(() => this.data.title === 'core.downloading');
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);

@@ -31,6 +31,11 @@ export class AddonModLabelPrefetchHandler extends CoreCourseResourcePrefetchHand
         return this.getIntroFilesFromInstance(module, label);
     }
 
+    /** There are none: asking the site for each of many labels would only take time. */
+    override async loadContents(module: CoreCourseModuleData): Promise<void> {
+        module.contents ??= [];
+    }
+
     override invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
         return this.labels.invalidateContent(moduleId, courseId, siteId);
     }

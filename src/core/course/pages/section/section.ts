@@ -47,6 +47,7 @@ import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
 import { CoreCourseHelperProvider } from '../../providers/helper';
 import { CoreCourseModulePrefetchDelegate } from '../../providers/module-prefetch-delegate';
+import { getDownloadProgress } from '../../providers/helper/section-downloads';
 import {
     CoreCourseOptionsDelegate,
     CoreCourseOptionsHandlerData,
@@ -120,6 +121,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     protected readonly initialSectionId = linkedSignal(() => this.sectionId());
     protected readonly initialSectionNumber = linkedSignal(() => this.sectionNumber());
     protected readonly download = new CoreCoursesCourseDownload(() => this.fullCourse());
+    protected readonly downloadProgress = computed(() => getDownloadProgress(this.sections() ?? []));
     protected readonly downloadCourseEnabled = !inject(CoreCoursesProvider).isDownloadCourseDisabledInSite();
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);

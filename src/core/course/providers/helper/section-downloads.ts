@@ -18,6 +18,19 @@ export function trackSection(section: CoreCourseSection): CoreCourseSection {
     return trackProperties(section, ['downloadStatus', 'canCheckUpdates', 'isDownloading', 'isCalculating', 'count', 'total']);
 }
 
+/** How much of its activities a course that is being downloaded has; nothing as long as that cannot be said. */
+export function getDownloadProgress(sections: CoreCourseSection[]): number | undefined {
+    let done = 0;
+    let total = 0;
+    for (const { modules = [], count = 0, total: running, isDownloading, downloadStatus } of sections) {
+        const share = running ? count / running : Number(!!downloadStatus && !isDownloading);
+        done += share * modules.length;
+        total += modules.length;
+    }
+
+    return done ? done / total : undefined;
+}
+
 /** Downloads the sections of courses, and shows how far they are, for `CoreCourseHelperProvider`. */
 @Service()
 export class CoreCourseSectionDownloads {
