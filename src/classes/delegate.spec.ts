@@ -37,6 +37,7 @@ describe('CoreDelegate', () => {
     const sites = {
         current: 'a' as string,
         disabled: [] as string[],
+        isLoggedIn: () => false,
         getCurrentSiteId: () => sites.current,
         getCurrentSite: () =>
             sites.current ? { isFeatureDisabled: (name: string) => sites.disabled.includes(name) } : undefined,

@@ -1,5 +1,6 @@
 import { Component, CUSTOM_ELEMENTS_SCHEMA, signal, Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { defineCustomElement as defineInput } from '@ionic/core/components/ion-input.js';
 
 import { NavController } from '@app/nav/nav-controller';
 import { CoreLangProvider } from '@providers/lang';
@@ -42,6 +43,7 @@ describe('Behaviour directives', () => {
         })
         class TestPage {}
 
+        defineInput();
         isTransitioning.set(true);
         const { fixture, find } = show(TestPage);
         await vi.advanceTimersByTimeAsync(1000);

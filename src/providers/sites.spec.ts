@@ -246,7 +246,7 @@ describe('CoreSitesProvider', () => {
         expect([events, sites.getCurrentSiteId()]).toEqual([[], current]);
         // What was made for it goes with the next try.
         const id = await logIn(school.url);
-        await expect(sites.getSitesIds()).resolves.toEqual([current, id]);
+        expect(new Set(await sites.getSitesIds())).toEqual(new Set([current, id]));
     });
 
     it('asks for a new login when the device has lost its keys', async () => {

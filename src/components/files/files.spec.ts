@@ -81,7 +81,11 @@ describe('rows of files', () => {
     ];
     /** What the controls of a row show. */
     const controls = (fixture: ComponentFixture<unknown>) =>
-        find(fixture, 'ion-spinner, ion-icon').map((element) => (element as HTMLElement & { name: string }).name);
+        find(fixture, 'ion-spinner, ion-icon').map((element) => {
+            const { name, src } = element as HTMLElement & { name?: string; src?: string };
+
+            return name ?? src?.replace(/^svg\/|\.svg$/g, '');
+        });
     const alertText = async () => (await TestBed.inject(TestOverlays).nextAlert()).options.message;
 
     it.each([
