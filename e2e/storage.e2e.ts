@@ -77,7 +77,11 @@ test('one tab at a time has the data, and nothing is lost on the way', async ({ 
 /** Runs with a browser whose storage lies on the disk, as people have it. */
 async function withProfile(work: (context: BrowserContext) => Promise<void>): Promise<void> {
     const profile = await mkdtemp(join(tmpdir(), 'quenlark-e2e-'));
-    const context = await chromium.launchPersistentContext(profile, test.info().project.use.launchOptions);
+    const context = await chromium.launchPersistentContext(profile, {
+        ...test.info().project.use.launchOptions,
+        // Killing a tab takes the worker with it, and programs that drive a browser then wait for that one forever.
+        serviceWorkers: 'block',
+    });
     try {
         await work(context);
     } finally {
@@ -86,7 +90,10 @@ async function withProfile(work: (context: BrowserContext) => Promise<void>): Pr
     }
 }
 
-const kill = (page: Page) => page.goto('chrome://crash').catch(() => undefined);
+async function kill(page: Page): Promise<void> {
+    // A page that is opened before this one is quite dead may die with it.
+    await Promise.all([page.waitForEvent('crash'), page.goto('chrome://crash').catch(() => undefined)]);
+}
 
 test('a tab killed in the middle of a batch leaves all of it or nothing', async ({ baseURL }) => {
     const rows = 100_000;
@@ -150,7 +157,7 @@ test('a tab killed while accounts and answers are stored loses none, and leaves 
                 await life;
                 lifetime = performance.now() - start;
             }
-            await Promise.all([page.waitForEvent('crash'), kill(page)]);
+            await kill(page);
             await page.close();
         }
     };

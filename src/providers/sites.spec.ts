@@ -96,7 +96,7 @@ describe('CoreSitesProvider', () => {
 
         const id = await logIn(check.siteUrl);
         expect(sites.getCurrentSiteId()).toBe(id);
-        expect(events).toEqual([`login ${id}`, `site_added ${id}`]);
+        expect(events).toEqual([`site_added ${id}`, `login ${id}`]);
 
         startApp();
         expect(sites.isLoggedIn()).toBe(false);

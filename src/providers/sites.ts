@@ -387,9 +387,11 @@ export class CoreSitesProvider {
 
         if (login) {
             this.currentSite = site;
-            await this.login(account.id);
         }
         this.events.trigger(CoreEventsProvider.SITE_ADDED, { ...account.info }, account.id);
+        if (login) {
+            await this.login(account.id);
+        }
 
         return account.id;
     }
