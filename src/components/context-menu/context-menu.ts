@@ -101,6 +101,7 @@ export class CoreContextMenuComponent implements OnDestroy {
                 event,
             });
             await popover.present();
+            popover.querySelector<HTMLElement>('[role=menuitem]')?.focus();
             const { data: item } = await popover.onWillDismiss<CoreContextMenuItemComponent>();
             item?.closed.next();
         } finally {

@@ -1,11 +1,16 @@
 import {
     ChangeDetectionStrategy,
+    ChangeDetectorRef,
     Component,
     ComponentRef,
     DestroyRef,
+    DoCheck,
     effect,
+    ElementRef,
     inject,
     input,
+    KeyValueDiffers,
+    OnChanges,
     OutputEmitterRef,
     OutputRefSubscription,
     reflectComponentType,
@@ -16,7 +21,9 @@ import {
     ViewContainerRef,
 } from '@angular/core';
 
+import { NavController } from '@app/nav/nav-controller';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 /**
  * Shows a component that is only known at run time, such as what a handler names. Until there is one, what stands between the tags
@@ -32,16 +39,27 @@ import { CoreLoggerProvider } from '@providers/logger';
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class CoreDynamicComponent {
-    readonly component = input<Type<unknown>>();
+export class CoreDynamicComponent implements DoCheck {
+    /** A class to show, or a component that exists already: templates of sites are made elsewhere. */
+    readonly component = input<Type<unknown> | ComponentRef<unknown> | null>();
     /** Values of the component's inputs. An output of the host given under the name of one of the component's gets what that emits. */
     readonly data = input<Record<string, unknown>>();
 
     protected readonly isShown = signal(false);
 
+    private readonly dom = inject(CoreDomUtilsProvider);
+    /** What the scripts of a site's template know as the screen around it. */
+    private readonly surroundings = {
+        ChangeDetectorRef: inject(ChangeDetectorRef),
+        NavController: inject(NavController, { optional: true }) ?? undefined,
+        componentContainer: inject<ElementRef<HTMLElement>>(ElementRef).nativeElement,
+    };
+    private readonly differ = inject(KeyValueDiffers).find({}).create<string, unknown>();
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreDynamicComponent');
     private readonly container = viewChild.required('container', { read: ViewContainerRef });
     private shown?: ComponentRef<unknown>;
+    /** Whether the component was made elsewhere. It has no inputs that the framework knows, only properties. */
+    private isAttached = false;
     private outputs: OutputRefSubscription[] = [];
 
     constructor() {
@@ -49,11 +67,19 @@ export class CoreDynamicComponent {
             const component = this.component();
             untracked(() => this.show(component));
         });
-        effect(() => {
-            this.data();
-            untracked(() => this.setInputData());
-        });
         inject(DestroyRef).onDestroy(() => this.clear());
+    }
+
+    /** The record may also be changed in place. */
+    ngDoCheck(): void {
+        const changes = this.shown && this.differ.diff(this.data() ?? {});
+        if (!changes) {
+            return;
+        }
+        this.setInputData();
+        if (this.isAttached) {
+            (this.shown!.instance as Partial<OnChanges>).ngOnChanges?.(this.dom.createChangesFromKeyValueDiff(changes));
+        }
     }
 
     /** Gives nothing when no component is shown, or it has no such function. */
@@ -64,14 +90,21 @@ export class CoreDynamicComponent {
         return typeof member === 'function' ? member.apply(instance, params) : undefined;
     }
 
-    private show(component: Type<unknown> | undefined): void {
-        if (this.shown?.componentType === component) {
+    private show(component: Type<unknown> | ComponentRef<unknown> | null | undefined): void {
+        if (this.shown && (this.shown === component || this.shown.componentType === component)) {
             return;
         }
         this.clear();
         if (component) {
             try {
-                this.shown = this.container().createComponent(component);
+                this.isAttached = component instanceof ComponentRef;
+                if (component instanceof ComponentRef) {
+                    this.container().insert(component.hostView);
+                    Object.assign(component.instance as object, this.surroundings);
+                    this.shown = component;
+                } else {
+                    this.shown = this.container().createComponent(component);
+                }
                 this.setInputData();
             } catch (error) {
                 this.logger.error('Error creating component', error);
@@ -83,6 +116,11 @@ export class CoreDynamicComponent {
 
     private setInputData(): void {
         const [shown, data] = [this.shown, this.data()];
+        if (this.isAttached) {
+            Object.assign(shown!.instance as object, data);
+
+            return;
+        }
         const type = shown && reflectComponentType(shown.componentType);
         if (!shown || !type || !data) {
             return;
