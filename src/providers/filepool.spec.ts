@@ -399,6 +399,7 @@ describe('the file pool', { timeout: 60_000 }, () => {
         const fileurl = `${demo.url}/webservice/pluginfile.php/1/mod_folder/content/1/secret.txt`;
 
         expect(await stateOf({ fileurl })).toBe(NOT_DOWNLOADABLE);
+        expect(await stateOf({ fileurl: 'index.html' })).toBe(NOT_DOWNLOADABLE);
         await expect(download({ fileurl })).rejects.toBe('It is secret.');
         await expect(pool.getFileEventNameByUrl(siteId, fileurl)).rejects.toBe('It is secret.');
         expect(await delegate.getFileSize({ fileurl, filesize: 5 }, siteId)).toBe(0);

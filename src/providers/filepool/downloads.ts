@@ -11,7 +11,12 @@ import { CoreWSProvider } from '@providers/ws';
 import { CoreWSExternalFile } from '@providers/ws/records';
 
 import { withoutKeys } from './identity';
-import { CoreFilepoolDownloadOptions, CoreFilepoolFileEntry, CoreFilepoolProgressListener } from './records';
+import {
+    CoreFilepoolComponentLink,
+    CoreFilepoolDownloadOptions,
+    CoreFilepoolFileEntry,
+    CoreFilepoolProgressListener,
+} from './records';
 import { CoreFilepoolStore } from './store';
 
 /** A file that somebody wants in an account's pool. */
@@ -21,6 +26,7 @@ export interface CoreFilepoolDownloadRequest {
     /** Where it is fetched from, with the account's key. */
     url: string;
     options: CoreFilepoolDownloadOptions;
+    links: CoreFilepoolComponentLink[];
     /** Where it is wanted; anywhere in the pool by default. */
     path?: string;
     onProgress?: CoreFilepoolProgressListener;
@@ -52,8 +58,13 @@ export class CoreFilepoolDownloads {
     async fixPluginfileURL(siteId: string, fileUrl: string, timemodified = 0): Promise<CoreWSExternalFile & { fileurl: string }> {
         const file = await this.pluginFiles.getDownloadableFile({ fileurl: fileUrl, timemodified }, siteId);
         const site = await this.sites.getSite(siteId);
+        const fileurl = await site.checkAndFixPluginfileURL(file.fileurl ?? fileUrl);
+        if (!/^(?:https?:)?\/\//i.test(fileurl)) {
+            // The browser would take it for a part of the app.
+            throw undefined;
+        }
 
-        return { ...file, fileurl: await site.checkAndFixPluginfileURL(file.fileurl ?? fileUrl) };
+        return { ...file, fileurl };
     }
 
     /** The address as it is stored: keys change, and should not lie about. */
@@ -73,6 +84,7 @@ export class CoreFilepoolDownloads {
 
         const downloadId = this.getFileDownloadId(fileId, path);
         let download = running.get(downloadId);
+        const isJoined = !!download;
         if (!download) {
             const listeners = new Set<CoreFilepoolProgressListener>();
             const url = this.inTurn(siteId, fileId, () =>
@@ -85,7 +97,14 @@ export class CoreFilepoolDownloads {
             download.listeners.add(onProgress);
         }
 
-        return download.url;
+        return isJoined ? this.addLinks(request, download.url) : download.url;
+    }
+
+    private async addLinks({ siteId, fileId, links }: CoreFilepoolDownloadRequest, download: Promise<string>): Promise<string> {
+        const url = await download;
+        await this.store.addFileLinks(siteId, fileId, links);
+
+        return url;
     }
 
     /** Deletes a file wherever it is, and completes with what was known of it. */
@@ -112,7 +131,7 @@ export class CoreFilepoolDownloads {
     }
 
     private async download(
-        { siteId, fileId, url, options, path: wantedPath, schedule }: CoreFilepoolDownloadRequest,
+        { siteId, fileId, url, options, links, path: wantedPath, schedule }: CoreFilepoolDownloadRequest,
         onProgress: CoreFilepoolProgressListener,
     ): Promise<string> {
         const site = await this.sites.getSite(siteId);
@@ -131,7 +150,7 @@ export class CoreFilepoolDownloads {
             const copies = known ? this.store.getPaths(known).filter((other) => other !== file.path) : [];
             // Whoever uses the file elsewhere must not be left with an old one.
             await Promise.all(copies.map((copy) => this.files.copyFile(file.path, copy)));
-            await this.store.addFileToPool(siteId, fileId, {
+            const data = {
                 url: await this.getUrlToKeep(siteId, url),
                 revision: options.revision || known?.revision,
                 timemodified: options.timemodified || known?.timemodified,
@@ -142,7 +161,8 @@ export class CoreFilepoolDownloads {
                 path: file.path,
                 extension: file.extension,
                 copies: copies.length ? JSON.stringify(copies) : undefined,
-            });
+            };
+            await this.store.addFileToPool(siteId, fileId, data, links);
         } catch (error) {
             if (!known) {
                 await this.removeFromDisk(file.path).catch(() => undefined);

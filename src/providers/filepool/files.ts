@@ -107,12 +107,8 @@ export class CoreFilepoolFiles {
 
     /** The local address of a file, which is downloaded unless the pool holds it as it is wanted. */
     async downloadUrl(request: CoreFilepoolRequest, ignoreStale: boolean): Promise<string> {
-        if (!this.files.isAvailable()) {
-            throw undefined;
-        }
-
+        this.checkFiles();
         const { siteId, path, onProgress, options } = request;
-        // Whether a file is as it should be does not depend on when somebody saw it last.
         const file = await this.find(request);
         const { fileId, revision, timemodified } = file;
         const links = this.store.createComponentLinks(request.component, request.componentId);
@@ -127,6 +123,7 @@ export class CoreFilepoolFiles {
                     fileId,
                     url: file.url,
                     options: { ...options, revision, timemodified },
+                    links,
                     path,
                     onProgress,
                 });
@@ -136,9 +133,10 @@ export class CoreFilepoolFiles {
             throw error;
         }
 
-        await this.store.addFileLinks(siteId, fileId, links).catch(() => undefined);
         if (isDownloaded) {
             this.notices.notifyFileDownloaded(siteId, fileId, links);
+        } else {
+            await this.store.addFileLinks(siteId, fileId, links).catch(() => undefined);
         }
 
         return url;
@@ -344,7 +342,8 @@ export class CoreFilepoolFiles {
     ): Promise<string | undefined> {
         const stored = await this.store.findFile(siteId, fileId);
         const isOld = stored && this.store.isFileOutdated(stored, revision, timemodified);
-        if (!stored || (isOld && !ignoreStale && this.app.isOnline())) {
+        const isElsewhere = stored && path && !this.store.getPaths(stored).includes(path);
+        if (!stored || isElsewhere || (isOld && !ignoreStale && this.app.isOnline())) {
             return undefined;
         }
 

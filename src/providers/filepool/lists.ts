@@ -97,7 +97,10 @@ export class CoreFilepoolLists {
         ignoreStale: boolean,
         onProgress?: CoreFilepoolRequest['onProgress'],
     ): Promise<void> {
-        const url = file.url || file.fileurl || '';
+        const url = file.url || file.fileurl;
+        if (!url) {
+            return;
+        }
         const request: CoreFilepoolRequest = {
             siteId,
             url,

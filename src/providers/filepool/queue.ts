@@ -169,6 +169,7 @@ export class CoreFilepoolQueue {
     private async processQueueItem({ siteId, fileId }: CoreFilepoolQueueEntry): Promise<boolean> {
         const key = getKey({ siteId, fileId });
         let entry = this.entries.get(key)!;
+        let linked: CoreFilepoolComponentLink[] | undefined;
         try {
             // More may be asked of the file while it is on its way.
             for (let treated; treated !== entry; entry = this.entries.get(key) ?? entry) {
@@ -176,6 +177,7 @@ export class CoreFilepoolQueue {
                 for (const path of entry.paths.length ? entry.paths : [undefined]) {
                     if (!(await this.isStored(entry, path))) {
                         await this.download(entry, path);
+                        linked = entry.links;
                     }
                 }
             }
@@ -184,9 +186,11 @@ export class CoreFilepoolQueue {
         }
 
         const deferred = this.takeOut(key);
-        await this.store
-            .addFileLinks(siteId, fileId, entry.links)
-            .catch((error) => this.logger.error('It could not be stored who uses a file', error));
+        if (entry.links !== linked) {
+            await this.store
+                .addFileLinks(siteId, fileId, entry.links)
+                .catch((error) => this.logger.error('It could not be stored who uses a file', error));
+        }
         deferred?.resolve();
         // Also when it came by another way: all were told that it is being downloaded.
         this.notices.notifyFileDownloaded(siteId, fileId, entry.links);
@@ -202,6 +206,7 @@ export class CoreFilepoolQueue {
             fileId,
             url: await site.checkAndFixPluginfileURL(entry.url),
             options: entry,
+            links: entry.links,
             path,
             schedule: (transfer) =>
                 this.turns.run('transfer', () => (this.app.isOnline() ? transfer() : Promise.reject(NOT_STARTED))),

@@ -69,8 +69,17 @@ export class CoreFilepoolStore {
         return new Map(entries.map((entry) => [entry.fileId, entry]));
     }
 
-    async addFileToPool(siteId: string, fileId: string, data: Omit<CoreFilepoolFileEntry, 'fileId'>): Promise<void> {
-        await (await this.getDb(siteId)).insertRecord<CoreFilepoolFileEntry>(FILES_TABLE, { ...data, fileId });
+    async addFileToPool(
+        siteId: string,
+        fileId: string,
+        data: Omit<CoreFilepoolFileEntry, 'fileId'>,
+        links: CoreFilepoolComponentLink[] = [],
+    ): Promise<void> {
+        const db = await this.getDb(siteId);
+        await db.executeBatch([
+            db.getSqlInsertQuery<CoreFilepoolFileEntry>(FILES_TABLE, { ...data, fileId }),
+            ...this.getLinkRows(fileId, links).map((row) => db.getSqlInsertQuery(LINKS_TABLE, row)),
+        ]);
     }
 
     isFileOutdated(entry: CoreFilepoolFileEntry, revision = 0, timemodified = 0): boolean {
@@ -146,13 +155,12 @@ export class CoreFilepoolStore {
 
     async addFileLinks(siteId: string, fileId: string, links: CoreFilepoolComponentLink[]): Promise<void> {
         if (links.length) {
-            const rows = links.map(({ component, componentId }) => ({
-                fileId,
-                component,
-                componentId: fixComponentId(componentId),
-            }));
-            await (await this.getDb(siteId)).insertRecords<CoreFilepoolLinksRecord>(LINKS_TABLE, rows);
+            await (await this.getDb(siteId)).insertRecords(LINKS_TABLE, this.getLinkRows(fileId, links));
         }
+    }
+
+    private getLinkRows(fileId: string, links: CoreFilepoolComponentLink[]): CoreFilepoolLinksRecord[] {
+        return links.map(({ component, componentId }) => ({ fileId, component, componentId: fixComponentId(componentId) }));
     }
 
     async getFileLinks(siteId: string, fileId: string): Promise<CoreFilepoolLinksRecord[]> {
