@@ -51,9 +51,17 @@ describe('CoreDelegate', () => {
     });
 
     beforeEach(() => {
-        Object.assign(sites, { current: 'a', disabled: [] });
+        Object.assign(sites, { current: '', disabled: [] });
         TestBed.configureTestingModule({ providers: [provideTesting(), { provide: CoreSitesProvider, useValue: sites }] });
         delegate = TestBed.inject(TestDelegate);
+        sites.current = 'a';
+    });
+
+    it('knows its handlers too when it is first needed after the login', async () => {
+        const late = TestBed.runInInjectionContext(() => new TestDelegate());
+        late.registerHandler(handler('page'));
+        await late.handlersInitPromise;
+        expect(late.updates).toEqual([['page']]);
     });
 
     it('keeps the first handler of a key, and calls it, or the default one, with the handler as its object', async () => {

@@ -74,7 +74,7 @@ export abstract class CoreDelegate<Handler extends CoreDelegateHandler = CoreDel
                 () => void this.updateHandlers(),
             );
             // A registry that is first needed after the login has missed it. Its handlers are there once it is built.
-            if (this.sitesProvider.isLoggedIn()) {
+            if (this.sitesProvider.getCurrentSite()) {
                 queueMicrotask(() => void this.updateHandlers());
             }
         }

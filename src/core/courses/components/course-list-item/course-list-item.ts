@@ -6,11 +6,11 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreCourseHelperProvider } from '@core/course/providers/helper';
-import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { EnrolmentType } from '../../constants';
 import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesCatalogueCourse } from '../../providers/records';
+import { CoreCoursesCourseNameComponent } from '../course-name/course-name';
 
 /** A way into a course, as a mark on its row. */
 export interface CoreCoursesEnrolmentBadge {
@@ -40,11 +40,7 @@ const NOT_ENROLLABLE: CoreCoursesEnrolmentBadge = { name: 'core.courses.notenrol
         >
             <core-icon slot="start" name="school-outline" fixed-width />
             <ion-label class="ion-text-wrap">
-                <core-format-text
-                    [text]="item.displayname || item.fullname"
-                    contextLevel="course"
-                    [contextInstanceId]="item.id"
-                />
+                <core-courses-course-name [course]="item" />
                 @if (showCategory() && item.categoryname) {
                     <p>{{ item.categoryname }}</p>
                 }
@@ -80,7 +76,7 @@ const NOT_ENROLLABLE: CoreCoursesEnrolmentBadge = { name: 'core.courses.notenrol
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreFormatTextDirective, CoreIconComponent, IonItem, IonLabel, TranslatePipe],
+    imports: [CoreCoursesCourseNameComponent, CoreIconComponent, IonItem, IonLabel, TranslatePipe],
 })
 export class CoreCoursesCourseListItemComponent implements OnInit {
     readonly course = input.required<CoreCoursesCatalogueCourse>();

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, OnInit, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
@@ -28,7 +29,7 @@ const FOCUS_DELAY = 500;
     templateUrl: './my-courses.html',
     styleUrl: './my-courses.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreCoursesCourseGridComponent, CoreCoursesFilterComponent, CoreEmptyBoxComponent, TranslatePipe],
+    imports: [CoreCoursesCourseGridComponent, CoreCoursesFilterComponent, CoreEmptyBoxComponent, IonButton, TranslatePipe],
 })
 export class CoreCoursesMyCoursesComponent implements OnInit {
     private readonly courseHelper = inject(CoreCourseHelperProvider);

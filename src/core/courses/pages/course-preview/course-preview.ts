@@ -38,6 +38,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCoursesCourseDownload } from '../../classes/course-download';
 import { CoreCoursesPaypalEnrolment } from '../../classes/paypal-enrolment';
+import { CoreCoursesCourseNameComponent } from '../../components/course-name/course-name';
 import { CoreCoursesRefresher } from '../../components/my-courses/my-courses';
 import { EnrolmentType } from '../../constants';
 import { CoreCoursesEnrolError, CoreCoursesProvider } from '../../providers/courses';
@@ -52,6 +53,7 @@ import { CoreCoursesAnyCourse, CoreCoursesEnrolmentMethod, CoreCoursesMyCoursesU
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
+        CoreCoursesCourseNameComponent,
         CoreExternalContentDirective,
         CoreFormatTextDirective,
         CoreIconComponent,

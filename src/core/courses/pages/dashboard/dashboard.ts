@@ -32,6 +32,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
+import { CoreCoursesCourseGridComponent } from '../../components/course-grid/course-grid';
 import { CoreCoursesMyCoursesComponent, CoreCoursesRefresher } from '../../components/my-courses/my-courses';
 import { UserHomePage } from '../../constants';
 import { CoreCoursesProvider } from '../../providers/courses';
@@ -47,6 +48,7 @@ const FALLBACK_BLOCKS = ['myoverview', 'timeline'];
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBlockComponent,
+        CoreCoursesCourseGridComponent,
         CoreCoursesMyCoursesComponent,
         CoreIconComponent,
         CoreSiteHomeIndexComponent,
@@ -109,6 +111,8 @@ export class CoreCoursesDashboardPage implements OnInit {
     }
 
     async ngOnInit(): Promise<void> {
+        // Nearly every dashboard shows them next, and the site answers all at once.
+        this.coursesProvider.getUserCourses(false, this.siteId).catch(() => undefined);
         await Promise.allSettled([
             this.siteHomeProvider.isAvailable(this.siteId).then((available) => this.siteHomeEnabled.set(available)),
             this.loadDashboardContent(),

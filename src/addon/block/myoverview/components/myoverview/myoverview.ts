@@ -98,6 +98,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
     protected readonly textFilter = signal('');
     protected readonly groupCourses = signal<CoreCoursesUserCourse[]>([]);
     protected readonly filteredCourses = computed(() => this.applyTextFilter(this.textFilter()) ?? this.groupCourses());
+    /** Whether the last load did not come to its end. */
+    protected readonly hasFailed = signal(false);
     protected readonly searchEnabled = signal(false);
     protected readonly downloadCourseEnabled = signal(false);
     protected readonly downloadCoursesEnabled = signal(false);
@@ -175,6 +177,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
     }
 
     protected override async fetchContent(): Promise<void> {
+        this.hasFailed.set(true);
         const courses = await this.coursesHelper.getUserCoursesWithOptions(
             this.sort(),
             0,
@@ -193,6 +196,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         this.textFilter.set('');
         this.showFilter.set(false);
         this.initCourseFilters(courses);
+        this.hasFailed.set(false);
         void this.initPrefetchCoursesIcons();
     }
 
