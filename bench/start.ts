@@ -10,11 +10,12 @@ import { serveApp } from '../tools/serve.ts';
 import type { Benchmark, Sample } from './measure.ts';
 
 const root = join(import.meta.dirname, '..');
-const emptyPage = join(root, 'dist', 'bench-empty');
+/** Where the plain pages of the toolkit lie once they are built. */
+export const emptyPage = join(root, 'dist', 'bench-empty');
 
-function buildEmptyPage(): void {
+export function buildEmptyPage(): void {
     const built = join(emptyPage, 'index.html');
-    const sources = ['bench/empty/main.ts', 'package-lock.json', 'angular.json'].map(
+    const sources = ['bench/empty/main.ts', 'bench/empty/list.ts', 'package-lock.json', 'angular.json'].map(
         (file) => statSync(join(root, file)).mtimeMs,
     );
     if (!existsSync(built) || Math.max(...sources) > statSync(built).mtimeMs) {

@@ -8,6 +8,7 @@ import { parseArgs, styleText } from 'node:util';
 import { chromium } from 'playwright-core';
 
 import { benchCachedRead } from '../bench/cached-read.ts';
+import { benchCourse } from '../bench/course.ts';
 import { benchDatabase } from '../bench/database.ts';
 import { benchFileQueue } from '../bench/file-queue.ts';
 import type { Benchmark, Measure } from '../bench/measure.ts';
@@ -18,6 +19,7 @@ import { serveApp } from './serve.ts';
 
 const benchmarks: Record<string, Benchmark> = {
     start: benchStart,
+    course: benchCourse,
     database: benchDatabase,
     'cached-read': benchCachedRead,
     'file-queue': benchFileQueue,

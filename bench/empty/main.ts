@@ -22,6 +22,12 @@ import { provideIonicAngular } from '@ionic/angular/provide';
 })
 class EmptyPage {}
 
-void bootstrapApplication(EmptyPage, {
-    providers: [provideZoneChangeDetection({ eventCoalescing: true }), provideIonicAngular({})],
-});
+/** With `#list` it is a page that opens a long list. */
+async function start(): Promise<void> {
+    const page = location.hash === '#list' ? (await import('./list')).ListRoot : EmptyPage;
+    await bootstrapApplication(page, {
+        providers: [provideZoneChangeDetection({ eventCoalescing: true }), provideIonicAngular({})],
+    });
+}
+
+void start();

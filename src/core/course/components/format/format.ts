@@ -4,6 +4,7 @@ import {
     Component,
     computed,
     DestroyRef,
+    effect,
     ElementRef,
     inject,
     Injector,
@@ -40,7 +41,7 @@ import { CoreCourseModuleCompletionData, CoreCourseSection } from '../../provide
 import { CoreCourseSectionListComponent } from '../section-list/section-list';
 import { CoreCourseSectionComponent } from '../section/section';
 import { CoreCourseSummaryComponent } from '../summary/summary';
-import { onReached } from './reached';
+import { onReached, whenIdle } from './when-needed';
 
 /** How many visible activities one step of the view of all sections adds at least. */
 const LOAD_MORE_ACTIVITIES = 20;
@@ -172,7 +173,14 @@ export class CoreCourseFormatComponent implements OnChanges {
             this.isDestroyed = true;
             observers.forEach((observer) => observer.off());
         });
-        onReached(this.end, () => this.canLoadMore() && this.showMoreActivities());
+        // Nobody should wait for more at the end of the list, so it grows before that is reached.
+        onReached(this.end, () => this.showMoreActivities());
+        effect((onCleanup) => {
+            this.showSectionId();
+            if (this.canLoadMore()) {
+                onCleanup(whenIdle(() => this.showMoreActivities()));
+            }
+        });
     }
 
     ngOnChanges({ course, sections, downloadEnabled }: SimpleChanges): void {

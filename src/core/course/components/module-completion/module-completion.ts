@@ -92,34 +92,30 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
         if (completion && data) {
             // Other marks of the same activity follow a tap on this one.
             trackProperties(data, ['state', 'offline']);
-            void this.showStatus();
+            this.showStatus();
         }
     }
 
     /** Says in words what the picture shows. */
-    async showStatus(): Promise<void> {
+    showStatus(): void {
         const [data, moduleName] = [this.completion(), this.moduleName()];
         const name = data && this.getStateName(data);
         if (!name || !moduleName) {
             return;
         }
         const request = ++this.lastDescription;
-        try {
-            const modname = await this.formatName(moduleName, data);
-            const key = `core.completion-alt-${name}`;
-            let text: string;
-            if (Number(data.overrideby) > 0) {
-                const { fullname } = await this.userProvider.getProfile(data.overrideby!, data.courseId, true);
-                text = this.translate.instant(`${key}-override`, { $a: { overrideuser: fullname, modname } });
-            } else {
-                text = this.translate.instant(key, { $a: modname });
-            }
-            if (request === this.lastDescription) {
-                this.completionDescription.set(text);
-            }
-        } catch {
-            // What was said before is still the best there is.
+        if (isPlainName(moduleName) && !(Number(data.overrideby) > 0)) {
+            // Lists are long, and most names need no waiting.
+            const modname = this.textUtils.shortenText(moduleName, NAME_LENGTH);
+            this.completionDescription.set(this.translate.instant(`core.completion-alt-${name}`, { $a: modname }));
+
+            return;
         }
+        this.describe(`core.completion-alt-${name}`, moduleName, data).then(
+            (text) => request === this.lastDescription && this.completionDescription.set(text),
+            // What was said before is still the best there is.
+            () => undefined,
+        );
     }
 
     async completionClicked(event: Event): Promise<void> {
@@ -144,7 +140,7 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
                 throw undefined;
             }
             if (data.valueused === false) {
-                void this.showStatus();
+                this.showStatus();
                 data.offline = answer.offline || data.offline;
             }
             this.completionChanged.emit(data);
@@ -164,12 +160,20 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
         return STATE_NAMES[tracking]?.[state];
     }
 
-    private async formatName(name: string, { courseId }: CoreCourseModuleCompletionData): Promise<string> {
-        if (isPlainName(name)) {
-            return this.textUtils.shortenText(name, NAME_LENGTH);
-        }
+    private async describe(key: string, moduleName: string, data: CoreCourseModuleCompletionData): Promise<string> {
+        const { courseId, overrideby } = data;
         const options = { clean: true, singleLine: true, shortenLength: NAME_LENGTH, courseId };
+        const { text: modname } = await this.filterHelper.getFiltersAndFormatText(
+            moduleName,
+            'module',
+            this.moduleId() ?? 0,
+            options,
+        );
+        if (!(Number(overrideby) > 0)) {
+            return this.translate.instant(key, { $a: modname });
+        }
+        const { fullname } = await this.userProvider.getProfile(overrideby!, courseId, true);
 
-        return (await this.filterHelper.getFiltersAndFormatText(name, 'module', this.moduleId() ?? 0, options)).text;
+        return this.translate.instant(`${key}-override`, { $a: { overrideuser: fullname, modname } });
     }
 }

@@ -18,11 +18,11 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { CoreIconComponent } from '@components/icon/icon';
+import { currentIconName } from '@components/icon/icon-names';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import type { CorePackageStatus } from '@core/constants';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreEventPackageStatusChangedData, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -31,6 +31,7 @@ import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseHelperProvider } from '../../providers/helper';
 import { CoreCourseModuleHandlerButton, CoreCourseModuleHandlerData } from '../../providers/module-handler';
 import { CoreCourseModulePrefetchDelegate } from '../../providers/module-prefetch-delegate';
+import { CoreCoursePackageStatusEvents } from '../../providers/package-status-events';
 import { CoreCourseModuleCompletionData, CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
 import { CoreCourseModuleCompletionComponent } from '../module-completion/module-completion';
 
@@ -42,6 +43,10 @@ export interface CoreCourseModuleStatusChangedData {
 }
 
 const NO_DATA: CoreCourseModuleHandlerData = { icon: '', title: '' };
+
+/** The icon as a plain picture in the colour of the text; nothing for an icon of a font. */
+const getIconMask = (name: string): string | undefined =>
+    name.startsWith('fa-') ? undefined : `url("svg/${encodeURIComponent(currentIconName(name))}.svg")`;
 
 /** One activity or resource as a row, as its handler wants it shown. Courses have many: a row is made of plain elements. */
 @Component({
@@ -79,6 +84,9 @@ export class CoreCourseModuleComponent implements OnChanges {
     protected readonly isPlainTitle = computed(() => isPlainName(this.data().title ?? ''));
     protected readonly isAvailable = computed(() => this.module().uservisible !== false);
     protected readonly isSiteIcon = computed(() => /^https?:/.test(this.data().icon));
+    protected readonly buttons = computed(
+        () => this.data().buttons?.map((button) => ({ button, mask: getIconMask(button.icon) })) ?? [],
+    );
     protected readonly status = signal<CorePackageStatus | undefined>(undefined);
     protected readonly spinner = signal(false);
     protected readonly canCheckUpdates = signal(false);
@@ -86,10 +94,10 @@ export class CoreCourseModuleComponent implements OnChanges {
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly events = inject(CoreEventsProvider);
     private readonly getNav = injectOpeningNav();
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly statusEvents = inject(CoreCoursePackageStatusEvents);
     private isDestroyed = false;
     /** The module whose status was asked for: once is enough, events tell the rest. */
     private calculatedFor?: CoreCourseModuleData;
@@ -179,17 +187,12 @@ export class CoreCourseModuleComponent implements OnChanges {
     private followStatus(module: CoreCourseModuleData): () => void {
         const handler = this.prefetchDelegate.getPrefetchHandlerFor(module);
         this.canCheckUpdates.set(this.prefetchDelegate.canCheckUpdates());
-        const observer = this.events.on<CoreEventPackageStatusChangedData>(
-            CoreEventsProvider.PACKAGE_STATUS_CHANGED,
-            ({ component, componentId, status }) => {
-                if (handler && component === handler.component && Number(componentId) === module.id) {
-                    // Also while the page offers no downloads: it shows how things stand when it does again.
-                    this.showStatus(this.prefetchDelegate.determineModuleStatus(module, status as CorePackageStatus));
-                }
-            },
-            this.siteId,
-        );
 
-        return () => observer.off();
+        return handler
+            ? this.statusEvents.follow(this.siteId, handler.component, module.id, (status) =>
+                  // Also while the page offers no downloads: it shows how things stand when it does again.
+                  this.showStatus(this.prefetchDelegate.determineModuleStatus(module, status)),
+              )
+            : () => undefined;
     }
 }

@@ -1,14 +1,4 @@
-import {
-    booleanAttribute,
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    effect,
-    input,
-    output,
-    signal,
-    untracked,
-} from '@angular/core';
+import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect, input, output, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
@@ -17,11 +7,14 @@ import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { CoreCourseModuleCompletionData, CoreCourseSection } from '../../providers/records';
+import { whenIdle } from '../format/when-needed';
 import { CoreCourseModuleComponent } from '../module/module';
 
-/** What fills the tallest screen. The other rows follow while the user looks at these. */
-const FIRST_ROWS = 30;
-const NEXT_ROWS = 60;
+/** Rows are made, laid out and left out of sight in groups of this size. */
+const GROUP_SIZE = 12;
+/** What fills a screen. The other groups follow while the user looks at these. */
+const FIRST_GROUPS = 2;
+const ROW_HEIGHT = 60;
 
 /** One section of a course with its activities. */
 @Component({
@@ -41,25 +34,40 @@ export class CoreCourseSectionComponent {
     readonly completionChanged = output<CoreCourseModuleCompletionData>();
     readonly prefetch = output<void>();
 
-    protected readonly rows = computed(() => this.section().modules?.slice(0, this.limit()) ?? []);
+    protected readonly groups = computed(() => this.allGroups().slice(0, this.limit()));
+    /** The place of the rows that are still to come, so that nothing below them moves. */
+    protected readonly remainingHeight = computed(
+        () =>
+            this.allGroups()
+                .slice(this.limit())
+                .reduce((count, { modules }) => count + modules.length, 0) * ROW_HEIGHT,
+    );
     protected readonly downloaded = computed(() => {
         const { total = 0, count = 0 } = this.section();
 
         return total > 0 ? `${count} / ${total}` : '';
     });
 
-    private readonly limit = signal(FIRST_ROWS);
+    private readonly limit = signal(FIRST_GROUPS);
+    private readonly allGroups = computed(() => {
+        const modules = this.section().modules ?? [];
+
+        return Array.from({ length: Math.ceil(modules.length / GROUP_SIZE) }, (_, index) => {
+            const group = modules.slice(index * GROUP_SIZE, (index + 1) * GROUP_SIZE);
+
+            return { modules: group, size: `auto ${group.length * ROW_HEIGHT}px` };
+        });
+    });
 
     constructor() {
         effect((onCleanup) => {
-            const modules = this.section().modules ?? [];
-            const needed = modules.findIndex(({ id }) => id === this.moduleId()) + 1;
-            if (needed > untracked(this.limit)) {
+            const groups = this.allGroups();
+            const limit = this.limit();
+            const needed = groups.findIndex(({ modules }) => modules.some(({ id }) => id === this.moduleId())) + 1;
+            if (needed > limit) {
                 this.limit.set(needed);
-            }
-            if (modules.length > this.limit()) {
-                const timer = setTimeout(() => this.limit.update((limit) => limit + NEXT_ROWS), 50);
-                onCleanup(() => clearTimeout(timer));
+            } else if (groups.length > limit) {
+                onCleanup(whenIdle(() => this.limit.set(limit + 1)));
             }
         });
     }
