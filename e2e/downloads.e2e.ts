@@ -1,0 +1,54 @@
+import { expect, logInAs, screen, test } from './support.ts';
+
+test('a course with 300 activities is downloaded, over a restart, and read without a network', async ({ app, site, context }) => {
+    test.slow();
+    const course = screen(app, 'course-section');
+    const question = app.locator('ion-alert');
+    const progress = course.getByRole('progressbar', { name: 'Downloading' });
+    const openCourse = async () => {
+        await app.getByText('A course with 300 activities').first().click();
+        await expect(course.getByText('A very long page', { exact: true }).last()).toBeVisible();
+    };
+    const choose = async (entry: string) => {
+        await course.getByRole('button', { name: 'Options' }).click();
+        await app.locator('ion-popover').getByText(entry, { exact: true }).click();
+    };
+    const countFiles = () =>
+        site.control.requests().filter(({ method, path }) => method === 'GET' && path.includes('/mod_page/')).length;
+
+    await logInAs(app, site, 'collector');
+    await openCourse();
+
+    await choose('Download the course');
+    await expect(question).toContainText(/You are about to download \d+(\.\d+)? KB/);
+    await question.getByRole('button', { name: 'Cancel' }).click();
+    await expect(question).toBeHidden();
+    await expect(progress).toBeHidden();
+    expect(countFiles()).toBe(0);
+
+    site.control.slow(20, '*');
+    await choose('Download the course');
+    await question.getByRole('button', { name: 'OK' }).click();
+    await expect.poll(async () => Number(await progress.getAttribute('aria-valuenow'))).toBeGreaterThan(0.05);
+
+    await app.reload();
+    const before = countFiles();
+    await openCourse();
+    await choose('Download the course');
+    await question.getByRole('button', { name: 'OK' }).click();
+    site.control.slow(0, '*');
+    await expect(progress).toBeVisible();
+    await expect(progress).toBeHidden({ timeout: 40_000 });
+    // 126 texts and 174 pictures, and hardly any of them twice.
+    expect(before).toBeGreaterThan(0);
+    expect(countFiles()).toBeLessThan(310);
+
+    await context.setOffline(true);
+    await app.reload();
+    await openCourse();
+    await course.getByRole('button', { name: 'Activity 7 Page' }).click();
+    const page = screen(app, 'course-module-index');
+    await expect(page.getByText('This is activity 7.')).toBeVisible();
+    const picture = page.getByRole('img', { name: 'Picture 7' });
+    await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+});
