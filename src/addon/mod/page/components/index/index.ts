@@ -1,7 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreConstants } from '@core/constants';
 import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -66,19 +65,15 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
         this.dataRetrieved.emit(page);
     }
 
-    /** The text can be read while its pictures are still on their way. */
+    /** The text can be read while its pictures are still on their way, and while the site is asked whether it has changed. */
     private async loadText(refresh?: boolean): Promise<void> {
-        await this.setStatusListener();
-        const isComplete = this.currentStatus === CoreConstants.DOWNLOADED;
         const download = this.downloadResourceIfNeeded(refresh).then(async ({ failed, error }) => {
             await this.showText();
             this.warning.set(failed ? this.getErrorDownloadingSomeFilesMessage(error) : '');
         });
-        if (isComplete) {
-            return download;
-        }
+        const isFirst = this.contents() === undefined;
 
-        await Promise.any([this.showTextFirst(), download]).catch(() => download);
+        return isFirst ? Promise.any([this.showTextFirst(), download]).catch(() => download) : download;
     }
 
     private async showTextFirst(): Promise<void> {
