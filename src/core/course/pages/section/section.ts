@@ -13,7 +13,6 @@ import {
     viewChild,
     viewChildren,
 } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -22,15 +21,18 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { NavController, NavParams } from '@app/nav/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
-import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
+import { CoreTabComponent } from '@components/tabs/tab';
+import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreCoursesCourseDownload } from '@core/courses/classes/course-download';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
@@ -41,7 +43,6 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CORE_COURSE_PAGE, CoreCoursePage } from '../../classes/course-page';
-import { CoreCourseMenuChoice, CoreCourseMenuComponent } from '../../components/course-menu/course-menu';
 import { CoreCourseFormatComponent, CoreCourseRefresher } from '../../components/format/format';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
@@ -67,13 +68,16 @@ import { CoreCoursePageData } from './page-data';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
+        CoreContextMenuComponent,
+        CoreContextMenuItemComponent,
         CoreCourseFormatComponent,
         CoreDynamicComponent,
         CoreFormatTextDirective,
-        CoreIconComponent,
         CoreLoadingComponent,
+        CoreNavBarButtonsComponent,
         CoreRefusedWorkComponent,
-        IonButton,
+        CoreTabComponent,
+        CoreTabsComponent,
         IonButtons,
         IonContent,
         IonHeader,
@@ -100,8 +104,6 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     readonly courseMenuHandlers = signal<CoreCourseOptionsHandlerToDisplay<CoreCourseOptionsMenuHandlerData>[]>([]);
     readonly dataLoaded = signal(false);
     readonly downloadEnabled = signal(false);
-    /** 0 for the contents, then the course's options. */
-    readonly selectedIndex = signal(0);
 
     /** The course with what is read for this page. */
     protected readonly fullCourse = linkedSignal(() => this.course());
@@ -115,8 +117,10 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     protected readonly isReloading = signal(false);
     /** Under this component marks are kept that the site refused. */
     protected readonly refusedWorkComponent = CoreCourseProvider.COMPONENT;
-    /** What was shown once stays as the user left it. */
-    protected readonly openedTabs = signal<number[]>([0]);
+    /** Whether it is known which tab comes first. */
+    protected readonly tabsReady = linkedSignal(() => !this.selectedTab());
+    /** 0 for the contents, then the course's options. */
+    protected readonly firstTab = computed(() => this.findTab(this.selectedTab()) ?? 0);
     /** Replaced by what an event asks for before the contents are shown. */
     protected readonly initialSectionId = linkedSignal(() => this.sectionId());
     protected readonly initialSectionNumber = linkedSignal(() => this.sectionNumber());
@@ -134,12 +138,12 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     private readonly nav = inject(NavController);
     private readonly options = inject(CoreCourseOptionsDelegate);
     private readonly pageData = inject(CoreCoursePageData);
-    private readonly popovers = inject(PopoverController);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly siteId = this.site?.getId() ?? '';
     private readonly sync = inject(CoreCourseSyncProvider);
     private readonly utils = inject(CoreUtilsProvider);
+    private readonly tabs = viewChild(CoreTabsComponent);
     private readonly format = viewChild(CoreCourseFormatComponent);
     private readonly optionComponents = viewChildren(CoreDynamicComponent);
     private readonly observers: CoreEventObserver[] = [];
@@ -150,12 +154,13 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     constructor() {
         this.observers.push(
             this.events.on(CoreEventsProvider.SELECT_COURSE_TAB, ({ name, sectionId, sectionNumber }) => {
-                if (name) {
-                    this.selectOption(name);
-                } else {
+                if (!name) {
                     this.initialSectionId.update((id) => sectionId || id);
                     this.initialSectionNumber.update((number) => sectionNumber || number);
-                    this.selectTab(0);
+                }
+                const tab = name ? this.findTab(name) : 0;
+                if (tab !== undefined) {
+                    this.tabs()?.selectTab(tab);
                 }
             }),
         );
@@ -261,58 +266,38 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         return isRead;
     }
 
-    protected selectTab(index: number): void {
-        this.openedTabs.update((tabs) => [...new Set([...tabs, index])]);
-        this.selectedIndex.set(index);
+    protected toggleDownload(): void {
+        this.downloadEnabled.update((enabled) => !enabled);
     }
 
-    protected async showMenu(event: Event): Promise<void> {
-        const popover = await this.popovers.create({
-            component: CoreCourseMenuComponent,
-            componentProps: {
-                prefetch: this.downloadCourseEnabled ? this.download.data : undefined,
-                displayEnableDownload: this.displayEnableDownload(),
-                downloadEnabled: this.downloadEnabled(),
-                handlers: this.courseMenuHandlers(),
-            },
-            event,
-        });
-        await popover.present();
-        const { data: choice } = await popover.onWillDismiss<CoreCourseMenuChoice>();
-        if (choice === 'download') {
-            await this.prefetchCourse();
-        } else if (choice === 'downloads') {
-            this.downloadEnabled.update((enabled) => !enabled);
-        } else if (choice) {
-            await this.nav.push(choice.page, { ...choice.pageParams, course: this.fullCourse() });
-        }
+    protected openMenuItem({ page, pageParams }: CoreCourseOptionsMenuHandlerData): void {
+        void this.nav.push(page, { ...pageParams, course: this.fullCourse() });
     }
 
     prefetchCourse(): Promise<void> {
         return this.download.start(this.sections(), this.courseHandlers(), this.courseMenuHandlers());
     }
 
-    private selectOption(name: string): void {
+    private findTab(name?: string): number | undefined {
         const index = this.courseHandlers().findIndex((handler) => handler.name === name);
-        if (index >= 0) {
-            this.selectTab(index + 1);
-        }
+
+        return index >= 0 ? index + 1 : undefined;
     }
 
     private async loadOptions(refresh: boolean, isCurrent: () => boolean): Promise<void> {
         const course = this.fullCourse();
-        const [tabs, menu] = await Promise.all([
-            this.options.getHandlersToDisplay(this.injector, course, refresh),
-            this.options.getMenuHandlersToDisplay(this.injector, course, refresh),
-        ]);
-        if (!isCurrent()) {
-            return;
-        }
-        const isFirst = !this.courseHandlers().length;
-        this.courseHandlers.set(tabs);
-        this.courseMenuHandlers.set(menu);
-        if (isFirst && this.selectedTab()) {
-            this.selectOption(this.selectedTab()!);
+        try {
+            const [tabs, menu] = await Promise.all([
+                this.options.getHandlersToDisplay(this.injector, course, refresh),
+                this.options.getMenuHandlersToDisplay(this.injector, course, refresh),
+            ]);
+            if (isCurrent()) {
+                tabs.forEach(({ data }) => (data.componentData = { courseId: course.id, ...data.componentData }));
+                this.courseHandlers.set(tabs);
+                this.courseMenuHandlers.set(menu);
+            }
+        } finally {
+            this.tabsReady.set(true);
         }
     }
 
@@ -357,6 +342,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
 
     private forward(name: 'ionViewDidEnter' | 'ionViewDidLeave'): void {
         this.format()?.[name]();
+        this.tabs()?.[name]();
         this.optionComponents().forEach((component) => component.callComponentFunction(name));
     }
 }
