@@ -99,6 +99,7 @@ export class CoreContextMenuComponent implements OnDestroy {
                 component: CoreContextMenuPopoverComponent,
                 componentProps: { title: this.title(), items: this.items, id: this.uniqueId, navCtrl: this.nav ?? undefined },
                 event,
+                alignment: 'end',
             });
             await popover.present();
             popover.querySelector<HTMLElement>('[role=menuitem]')?.focus();

@@ -72,14 +72,7 @@ export class CoreDynamicComponent implements DoCheck {
 
     /** The record may also be changed in place. */
     ngDoCheck(): void {
-        const changes = this.shown && this.differ.diff(this.data() ?? {});
-        if (!changes) {
-            return;
-        }
-        this.setInputData();
-        if (this.isAttached) {
-            (this.shown!.instance as Partial<OnChanges>).ngOnChanges?.(this.dom.createChangesFromKeyValueDiff(changes));
-        }
+        this.followData();
     }
 
     /** Gives nothing when no component is shown, or it has no such function. */
@@ -106,12 +99,24 @@ export class CoreDynamicComponent implements DoCheck {
                     this.shown = this.container().createComponent(component);
                 }
                 this.setInputData();
+                this.followData();
             } catch (error) {
                 this.logger.error('Error creating component', error);
                 this.clear();
             }
         }
         this.isShown.set(!!this.shown);
+    }
+
+    private followData(): void {
+        const changes = this.shown && this.differ.diff(this.data() ?? {});
+        if (!changes) {
+            return;
+        }
+        this.setInputData();
+        if (this.isAttached) {
+            (this.shown!.instance as Partial<OnChanges>).ngOnChanges?.(this.dom.createChangesFromKeyValueDiff(changes));
+        }
     }
 
     private setInputData(): void {

@@ -88,7 +88,8 @@ export class CoreSendMessageFormComponent implements OnDestroy {
 
     /** Other combinations keep their usual effect. */
     protected enterClicked(event: Event, modifier?: 'control' | 'meta'): void {
-        if (this.sendDisabled()) {
+        // In some languages the key also ends a word.
+        if (this.sendDisabled() || (event as KeyboardEvent).isComposing) {
             return;
         }
         const sends = this.sendOnEnter()

@@ -16,7 +16,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
                 @if (timeLeft()! > 0) {
                     <span>
                         @if (timerText()) {
-                            <span class="core-timer-text">{{ timerText() }}</span>
+                            <span class="core-timer-text">{{ timerText() }}</span>&ngsp;
                         }
                         <span class="core-timer-time">{{ timeLeft() | coreSecondsToHMS }}</span>
                     </span>
