@@ -1,4 +1,15 @@
-import { ChangeDetectionStrategy, Component, computed, inject, Injector, input, OnInit, signal, viewChild } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    inject,
+    Injector,
+    input,
+    OnInit,
+    signal,
+    Type,
+    viewChild,
+} from '@angular/core';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -13,9 +24,10 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
+import { CoreCourseUnsupportedModuleComponent } from '../../components/unsupported-module/unsupported-module';
 import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
-import { CoreCourseModuleMainComponentType } from '../../providers/module-handler';
 import { CoreCourseModuleData } from '../../providers/records';
 
 /**
@@ -45,7 +57,7 @@ export class CoreCourseModuleIndexPage implements OnInit {
     readonly module = input.required<CoreCourseModuleData>();
     readonly courseId = input.required<number>();
 
-    protected readonly main = signal<CoreCourseModuleMainComponentType | undefined>(undefined);
+    protected readonly main = signal<Type<unknown> | undefined>(undefined);
     protected readonly title = computed(() => this.loadedName() || this.module().name);
     protected readonly data = computed(() => ({
         ...this.page?.params,
@@ -54,6 +66,7 @@ export class CoreCourseModuleIndexPage implements OnInit {
         dataRetrieved: { emit: (record?: { name?: string }) => this.loadedName.set(record?.name) },
     }));
 
+    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly injector = inject(Injector);
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly page = inject(NAV_PAGE, { optional: true });
@@ -62,7 +75,12 @@ export class CoreCourseModuleIndexPage implements OnInit {
     private readonly loadedName = signal<string | undefined>(undefined);
 
     async ngOnInit(): Promise<void> {
-        this.main.set(await this.moduleDelegate.getMainComponent(this.injector, { id: this.courseId() }, this.module()));
+        try {
+            const main = await this.moduleDelegate.getMainComponent(this.injector, { id: this.courseId() }, this.module());
+            this.main.set(main ?? CoreCourseUnsupportedModuleComponent);
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+        }
     }
 
     ionViewDidEnter(): void {

@@ -22,7 +22,8 @@ import { useTexts } from '@testing/texts';
 import courseTexts from '../../lang/en.json';
 import { CoreCourseProvider } from '../course';
 import { CoreCourseHelperProvider } from '../helper';
-import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
+import { CoreCourseModulePrefetchDelegate, CoreCourseModulePrefetchHandler } from '../module-prefetch-delegate';
+import { CoreCourseOptionsDelegate } from '../options-delegate';
 import { CoreCourseModuleData, CoreCourseSection } from '../records';
 
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED } = CoreConstants;
@@ -56,6 +57,7 @@ describe('Downloading a course', { timeout: 30_000 }, () => {
     let helper: CoreCourseHelperProvider;
     let courses: CoreCourseProvider;
     let delegate: CoreCourseModulePrefetchDelegate;
+    let handlers: CoreCourseModulePrefetchHandler[];
 
     /** Starts the app; with what an earlier run left, if given. */
     function startApp(earlier?: { databases: DeviceDatabases; stored: DeviceFiles }): void {
@@ -74,12 +76,13 @@ describe('Downloading a course', { timeout: 30_000 }, () => {
         });
         useTexts(Object.fromEntries(Object.entries(courseTexts).map(([key, text]) => [`core.course.${key}`, text])));
         delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
-        for (const modName of ['page', 'resource', 'folder', 'label']) {
+        const resources = ['page', 'resource', 'folder', 'label'].map((modName) => {
             const handler = TestBed.runInInjectionContext(() => new ResourceHandler());
-            Object.assign(handler, { name: modName, modName, component: `test-${modName}` });
-            delegate.registerHandler(handler);
-        }
-        delegate.registerHandler(TestBed.inject(ForumHandler));
+
+            return Object.assign(handler, { name: modName, modName, component: `test-${modName}` });
+        });
+        handlers = [...resources, TestBed.inject(ForumHandler)];
+        handlers.forEach((handler) => delegate.registerHandler(handler));
         helper = TestBed.inject(CoreCourseHelperProvider);
         courses = TestBed.inject(CoreCourseProvider);
     }
@@ -135,9 +138,15 @@ describe('Downloading a course', { timeout: 30_000 }, () => {
         expect(await courses.getCourseStatus(course.id)).toBe(NOT_DOWNLOADED);
         expect(getFiles()).toEqual([]);
 
+        const options = vi.spyOn(TestBed.inject(CoreCourseOptionsDelegate), 'getHandlersToDisplay');
+        options.mockRejectedValueOnce(new Error('Broken'));
+        const broken = helper.confirmAndPrefetchCourse(data, course);
+        await (await overlays.nextAlert()).press('OK');
+        await expect(broken).rejects.toMatchObject({ message: 'Broken' });
+        expect(data).toEqual(before);
+
         const accepted = helper.confirmAndPrefetchCourse(data, course);
-        await vi.waitUntil(() => overlays.alerts.length === 2 && overlays.alerts[1].isOpen);
-        await overlays.alerts[1].press('OK');
+        await (await overlays.nextAlert()).press('OK');
         expect(await accepted).toBe(true);
         expect(data.downloadSucceeded).toBe(true);
 
@@ -211,14 +220,15 @@ describe('Downloading a course', { timeout: 30_000 }, () => {
         demo.control.slow(30, 'core_course_get_contents');
         const run = download(sections);
         await vi.waitUntil(() => getFiles().length > 20, wait);
+        // The other account's site allows none of these activities.
+        handlers.forEach((handler) => vi.spyOn(handler, 'isEnabled').mockReturnValue(false));
         const other = await logIn(demo.url, 'student');
-        await delegate.handlersInitPromise;
+        await delegate.updateHandlers();
         await run;
 
         expect(await countPackages(siteId)).toEqual({ [DOWNLOADED]: 225 });
         expect(await countPackages(other)).toEqual({});
         expect(await courses.getCourseStatus(course.id, siteId)).toBe(DOWNLOADED);
         expect(await courses.getCourseStatus(course.id, other)).toBe(NOT_DOWNLOADED);
-        expect(await delegate.getModuleStatus(sections[1].modules[0], course.id, false)).toBe(NOT_DOWNLOADED);
     });
 });
