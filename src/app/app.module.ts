@@ -2,6 +2,7 @@ import { inject, Injector, NgModule } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 
 import { AddonBlockMyOverviewModule } from '@addon/block/myoverview/myoverview.module';
+import { AddonFilterModule } from '@addon/filter/filter.module';
 import { AddonModLabelModule } from '@addon/mod/label/label.module';
 import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonUserProfileFieldModule } from '@addon/userprofilefield/userprofilefield.module';
@@ -28,6 +29,7 @@ import { openWindowSafely } from '@singletons/window';
 @NgModule({
     imports: [
         AddonBlockMyOverviewModule,
+        AddonFilterModule,
         AddonModLabelModule,
         AddonModPageModule,
         AddonUserProfileFieldModule,

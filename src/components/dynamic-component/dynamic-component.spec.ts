@@ -27,6 +27,7 @@ class KnownComponent {
 }
 
 /** As the templates of sites are: plain fields, and no inputs. */
+// eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
 @Component({ selector: 'core-test-made', template: 'made', changeDetection: ChangeDetectionStrategy.Eager })
 class MadeComponent {
     readonly ngOnChanges = vi.fn();
@@ -37,6 +38,7 @@ class MadeComponent {
 @Component({
     selector: 'core-test-host',
     template: '<core-dynamic-component [component]="component()" [data]="data()">nothing</core-dynamic-component>',
+    // eslint-disable-next-line @angular-eslint/prefer-on-push-component-change-detection
     changeDetection: ChangeDetectionStrategy.Eager,
     imports: [CoreDynamicComponent],
 })

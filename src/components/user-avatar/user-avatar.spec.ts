@@ -13,9 +13,9 @@ import { CoreUserAvatarComponent } from './user-avatar';
 @Component({
     selector: 'core-test-host',
     template: `
-        <div (click)="taps.set(taps() + 1)">
+        <button (click)="taps.set(taps() + 1)">
             <ion-avatar core-user-avatar [user]="user()" [userId]="userId()" [linkProfile]="linksProfile()" checkOnline />
-        </div>
+        </button>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreUserAvatarComponent],
@@ -68,6 +68,7 @@ describe('CoreUserAvatarComponent', () => {
     it('opens the profile, or leaves the tap to the row around it', async () => {
         const { fixture, host } = await setUp();
         const tap = async () => {
+            fixture.detectChanges();
             await fixture.whenStable();
             fixture.nativeElement.querySelector('img').click();
 
