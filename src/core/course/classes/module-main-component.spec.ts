@@ -6,6 +6,9 @@ import { CoreConstants } from '@core/constants';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
+import { REFUSED_WORK_TABLE } from '@providers/sync/tables';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
@@ -176,6 +179,26 @@ describe('The main screen of an activity', () => {
         box.querySelector<HTMLElement>('ion-button')!.click();
         await vi.waitUntil(() => fixture.nativeElement.querySelector('b')?.textContent === 'Beach');
         expect(fixture.nativeElement.querySelector('core-empty-box')).toBeNull();
+    });
+
+    it('keeps before the eyes of the user what the site refused, and what still waits', async () => {
+        const { instance } = screen.module()!;
+        await (
+            await TestBed.inject(CoreSitesProvider).getSiteDb(siteId)
+        ).insertRecord(REFUSED_WORK_TABLE, {
+            component: 'test-choice',
+            itemid: String(instance),
+            activityid: String(instance),
+            warning: 'Too late',
+            text: 'My answer',
+            time: 1,
+        });
+        trigger(CoreSyncProvider.REFUSED_WORK, { component: 'test-choice' });
+        await screen.start();
+        screen.hasOffline.set(true);
+        const element: HTMLElement = fixture.nativeElement;
+        await vi.waitUntil(() => element.textContent.includes('My answer'));
+        expect(element.textContent).toContain('Some of your work in this activity is still on this device.');
     });
 
     it.each([
