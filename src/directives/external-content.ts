@@ -1,4 +1,15 @@
-import { afterNextRender, Directive, effect, ElementRef, inject, Injector, input, output, untracked } from '@angular/core';
+import {
+    afterNextRender,
+    DestroyRef,
+    Directive,
+    effect,
+    ElementRef,
+    inject,
+    Injector,
+    input,
+    output,
+    untracked,
+} from '@angular/core';
 
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
@@ -22,6 +33,7 @@ export class CoreExternalContentDirective {
 
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly treatment = inject(CoreExternalContentTreatment);
+    private readonly destroyRef = inject(DestroyRef);
 
     constructor() {
         const injector = inject(Injector);
@@ -89,6 +101,8 @@ export class CoreExternalContentDirective {
 
     private finish(): void {
         this.loaded = true;
-        this.onLoad.emit();
+        if (!this.destroyRef.destroyed) {
+            this.onLoad.emit();
+        }
     }
 }

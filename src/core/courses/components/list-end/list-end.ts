@@ -12,8 +12,9 @@ import {
     signal,
 } from '@angular/core';
 
-/** How many entries of a long list are put on the page at a time. */
-const BATCH = 12;
+/** How many entries of a long list are on the page at first, and how many come at a time: few enough for one frame. */
+const FIRST = 12;
+const STEP = 6;
 
 // Not every device tells when it is idle.
 const hasIdleTime = 'requestIdleCallback' in globalThis;
@@ -22,7 +23,7 @@ const cancelIdle = (id: number): void => (hasIdleTime ? cancelIdleCallback(id) :
 
 /** Shows a long list as far as the user gets, and starts again from the top when its entries change. */
 export class CoreCoursesGrowingList<T> {
-    private readonly limit = signal(BATCH);
+    private readonly limit = signal(FIRST);
 
     readonly shown = computed(() => this.all().slice(0, this.limit()));
     readonly hasMore = computed(() => this.all().length > this.limit());
@@ -37,7 +38,7 @@ export class CoreCoursesGrowingList<T> {
 
     grow(): void {
         cancelIdle(this.pending);
-        this.limit.update((limit) => limit + BATCH);
+        this.limit.update((limit) => limit + STEP);
         if (this.growsByItself && this.hasMore()) {
             this.pending = whenIdle(() => this.grow());
         }
@@ -45,7 +46,7 @@ export class CoreCoursesGrowingList<T> {
 
     restart(): void {
         cancelIdle(this.pending);
-        this.limit.set(BATCH);
+        this.limit.set(FIRST);
     }
 }
 
@@ -81,7 +82,7 @@ export class CoreCoursesListEndComponent implements OnDestroy {
         }
         const observer = new IntersectionObserver(
             ([entry]) => {
-                if (entry.isIntersecting) {
+                if (entry.isIntersecting && !this.isDestroyed) {
                     this.near.emit();
                     // The observer tells changes only, and the end may still be near.
                     observer.unobserve(this.element);
