@@ -1,4 +1,5 @@
 import { NavChange, NavController, NavPage, NavView } from '@app/nav/nav-controller';
+import { CorePageHooks } from '@app/nav/page-host';
 
 /** A stack of pages without a screen, to see where a service leads. */
 export class TestStack implements NavView {
@@ -22,7 +23,7 @@ export class TestStack implements NavView {
         return true;
     }
 
-    instanceOf(): undefined {
+    instanceOf(_page: NavPage): CorePageHooks | undefined {
         return undefined;
     }
 

@@ -100,6 +100,11 @@ export class CoreChartComponent implements OnDestroy {
             this.chart.data = chartData;
             this.chart.update();
         } else {
+            const style = getComputedStyle(this.canvas().nativeElement);
+            Chart.defaults.color = style.color;
+            Chart.defaults.borderColor = style.getPropertyValue('--core-line');
+            Chart.defaults.font.family = style.fontFamily;
+            Chart.defaults.elements.arc.borderColor = style.getPropertyValue('--ion-background-color');
             this.chart = new Chart(this.canvas().nativeElement, this.getConfiguration(chartData));
         }
         this.legendItems.set(
