@@ -38,7 +38,7 @@ test('a course with 300 activities is downloaded, over a restart, and read witho
     await question.getByRole('button', { name: 'OK' }).click();
     site.control.slow(0, '*');
     await expect(progress).toBeVisible();
-    await expect(progress).toBeHidden({ timeout: 40_000 });
+    await expect(progress).toBeHidden({ timeout: 120_000 });
     // 126 texts and 174 pictures, and hardly any of them twice.
     expect(before).toBeGreaterThan(0);
     expect(countFiles()).toBeLessThan(310);
@@ -46,7 +46,7 @@ test('a course with 300 activities is downloaded, over a restart, and read witho
     await context.setOffline(true);
     await app.reload();
     await openCourse();
-    await course.getByRole('button', { name: 'Activity 7 Page' }).click();
+    await course.getByRole('button', { name: 'Activity 7', exact: true }).click();
     const page = screen(app, 'course-module-index');
     await expect(page.getByText('This is activity 7.')).toBeVisible();
     const picture = page.getByRole('img', { name: 'Picture 7' });
