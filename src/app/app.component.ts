@@ -36,6 +36,7 @@ export class BrelvoMobileApp {
     private readonly langProvider = inject(CoreLangProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('AppComponent');
     private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly modals = inject(CoreModals);
     private readonly sitesProvider = inject(CoreSitesProvider);
     private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
@@ -46,14 +47,13 @@ export class BrelvoMobileApp {
     private lastInAppUrl?: string;
 
     constructor() {
-        const modals = inject(CoreModals);
         const platform = inject(Platform);
         const orientation = inject(DeviceScreenOrientation);
 
         window.handleOpenURL = (url) => this.zone.run(() => this.handleOpenURL(url));
         afterNextRender(() => this.appProvider.setRootNavController(this.nav().controller));
         void platform.ready().then(() => this.appProvider.setStatusBarColor());
-        this.appProvider.registerBackButtonAction(() => modals.closeTopOverlay(), CLOSE_OVERLAY_PRIORITY);
+        this.appProvider.registerBackButtonAction(() => this.modals.closeTopOverlay(), CLOSE_OVERLAY_PRIORITY);
         orientation.onChange().subscribe(() => this.eventsProvider.trigger(CoreEventsProvider.ORIENTATION_CHANGE));
 
         this.followSite();
@@ -94,6 +94,7 @@ export class BrelvoMobileApp {
         this.eventsProvider.on(CoreEventsProvider.LOGOUT, () => {
             this.removeVersionClass();
             this.langProvider.clearCustomStrings();
+            void this.modals.closeAll();
             void this.nav().controller.setRoot('CoreLoginSitesPage');
         });
     }

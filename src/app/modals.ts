@@ -53,6 +53,7 @@ export interface CoreModalOptions {
 @Service()
 export class CoreModals {
     private readonly controller = inject(ModalController);
+    private readonly opened = new Set<HTMLIonModalElement>();
 
     /** Resolves when the modal is closed, with what its page handed back. */
     async open<T>(page: string, params: NavParams = {}, options: CoreModalOptions = {}): Promise<T | undefined> {
@@ -67,10 +68,27 @@ export class CoreModals {
             canDismiss: () => this.canLeave(modal),
             ...(options.lateral ? { enterAnimation: modalLateralEnter, leaveAnimation: modalLateralLeave } : {}),
         });
-        await modal.present();
-        const { data } = await modal.onDidDismiss<T>();
+        this.opened.add(modal);
+        try {
+            await modal.present();
+            const { data } = await modal.onDidDismiss<T>();
 
-        return data;
+            return data;
+        } finally {
+            this.opened.delete(modal);
+        }
+    }
+
+    /** Closes every modal without asking its page: what they belong to is no longer there. */
+    async closeAll(): Promise<void> {
+        await Promise.all(
+            [...this.opened].map((modal) => {
+                modal.canDismiss = true;
+                modal.animated = false;
+
+                return modal.dismiss();
+            }),
+        );
     }
 
     /**

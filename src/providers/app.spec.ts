@@ -2,13 +2,13 @@ import { TestBed } from '@angular/core/testing';
 import { Platform } from '@ionic/angular/platform';
 import { Subject } from 'rxjs';
 
-import type { NavController } from '@app/nav/nav-controller';
 import { DeviceBackButton } from '@device/back-button';
 import { DeviceInformation } from '@device/information';
 import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceConnectionType, DeviceNetwork } from '@device/network';
 import { DeviceStatusBar } from '@device/status-bar';
 import { provideTesting } from '@testing/providers';
+import { TestStack } from '@testing/stack';
 
 import { CoreAppProvider } from './app';
 import { CoreEventsProvider } from './events';
@@ -69,39 +69,46 @@ describe('CoreAppProvider', () => {
         for (const priority of [250, 2000, 750, 1000, 999]) {
             app.registerBackButtonAction(() => !calls.push(priority), priority);
         }
-        let canGoBack = false;
-        const nav = { canGoBack: () => canGoBack, pop: async () => calls.push('pop') } as unknown as NavController;
-        app.setRootNavController({ getActiveChild: () => nav } as NavController);
+        const { controller } = new TestStack();
+        app.setRootNavController(controller);
+        await controller.setRoot('First');
 
         await app.backButtonAction();
         expect(calls).toEqual([2000, 1000, 999, 750, 250]);
         expect(backButton.leaveApp).toHaveBeenCalledTimes(1);
 
         calls.length = 0;
-        canGoBack = true;
-        await app.backButtonAction();
-        expect(calls).toEqual([2000, 1000, 999, 750, 'pop']);
-
-        calls.length = 0;
+        await controller.push('Second');
         const remove = app.registerBackButtonAction(() => true, 1500);
         await app.backButtonAction();
         expect(calls).toEqual([2000]);
+        expect(controller.pages()).toHaveLength(2);
+
+        calls.length = 0;
         remove();
         await app.backButtonAction();
-        expect(calls).toContain('pop');
+        expect(calls).toEqual([2000, 1000, 999, 750]);
+        expect(controller.pages()).toHaveLength(1);
         expect(backButton.leaveApp).toHaveBeenCalledTimes(1);
     });
 
     it('goes back on the stack around a stack that shows its first page', async () => {
         const app = createApp();
-        const pop = vi.fn().mockResolvedValue(false);
-        const outer = { canGoBack: () => true, pop } as unknown as NavController;
-        app.setRootNavController({
-            getActiveChild: () => ({ canGoBack: () => false, parent: outer }),
-        } as unknown as NavController);
+        const outer = new TestStack();
+        const inner = new TestStack(outer.controller);
+        await outer.controller.setPages([{ name: 'Menu' }, { name: 'List' }]);
+        await inner.controller.setPages([{ name: 'Item' }, { name: 'Part' }]);
+        app.setRootNavController(outer.controller);
 
-        await app.backButtonAction();
-        expect(pop).toHaveBeenCalled();
+        // The second press comes while the first one still has its effect.
+        const leaving = Promise.withResolvers<boolean>();
+        inner.hooks['Part'] = { ionViewCanLeave: () => leaving.promise };
+        const presses = [app.backButtonAction()];
+        await vi.waitUntil(() => inner.controller.isTransitioning());
+        presses.push(app.backButtonAction());
+        setTimeout(() => leaving.resolve(true));
+        await Promise.all(presses);
+        expect([inner.names, outer.names]).toEqual([['Item'], ['Menu']]);
         expect(backButton.leaveApp).not.toHaveBeenCalled();
     });
 

@@ -331,6 +331,8 @@ export class CoreAppProvider {
     /** Leaves the page shown, or else the innermost page around it that there is a way back from. */
     private async goBack(): Promise<boolean> {
         for (let nav = this.rootNav?.getActiveChild(); nav; nav = nav.parent) {
+            // A second press goes on from where the first one leads.
+            await nav.settled();
             if (nav.canGoBack()) {
                 // A page that refuses to be left has handled the press as well.
                 await nav.pop();

@@ -1,9 +1,15 @@
 import { NavChange, NavController, NavPage, NavView } from '@app/nav/nav-controller';
-import { CorePageHooks } from '@app/nav/page-host';
+import type { CorePageHooks } from '@app/nav/page-host';
 
 /** A stack of pages without a screen, to see where a service leads. */
 export class TestStack implements NavView {
-    readonly controller: NavController = new NavController(this, async () => class {});
+    readonly controller: NavController;
+    /** What pages have besides their template, by name. */
+    hooks: Record<string, CorePageHooks> = {};
+
+    constructor(parent?: NavController) {
+        this.controller = new NavController(this, async () => class {}, parent);
+    }
 
     /** The names of the pages, from the first to the one shown. */
     get names(): string[] {
@@ -23,8 +29,8 @@ export class TestStack implements NavView {
         return true;
     }
 
-    instanceOf(_page: NavPage): CorePageHooks | undefined {
-        return undefined;
+    instanceOf({ name }: NavPage): CorePageHooks | undefined {
+        return this.hooks[name];
     }
 
     isVisible(): boolean {

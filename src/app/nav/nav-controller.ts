@@ -54,6 +54,7 @@ export class NavController {
     /** Stacks that a page holds as a part of itself: to leave it is to leave what they show. */
     private readonly inner = new Map<NavPage, NavController>();
     private queue: Promise<unknown> = Promise.resolve();
+    private opening?: { page: NavPage; result: Promise<boolean> };
 
     constructor(
         private readonly view: NavView,
@@ -67,13 +68,26 @@ export class NavController {
         parent?.children.add(this);
     }
 
-    /** Opens a page on top. Resolves to false when the page below refused to be left. */
+    /**
+     * Opens a page on top. Resolves to false when the page below refused to be left. A second tap, while the page is still on its
+     * way, does not open it twice.
+     */
     push(name: string, params: NavParams = {}, options: NavOptions = {}): Promise<boolean> {
-        return this.run(async () => {
+        const page = { name, params };
+        if (this.opening && isSamePage(this.opening.page, page)) {
+            return this.opening.result;
+        }
+
+        const result = this.run(async () => {
             const component = await this.loadPage(name);
 
-            return this.change({ insertStart: -1, insert: [{ page: { name, params }, component }], options });
+            return this.change({ insertStart: -1, insert: [{ page, component }], options });
         });
+        const opening = (this.opening = { page, result });
+        const forget = () => (this.opening = this.opening === opening ? undefined : this.opening);
+        result.then(forget, forget);
+
+        return result;
     }
 
     /** Goes back one page. Resolves to false when there is none, or the page refused to be left. */
@@ -82,6 +96,16 @@ export class NavController {
             const length = this.stack().length;
 
             return length > 1 && this.change({ removeStart: length - 1, removeCount: 1, options });
+        });
+    }
+
+    /** Goes back from a page to the one below it, and does nothing once the page is gone: a second tap leads no further. */
+    leave(page: NavPage, options: NavOptions = {}): Promise<boolean> {
+        return this.run(async () => {
+            const pages = this.stack();
+            const index = pages.indexOf(page);
+
+            return index > 0 && this.change({ removeStart: index, removeCount: pages.length - index, options });
         });
     }
 
@@ -152,6 +176,11 @@ export class NavController {
         }
 
         return this;
+    }
+
+    /** Completes when the changes asked for so far are done. */
+    async settled(): Promise<void> {
+        await this.queue;
     }
 
     /** Makes a stack a part of a page, which then cannot be left while the page shown on it refuses. */
@@ -228,4 +257,14 @@ export class NavController {
 
         return result;
     }
+}
+
+function isSamePage(a: NavPage, b: NavPage): boolean {
+    const names = Object.keys(a.params);
+
+    return (
+        a.name === b.name &&
+        names.length === Object.keys(b.params).length &&
+        names.every((name) => Object.is(a.params[name], b.params[name]))
+    );
 }

@@ -40,7 +40,8 @@ export class CoreBackButtonComponent {
     protected readonly shown = computed(() => {
         const pages = this.nav.pages();
 
-        return !!this.page && pages.indexOf(this.page) !== 0 && (pages.includes(this.page) || pages.length > 0);
+        // A page that is just coming in is not on the stack yet.
+        return !!this.page && pages.length > 0 && pages[0] !== this.page;
     });
 
     constructor() {
@@ -48,6 +49,8 @@ export class CoreBackButtonComponent {
     }
 
     protected back(): void {
-        void this.nav.pop();
+        if (this.page) {
+            void this.nav.leave(this.page);
+        }
     }
 }

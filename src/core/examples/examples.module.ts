@@ -13,6 +13,7 @@ export class CoreExamplesModule {
             CoreExamplesTextsPage: () => import('./pages/texts/texts').then((m) => m.CoreExamplesTextsPage),
             CoreExamplesFormsPage: () => import('./pages/forms/forms').then((m) => m.CoreExamplesFormsPage),
             CoreExamplesPeoplePage: () => import('./pages/people/people').then((m) => m.CoreExamplesPeoplePage),
+            CoreExamplesStackPage: () => import('./pages/stack/stack').then((m) => m.CoreExamplesStackPage),
             CoreExamplesNumbersPage: () => import('./pages/numbers/numbers').then((m) => m.CoreExamplesNumbersPage),
         });
         inject(CoreMainMenuDelegate).registerHandler({

@@ -45,6 +45,12 @@ const examples = [
         name: 'Numbers, clocks and states',
         about: 'core-chart, core-timer',
     },
+    {
+        page: 'CoreExamplesStackPage',
+        icon: 'layers-outline',
+        name: 'Pages and modals',
+        about: 'NavController, CoreModals',
+    },
 ];
 
 @Component({
