@@ -1,7 +1,7 @@
 /** Hands files of the app to another program of the device. */
 export abstract class DeviceFileOpener {
-    /** Completes when the file was handed over. */
-    abstract open(path: string, mimeType?: string): Promise<void>;
+    /** Completes with whether the file was handed over: browsers open no window long after a tap. */
+    abstract open(path: string, mimeType?: string): Promise<boolean>;
     abstract appIsInstalled(packageId: string): Promise<boolean>;
     abstract uninstall(packageId: string): Promise<void>;
 }

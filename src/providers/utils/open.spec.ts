@@ -17,7 +17,7 @@ import { CoreUtilsProvider } from './utils';
 describe('What opens outside the app', () => {
     let utils: CoreUtilsProvider;
     let events: Record<string, Subject<InAppBrowserEvent>>;
-    const opener = { open: vi.fn() };
+    const opener = { open: vi.fn(async () => true) };
     const shows = vi.fn(() => true);
     const browser = {
         open: vi.fn((_url: string, _options?: Record<string, string>) => ({
@@ -128,6 +128,13 @@ describe('What opens outside the app', () => {
         await alert.press('Open');
 
         await vi.waitUntil(() => browser.openInSystem.mock.calls.length === 2);
+
+        // A download may have taken a while since the user tapped on the file.
+        opener.open.mockResolvedValueOnce(false);
+        const file = utils.openFile('/a.pdf');
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('Open');
+        await file;
+        expect(opener.open).toHaveBeenCalledTimes(2);
     });
 
     describe('QR codes', () => {

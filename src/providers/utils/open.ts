@@ -47,8 +47,9 @@ export class CoreOpener {
         }
 
         const decodedPath = decodeUriPart(devicePath);
+        const open = () => this.injector.get(DeviceFileOpener).open(decodedPath, mimetype || undefined);
         try {
-            await this.injector.get(DeviceFileOpener).open(decodedPath, mimetype || undefined);
+            await this.askIfRefused(await open(), open);
         } catch (error) {
             this.logger.error(`Error opening file ${decodedPath} with mimetype ${mimetype}`);
             this.logger.error('Error: ', JSON.stringify(error));
@@ -161,7 +162,7 @@ export class CoreOpener {
     }
 
     /** Browsers open no window long after a tap. Then a question gives them a tap that is new. */
-    private async askIfRefused(isOpen: boolean, open: () => boolean): Promise<boolean> {
+    private async askIfRefused(isOpen: boolean, open: () => boolean | Promise<boolean>): Promise<boolean> {
         if (isOpen) {
             return true;
         }

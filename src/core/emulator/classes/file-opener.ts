@@ -11,14 +11,19 @@ import { decodePath, encodePath } from './stored-path';
 export class FileOpenerMock extends DeviceFileOpener {
     private readonly files = inject(DeviceFiles);
 
-    async open(path: string, _mimeType?: string): Promise<void> {
+    async open(path: string, _mimeType?: string): Promise<boolean> {
         const base = storedFilesBase();
         // Callers hand over addresses whose escapes are decoded.
         const inner = path.startsWith(base) ? path.slice(base.length) : path;
         const entry = await this.files
             .getFile(base, inner)
             .catch(() => this.files.getFile(base + encodePath(decodePath(inner)), ''));
-        window.open(entry.toURL(), '_blank', 'noopener');
+        const page = window.open(entry.toURL(), '_blank');
+        if (page) {
+            page.opener = null;
+        }
+
+        return !!page;
     }
 
     async appIsInstalled(): Promise<boolean> {
