@@ -11,7 +11,7 @@ const codes = (
 ).split(' ');
 
 /** Languages whose codes here say something else in language data. */
-const languageTags: Record<string, string> = { 'sr-cr': 'sr-Cyrl', 'sr-lt': 'sr-Latn' };
+export const languageTags: Record<string, string> = { 'sr-cr': 'sr-Cyrl', 'sr-lt': 'sr-Latn' };
 
 export function countryTexts(language: string): Record<string, string> {
     const names = new Intl.DisplayNames([languageTags[language] ?? language, 'en'], { type: 'region' });

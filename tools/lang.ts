@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 
 import { languages } from '../src/config/languages.ts';
 import { countryTexts } from './countries.ts';
+import { formatTexts } from './formats.ts';
 
 const root = join(import.meta.dirname, '..');
 const target = join(root, '.cache', 'lang');
@@ -20,7 +21,7 @@ export function prefixOf(folder: string): string {
 
 export function mergeLanguages(): Record<string, Record<string, string>> {
     const tables: Record<string, Record<string, string>> = Object.fromEntries(
-        Object.keys(languages).map((code) => [code, countryTexts(code)]),
+        Object.keys(languages).map((code) => [code, { ...countryTexts(code), ...formatTexts(code) }]),
     );
 
     for (const file of globSync('src/**/lang/*.json', { cwd: root }).sort()) {

@@ -23,8 +23,10 @@ const siteTokens: PluginFunc = (_options, dayjsClass) => {
     dayjsClass.prototype.format = function (this: Dayjs, template?: string) {
         // Literal texts and runs of other lengths are matched to be passed over whole.
         const parts = /\[[^\]]*]|D+|G+|S+|E|e/g;
+        // Some languages change the name of a month that follows a day, which the library sees only if nothing but a blank parts them.
+        const pattern = template?.replaceAll('[ ]', ' ');
 
-        return format.call(this, this.isValid() ? template?.replace(parts, (part) => tokens[part]?.(this) ?? part) : template);
+        return format.call(this, this.isValid() ? pattern?.replace(parts, (part) => tokens[part]?.(this) ?? part) : pattern);
     };
 };
 

@@ -31,3 +31,8 @@ export function roundToDecimals(value: number, decimals: number): number {
 
     return Number.isFinite(value) ? shift(Math.round(shift(value, decimals)), -decimals) : value;
 }
+
+/** A number as people write it whose language has this decimal separator. */
+export function writeNumber(value: number | string, separator: string): string {
+    return String(value).replace('.', () => separator);
+}

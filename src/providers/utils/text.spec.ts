@@ -38,6 +38,11 @@ describe('CoreTextUtilsProvider', () => {
         expect(utils.bytesToSize(bytes, precision)).toBe(text);
     });
 
+    it('writes sizes with the decimal separator of the language', () => {
+        useTexts({ 'core.decsep': ',' });
+        expect(utils.bytesToSize(1536)).toBe('1,5 KB');
+    });
+
     it.each([
         ['<p>one</p><p>two</p>', 2],
         ['one<b>two</b>', 1],

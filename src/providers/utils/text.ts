@@ -10,7 +10,7 @@ import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { convertToElement } from './dom-html';
 import { DISABLED_FEATURES_COMPAT_REGEXPS } from './feature-names';
 import * as siteText from './site-text';
-import { concatenatePaths, decodeUriPart, escapeForRegex, roundToDecimals } from './text-functions';
+import { concatenatePaths, decodeUriPart, escapeForRegex, roundToDecimals, writeNumber } from './text-functions';
 import { CoreUnserializedValue, unserialize } from './unserialize';
 
 export type { CoreDraftfileUrls, CoreTextFile } from './site-text';
@@ -116,7 +116,10 @@ export class CoreTextUtilsProvider {
             size = roundToDecimals(size, precision < 0 ? 2 : precision);
         }
 
-        return this.translate.instant('core.humanreadablesize', { size, unit: this.translate.instant(SIZE_UNITS[step]) });
+        return this.translate.instant('core.humanreadablesize', {
+            size: writeNumber(size, this.translate.instant('core.decsep')),
+            unit: this.translate.instant(SIZE_UNITS[step]),
+        });
     }
 
     concatenatePaths(leftPath: string | null | undefined, rightPath: string | null | undefined): string {
@@ -302,7 +305,8 @@ export class CoreTextUtilsProvider {
     }
 
     hasHTMLTags(text: string): boolean {
-        return /<\/?[a-z][^>]*>/i.test(text);
+        // An address such as <ann@example.org> is none.
+        return /<\/?[a-z][a-z0-9:-]*(?:[\s/][^>]*)?>/i.test(text);
     }
 
     /** Marks each occurrence of the search text, in what people read of the HTML. */

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import dayjs from 'dayjs';
 import 'dayjs/locale/de';
 import 'dayjs/locale/en-gb';
+import 'dayjs/locale/pl';
 
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
@@ -98,6 +99,8 @@ describe('CoreTimeUtilsProvider', () => {
         dayjs.locale('de');
         expect(utils.userDate(time, '%A')).toBe('Sonntag');
         expect(utils.getLocalizedDateFormat('L')).toBe('DD.MM.YYYY');
+        dayjs.locale('pl');
+        expect(utils.userDate(time, '%d %B, %B')).toBe('3 stycznia, stycznia');
     });
 
     it('hands times to date-time inputs and back, whatever the clocks did since', () => {

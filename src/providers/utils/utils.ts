@@ -17,6 +17,7 @@ import { CoreOpener } from './open';
 import * as promises from './promises';
 import { CoreQRScan } from './qr-scan';
 import { CoreTextUtilsProvider } from './text';
+import { writeNumber } from './text-functions';
 
 export type { CorePromiseDefer } from '@classes/promise-defer';
 export type { CoreCountry } from './countries';
@@ -325,7 +326,7 @@ export class CoreUtilsProvider {
             return '';
         }
 
-        return String(float).replace('.', () => this.translate.instant('core.decsep'));
+        return writeNumber(float, this.translate.instant('core.decsep'));
     }
 
     /**

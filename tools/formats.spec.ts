@@ -1,0 +1,19 @@
+import { expect, it } from 'vitest';
+
+import { mergeLanguages } from './lang.ts';
+
+it('gives every language its own way of writing dates and numbers', () => {
+    const tables = mergeLanguages();
+    const texts = (language: string) =>
+        ['strftimedaydatetime', 'strftimedatefullshort', 'strftimetime', 'decsep'].map((key) => tables[language][`core.${key}`]);
+
+    expect(texts('de')).toEqual(['%A, %d. %B %Y um %H:%M', '%d.%m.%y', '%H:%M', ',']);
+    expect(texts('en-us')).toEqual([expect.stringMatching(/^%A, %B %d, %Y.* %I:%M\s%p$/), '%m/%d/%y', expect.anything(), '.']);
+    expect(texts('ja')).toEqual(['%Y年%b%d日%A %H:%M', '%y/%m/%d', '%H:%M', '.']);
+    expect(texts('ko')[0]).toMatch(/^%Y년 %B %d일 %A %p %I:%M$/);
+    // What somebody wrote wins.
+    expect(texts('en')).toEqual(['%A, %d %B %Y, %I:%M %p', '%d/%m/%y', '%I:%M %p', '.']);
+
+    const codes = Object.values(tables).flatMap((table) => table['core.strftimedaydatetime'].match(/%./g) ?? []);
+    expect(new Set(codes)).toEqual(new Set(['%A', '%d', '%b', '%B', '%Y', '%H', '%I', '%M', '%p']));
+});
