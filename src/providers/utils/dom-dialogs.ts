@@ -96,7 +96,7 @@ export class CoreDialogs {
             message: this.hasHtml(message) ? this.injector.get(CoreTextUtilsProvider).cleanTags(message, true) : message,
             duration,
             position: 'bottom',
-            positionAnchor: findVisible('ion-tab-bar'),
+            positionAnchor: findVisible('.core-ion-tabs-bar[aria-orientation="horizontal"]'),
             cssClass: splitClasses(cssClass),
         });
         const dismiss = async () => {

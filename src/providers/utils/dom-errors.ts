@@ -46,11 +46,15 @@ export function getDebugHtml(error: unknown, text: CoreTextUtilsProvider): strin
  */
 export function toErrorHtml(message: string, debugHtml: string, text: CoreTextUtilsProvider): string {
     const decoded = text.decodeHTML(maskSecrets(message));
-    if (text.hasHTMLTags(decoded)) {
-        return CoreHtmlCleaner.clean(decoded, { rich: false }) + debugHtml;
+    if (!text.hasHTMLTags(decoded)) {
+        return debugHtml ? text.escapeHTML(decoded) + debugHtml : decoded;
     }
 
-    return debugHtml ? text.escapeHTML(decoded) + debugHtml : decoded;
+    const cleaned = CoreHtmlCleaner.clean(decoded, { rich: false }) + debugHtml;
+    const plain = text.decodeHTMLEntities(cleaned);
+
+    // Without any tags left it is shown as a text, which has no entities.
+    return text.hasHTMLTags(cleaned) || text.hasHTMLTags(plain) ? cleaned : plain;
 }
 
 /** The JSON of an error without any message; of an error object at least its name. */
