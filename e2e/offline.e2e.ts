@@ -30,12 +30,6 @@ function stopServer(): void {
     server.closeAllConnections();
 }
 
-/** Until the worker has all that the app needs without a network. */
-async function appIsKept(page: Page): Promise<void> {
-    const isKept = async () => (await (await caches.open('app')).keys()).some(({ url }) => url.includes('?whole='));
-    await expect.poll(() => page.evaluate(isKept)).toBe(true);
-}
-
 function writeFiles(page: Page, files: Record<string, string>): Promise<void> {
     return page.evaluate(async (files) => {
         const root = await navigator.storage.getDirectory();

@@ -85,3 +85,9 @@ export async function leaveAccount(app: Page): Promise<void> {
 export async function openTab(app: Page, name: string): Promise<void> {
     await app.getByRole('tab', { name }).click();
 }
+
+/** Until the worker has all that the app needs without a network. */
+export async function appIsKept(page: Page): Promise<void> {
+    const isKept = async () => (await (await caches.open('app')).keys()).some(({ url }) => url.includes('?whole='));
+    await expect.poll(() => page.evaluate(isKept)).toBe(true);
+}

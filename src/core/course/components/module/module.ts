@@ -76,10 +76,12 @@ export class CoreCourseModuleComponent implements OnChanges {
 
     /** Its handler may go on changing the record, and the row follows. */
     protected readonly data = computed(() => this.module().handlerData ?? NO_DATA);
+    /** Who cannot see the icon hears what type it is. */
     protected readonly a11yTitle = computed(() => {
         const { a11yTitle, title } = this.data();
+        const name = a11yTitle ?? title;
 
-        return a11yTitle && a11yTitle !== title ? a11yTitle : null;
+        return name && isPlainName(name) ? `${name} ${this.module().modnametranslated ?? ''}` : null;
     });
     protected readonly isPlainTitle = computed(() => isPlainName(this.data().title ?? ''));
     protected readonly isAvailable = computed(() => this.module().uservisible !== false);

@@ -13,6 +13,7 @@ import {
     viewChild,
     viewChildren,
 } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -36,6 +37,7 @@ import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreCoursesCourseDownload } from '@core/courses/classes/course-download';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -164,6 +166,16 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
                 }
             }),
         );
+        // What was ticked off without a network is sent as soon as the user sees that there is one again.
+        inject(DeviceNetwork)
+            .onConnect()
+            .pipe(takeUntilDestroyed())
+            .subscribe(() => {
+                const modules = this.courseProvider.getSectionsModules(this.sections());
+                if (modules.some(({ completiondata }) => completiondata?.offline)) {
+                    void this.refreshAfterCompletionChange(true);
+                }
+            });
         inject(DestroyRef).onDestroy(() => {
             this.isDestroyed = true;
             this.observers.forEach((observer) => observer.off());
