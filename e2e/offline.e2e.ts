@@ -8,6 +8,7 @@ import { expect, type Page, test } from '@playwright/test';
 
 import { appFolder, buildWorker, listFiles } from '../tools/build.ts';
 import { serveApp } from '../tools/serve.ts';
+import { appIsKept } from './support.ts';
 
 let folder: string;
 let server: Server;
