@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import SparkMD5 from 'spark-md5';
 
+import { CoreError } from '@classes/error';
 import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreTurns } from '@classes/turns';
 import { CoreConstants, CorePackageStatus } from '@core/constants';
@@ -9,6 +10,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import { fixComponentId } from './identity';
 import { CoreFilepoolComponentId, CoreFilepoolPackageEntry } from './records';
+import { CoreFilepoolRowFinder } from './row-finder';
 import { CoreFilepoolStore } from './store';
 import { PACKAGES_TABLE } from './tables';
 
@@ -29,6 +31,11 @@ export class CoreFilepoolPackages {
     private readonly time = inject(CoreTimeUtilsProvider);
     /** A status is made of the one before, so changes of a package follow each other. */
     private readonly turns = new CoreTurns();
+    private readonly finder = new CoreFilepoolRowFinder<CoreFilepoolPackageEntry>(
+        (siteId) => this.store.getDb(siteId),
+        PACKAGES_TABLE,
+        'id',
+    );
 
     getPackageId(component: string, componentId?: CoreFilepoolComponentId): string {
         return SparkMD5.hash(`${component}#${fixComponentId(componentId)}`);
@@ -39,7 +46,12 @@ export class CoreFilepoolPackages {
         component: string,
         componentId?: CoreFilepoolComponentId,
     ): Promise<CoreFilepoolPackageEntry> {
-        return (await this.store.getDb(siteId)).getRecord(PACKAGES_TABLE, { id: this.getPackageId(component, componentId) });
+        const entry = await this.finder.find(siteId, this.getPackageId(component, componentId));
+        if (!entry) {
+            throw new CoreError();
+        }
+
+        return entry;
     }
 
     storePackageStatus(

@@ -8,18 +8,11 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { fixComponentId } from './identity';
 import { CoreFilepoolComponentId, CoreFilepoolComponentLink, CoreFilepoolFileEntry, CoreFilepoolLinksRecord } from './records';
+import { CoreFilepoolRowFinder } from './row-finder';
 import { FILE_UPDATE_UNKNOWN_WHERE_CLAUSE, FILES_TABLE, filepoolSchema, LINKS_TABLE } from './tables';
 
 /** The folder of an account's folder that holds its files. */
 const POOL_FOLDER = 'filepool';
-
-/** Some databases take no more values in one statement. */
-const MAX_FILES_OF_A_LOOK = 900;
-
-interface Look {
-    fileIds: Set<string>;
-    found: Promise<Map<string, CoreFilepoolFileEntry>>;
-}
 
 /** What the pool knows of the files of each account: where they are, how old they are, and who uses them. */
 @Service()
@@ -27,8 +20,11 @@ export class CoreFilepoolStore {
     private readonly sites = inject(CoreSitesProvider);
     private readonly files = inject(CoreFileProvider);
     private readonly text = inject(CoreTextUtilsProvider);
-    /** Looks into the accounts' databases that are about to begin. */
-    private readonly looks = new Map<string, Look>();
+    private readonly finder = new CoreFilepoolRowFinder<CoreFilepoolFileEntry>(
+        (siteId) => this.getDb(siteId),
+        FILES_TABLE,
+        'fileId',
+    );
 
     constructor() {
         void this.sites.registerSiteSchema(filepoolSchema);
@@ -45,28 +41,8 @@ export class CoreFilepoolStore {
         return (await this.getDb(siteId)).getRecord<CoreFilepoolFileEntry>(FILES_TABLE, { fileId });
     }
 
-    /** Whoever asks at the same time, as for each file of a list, is answered by one look. */
-    async findFile(siteId: string, fileId: string): Promise<CoreFilepoolFileEntry | undefined> {
-        let look = this.looks.get(siteId);
-        if (!look || look.fileIds.size >= MAX_FILES_OF_A_LOOK) {
-            const fileIds = new Set<string>();
-            look = { fileIds, found: this.lookFor(siteId, fileIds).catch(() => new Map()) };
-            this.looks.set(siteId, look);
-        }
-        look.fileIds.add(fileId);
-
-        return (await look.found).get(fileId);
-    }
-
-    private async lookFor(siteId: string, fileIds: Set<string>): Promise<Map<string, CoreFilepoolFileEntry>> {
-        const db = await this.getDb(siteId).finally(() => {
-            if (this.looks.get(siteId)?.fileIds === fileIds) {
-                this.looks.delete(siteId);
-            }
-        });
-        const entries = await db.getRecordsList<CoreFilepoolFileEntry>(FILES_TABLE, 'fileId', [...fileIds]);
-
-        return new Map(entries.map((entry) => [entry.fileId, entry]));
+    findFile(siteId: string, fileId: string): Promise<CoreFilepoolFileEntry | undefined> {
+        return this.finder.find(siteId, fileId);
     }
 
     async addFileToPool(
