@@ -22,7 +22,7 @@ describe('CoreInfiniteLoadingComponent', () => {
 
     afterEach(() => vi.unstubAllGlobals());
 
-    it('asks until the screen is full, and after a failure only when the user wants it', async () => {
+    const setUp = async () => {
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         useTexts();
         const fixture = TestBed.createComponent(CoreInfiniteLoadingComponent);
@@ -36,6 +36,12 @@ describe('CoreInfiniteLoadingComponent', () => {
             }
         };
         await settle();
+
+        return { fixture, loads, settle };
+    };
+
+    it('asks until the screen is full, and after a failure only when the user wants it', async () => {
+        const { fixture, loads, settle } = await setUp();
         expect(loads).toHaveLength(0);
 
         fixture.componentRef.setInput('enabled', true);
@@ -58,5 +64,18 @@ describe('CoreInfiniteLoadingComponent', () => {
         loads[2]();
         await settle();
         expect(loads).toHaveLength(3);
+    });
+
+    it('at the top of a list waits for somebody who comes back there', async () => {
+        const { fixture, loads, settle } = await setUp();
+        fixture.componentRef.setInput('position', 'top');
+        fixture.componentRef.setInput('enabled', true);
+        await settle();
+        expect(loads).toHaveLength(0);
+        fixture.nativeElement.querySelector('ion-button').click();
+        isNear = false;
+        loads[0]();
+        await settle();
+        expect(loads).toHaveLength(1);
     });
 });

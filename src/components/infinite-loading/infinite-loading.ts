@@ -3,6 +3,7 @@ import {
     booleanAttribute,
     ChangeDetectionStrategy,
     Component,
+    computed,
     DestroyRef,
     effect,
     ElementRef,
@@ -29,8 +30,10 @@ const DISTANCE = '400px';
                     <ion-spinner aria-hidden="true" />
                     <span class="core-visually-hidden">{{ 'core.loading' | translate }}</span>
                 </div>
-            } @else if (error()) {
-                <ion-button fill="clear" (click)="loadMore()">{{ 'core.tryagain' | translate }}</ion-button>
+            } @else if (error() || !loadsByItself()) {
+                <ion-button fill="clear" (click)="loadMore()">
+                    {{ (error() ? 'core.tryagain' : 'core.loadmore') | translate }}
+                </ion-button>
             }
         }
     `,
@@ -62,17 +65,24 @@ export class CoreInfiniteLoadingComponent {
 
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly isNear = signal(false);
+    private readonly wasAway = signal(false);
+    /** At the top, where a list stands before it shows its end, only somebody who came back from there wants more. */
+    protected readonly loadsByItself = computed(() => this.position() === 'bottom' || this.wasAway());
     private observer?: IntersectionObserver;
 
     constructor() {
         afterNextRender(() => {
             const margins = { rootMargin: DISTANCE, scrollMargin: DISTANCE };
-            this.observer = new IntersectionObserver((entries) => this.isNear.set(entries.at(-1)!.isIntersecting), margins);
+            this.observer = new IntersectionObserver((entries) => {
+                const isNear = entries.at(-1)!.isIntersecting;
+                this.isNear.set(isNear);
+                this.wasAway.update((wasAway) => wasAway || !isNear);
+            }, margins);
             this.observer.observe(this.host);
         });
         inject(DestroyRef).onDestroy(() => this.observer?.disconnect());
         effect(() => {
-            if (this.isNear() && this.enabled() && !this.error() && !this.loadingMore()) {
+            if (this.isNear() && this.loadsByItself() && this.enabled() && !this.error() && !this.loadingMore()) {
                 untracked(() => this.loadMore());
             }
         });
