@@ -39,5 +39,5 @@ test('a tap on a course shows its sections and what is in them', async ({ app, s
     await app.getByText('Finding the way: a history of navigation').first().click();
 
     const course = screen(app, 'course-section');
-    await expect(course.getByRole('button', { name: 'Star paths of the Pacific', exact: true })).toBeVisible();
+    await expect(course.getByRole('button', { name: /^Star paths of the Pacific( Page)?$/ })).toBeVisible();
 });

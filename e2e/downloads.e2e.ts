@@ -46,7 +46,7 @@ test('a course with 300 activities is downloaded, over a restart, and read witho
     await context.setOffline(true);
     await app.reload();
     await openCourse();
-    await course.getByRole('button', { name: 'Activity 7', exact: true }).click();
+    await course.getByRole('button', { name: /^Activity 7( Page)?$/ }).click();
     const page = screen(app, 'course-module-index');
     await expect(page.getByText('This is activity 7.')).toBeVisible();
     const picture = page.getByRole('img', { name: 'Picture 7' });
