@@ -31,7 +31,8 @@ test('a new account is made, confirmed by e-mail and used', async ({ app, contex
     await form.getByLabel('Last name').fill('Abara');
     await form.getByLabel('Pronouns').fill('she/her');
     await form.getByLabel('I have read it and agree').check();
-    await create.click();
+    // Twice, as people do: a second account of that name would be refused.
+    await create.dblclick();
     await expect(dialog(app)).toContainText('wren@example.org');
     await dialog(app).getByRole('button', { name: 'OK' }).click();
 
@@ -136,7 +137,7 @@ test('after the end of a session the user goes on where they were', async ({ app
     await typePassword(app);
 
     await expect(reconnect).toHaveCount(0);
-    await expect(app.getByRole('button', { name: 'Who lives where Page' })).toBeVisible();
+    await expect(app.getByRole('button', { name: 'Who lives where', exact: true })).toBeVisible();
     await app.getByRole('button', { name: 'Back' }).click();
     await expect(app.getByText('My courses')).toBeVisible();
 });

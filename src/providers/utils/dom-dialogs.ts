@@ -27,6 +27,28 @@ const LOADING_DELAY = 40;
 /** The role of the button that says yes. */
 const CONFIRM = 'confirm';
 
+const OVERLAYS = 'ion-alert, ion-action-sheet, ion-loading, ion-modal, ion-popover, ion-toast';
+
+/**
+ * Keeps what is on screen now from being clicked or sent: until a loading overlay covers it, a second tap would begin the same
+ * work once more. What opens later works as ever. Gives the way to end it.
+ */
+function holdClicks(): () => void {
+    const covered = new Set(document.querySelectorAll(OVERLAYS));
+    const hold = (event: Event) => {
+        const overlay = event.target instanceof Element && event.target.closest(OVERLAYS);
+        // Clicks made by code are part of the work.
+        if (event.isTrusted && (!overlay || covered.has(overlay))) {
+            event.preventDefault();
+            event.stopImmediatePropagation();
+        }
+    };
+    const types = ['click', 'submit'];
+    types.forEach((type) => document.addEventListener(type, hold, true));
+
+    return () => types.forEach((type) => document.removeEventListener(type, hold, true));
+}
+
 /** Draws the alerts, toasts and loading overlays behind `CoreDomUtilsProvider`. */
 @Service()
 export class CoreDialogs {
@@ -132,10 +154,12 @@ export class CoreDialogs {
             await element.present();
         };
         const timer = setTimeout(() => void present(), LOADING_DELAY);
+        const release = holdClicks();
 
         return {
             dismiss: async () => {
                 clearTimeout(timer);
+                release();
                 if (!dismissed) {
                     dismissed = true;
                     await overlay?.dismiss().catch(() => undefined);
