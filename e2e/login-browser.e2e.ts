@@ -37,6 +37,32 @@ test('a login in an embedded browser needs no question first', async ({ app, con
     await expect(screen(app, 'mainmenu')).toBeVisible();
 });
 
+test('an identity provider leads into the app, and back to the same place after the session has ended', async ({
+    app,
+    context,
+    site,
+}) => {
+    site.control.setPublicConfig('identityproviders', [
+        { name: 'School ID', url: `${site.url}/auth/oauth2/login.php?id=3`, iconurl: '' },
+    ]);
+    await addSite(app, site.url);
+    const page = await logInOnSite(context, () => app.getByRole('button', { name: 'School ID' }).click());
+    expect(new URL(page.url()).searchParams.get('oauthsso')).toBe('3');
+    await submit(page);
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+
+    // Twice, for one time must not stand in the way of the next.
+    for (const place of ['Life on the shore', 'Who lives where']) {
+        await expect(app.getByText(place).first()).toBeVisible();
+        site.control.expireTokens('student');
+        await app.getByText(place).first().click();
+        await expect(dialog(app)).toContainText('Your session has ended.');
+        await dialog(app).getByRole('button', { name: 'OK' }).click();
+        await expect(dialog(app)).toHaveCount(0);
+    }
+    await expect(app.getByText('Splash zone').first()).toBeVisible();
+});
+
 test('an answer that is forged, or comes twice, changes nothing and says why', async ({ app, context, site }) => {
     const answer = (text: string) => `quenlarkapp://token=${Buffer.from(text).toString('base64')}`;
     const launch = (url: string) => app.evaluate((address) => window.handleOpenURL!(address), url);
@@ -66,7 +92,7 @@ test('an answer that is forged, or comes twice, changes nothing and says why', a
             maxRedirects: 0,
         });
         address = response.headers()['location'];
-        await route.abort();
+        await route.fulfill({ body: '' });
     });
     await dialog(app).getByRole('button', { name: 'OK' }).click();
     await expect.poll(() => address).toContain('://token=');

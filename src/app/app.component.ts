@@ -74,6 +74,8 @@ export class BrelvoMobileApp {
     }
 
     private launch(url: string): void {
+        // Whoever comes with an address is back from the browser, also where its window stood beside the app's.
+        this.loginHelper.waitingForBrowser = false;
         this.urlSchemes.handleCustomURL(url).catch((error) => this.urlSchemes.treatHandleCustomURLError(error));
     }
 

@@ -77,10 +77,17 @@ export class CoreDynamicComponent implements DoCheck {
 
     /** Gives nothing when no component is shown, or it has no such function. */
     callComponentFunction(name: string, params: unknown[] = []): unknown {
-        const instance = this.shown?.instance as Record<string, unknown> | undefined;
-        const member = instance?.[name];
+        return this.getFunction(name)?.apply(this.shown?.instance, params);
+    }
 
-        return typeof member === 'function' ? member.apply(instance, params) : undefined;
+    hasComponentFunction(name: string): boolean {
+        return !!this.getFunction(name);
+    }
+
+    private getFunction(name: string): ((...params: unknown[]) => unknown) | undefined {
+        const member = (this.shown?.instance as Record<string, unknown> | undefined)?.[name];
+
+        return typeof member === 'function' ? (member as () => unknown) : undefined;
     }
 
     private show(component: Type<unknown> | ComponentRef<unknown> | null | undefined): void {

@@ -1,4 +1,4 @@
-import { filter, fromEvent, map, NEVER, Observable, Subject } from 'rxjs';
+import { filter, fromEvent, map, merge, NEVER, Observable, Subject, throttleTime } from 'rxjs';
 
 import { DeviceAppWindow } from '@device/app-window';
 import { DeviceBackButton } from '@device/back-button';
@@ -50,10 +50,17 @@ export class BrowserBackButton extends DeviceBackButton {
     }
 }
 
+/** How close together the signs of one return are, in milliseconds. */
+const RETURN_TIME = 500;
+
 /** A browser opens no address of the app's own scheme, but it tells when the user looks at the tab. */
 export class BrowserAppWindow extends DeviceAppWindow {
     readonly launched = NEVER;
-    readonly focused = fromEvent(document, 'visibilitychange').pipe(filter(() => !document.hidden));
+    // A tab that stands beside another window is in sight all the time.
+    readonly focused = merge(fromEvent(document, 'visibilitychange'), fromEvent(window, 'focus')).pipe(
+        filter(() => !document.hidden),
+        throttleTime(RETURN_TIME),
+    );
     readonly left = fromEvent(document, 'visibilitychange').pipe(filter(() => document.hidden));
 
     reload(): void {

@@ -145,12 +145,13 @@ export class CoreLoginSession {
     }
 
     private async logInAgain(site: CoreSite, check: CoreSiteCheckResult, data: CoreEventSessionExpiredData): Promise<void> {
-        const { config } = check;
-        const { pageName, params } = this.withPlace(data);
-        if (this.signOn.isSSOLoginNeeded(check.code)) {
-            return this.logInWithBrowser(site, this.signOn.shouldShowSSOConfirm(check.code), () =>
-                this.signOn.openBrowserForSSOLogin(check.siteUrl, check.code, check.service, config?.launchurl, pageName, params),
-            );
+        const { siteUrl, code, service, config } = check;
+        if (this.signOn.isSSOLoginNeeded(code)) {
+            return this.logInWithBrowser(site, this.signOn.shouldShowSSOConfirm(code), () => {
+                const { pageName, params } = this.withPlace(data);
+
+                return this.signOn.openBrowserForSSOLogin(siteUrl, code, service, config?.launchurl, pageName, params);
+            });
         }
 
         const provider = site.isOAuth()
@@ -158,6 +159,7 @@ export class CoreLoginSession {
             : undefined;
         if (provider) {
             return this.logInWithBrowser(site, true, async () => {
+                const { pageName, params } = this.withPlace(data);
                 await this.signOn.openBrowserForOAuthLogin(site.getURL(), provider, config?.launchurl, pageName, params);
             });
         }
@@ -216,7 +218,7 @@ export class CoreLoginSession {
         }
     }
 
-    /** Requests that fail do not know the page that they were made for: it is the one on screen. */
+    /** Requests that fail do not know the page that they were made for: it is the one on screen when the user goes to log in. */
     private withPlace(data: CoreEventSessionExpiredData): CoreEventSessionExpiredData {
         const place = data?.pageName ? undefined : this.navigation.rememberPlace();
 

@@ -91,8 +91,13 @@ export class CoreCourseModuleIndexPage implements OnInit {
         this.component()?.callComponentFunction('ionViewDidLeave');
     }
 
-    async ionViewCanLeave(): Promise<boolean> {
-        return (await this.component()?.callComponentFunction('ionViewCanLeave')) !== false;
+    /** Only there if the activity may refuse: other pages can be swiped away, and opened afresh when a session was renewed. */
+    get ionViewCanLeave(): (() => Promise<boolean>) | undefined {
+        const component = this.component();
+
+        return component?.hasComponentFunction('ionViewCanLeave')
+            ? async () => (await component.callComponentFunction('ionViewCanLeave')) !== false
+            : undefined;
     }
 
     protected async refresh({ target }: Event): Promise<void> {
