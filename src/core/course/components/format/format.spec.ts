@@ -1,0 +1,134 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+
+import { CoreModals } from '@app/modals';
+import { CoreConstants } from '@core/constants';
+import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { provideTesting } from '@testing/providers';
+
+import { CoreCourseProvider } from '../../providers/course';
+import { CoreCourseHelperProvider } from '../../providers/helper';
+import { CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
+import { CoreCourseFormatComponent } from './format';
+
+const all: CoreCourseSection = { id: CoreCourseProvider.ALL_SECTIONS_ID, name: 'All', modules: [] };
+
+const modules = (count: number, values: Partial<CoreCourseModuleData> = {}): CoreCourseModuleData[] =>
+    Array.from({ length: count }, (_, id) => ({ id, name: `${id}`, instance: id, modname: 'page', ...values }));
+
+const section = (number: number, values: Partial<CoreCourseSection> = {}): CoreCourseSection => ({
+    id: 100 + number,
+    name: `Section ${number}`,
+    section: number,
+    hasContent: true,
+    modules: modules(2),
+    ...values,
+});
+
+describe('CoreCourseFormatComponent', () => {
+    let fixture: ComponentFixture<CoreCourseFormatComponent>;
+    let component: CoreCourseFormatComponent;
+    let logView: ReturnType<typeof vi.spyOn>;
+
+    beforeEach(() => {
+        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: CoreModals, useValue: {} }] });
+        TestBed.overrideComponent(CoreCourseFormatComponent, { set: { template: '', imports: [] } });
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSiteId').mockReturnValue('site');
+        logView = vi.spyOn(TestBed.inject(CoreCourseProvider), 'logView').mockResolvedValue();
+        fixture = TestBed.createComponent(CoreCourseFormatComponent);
+        component = fixture.componentInstance;
+    });
+
+    async function show(
+        sections: CoreCourseSection[],
+        inputs: Record<string, unknown> = {},
+        course: CoreCoursesAnyCourse = { id: 2, format: 'topics', marker: 0 },
+    ): Promise<void> {
+        Object.entries({ course, sections, ...inputs }).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.detectChanges();
+        await vi.waitFor(() => expect(component.loaded()).toBe(true));
+    }
+
+    const selected = () => component.selectedSection()?.id;
+
+    it.each([
+        ['the section asked for', { initialSectionId: 102 }, 0, 102],
+        ['by its number', { initialSectionNumber: 1 }, 0, 101],
+        ['not one that is closed to the user', { initialSectionId: 103 }, 2, 102],
+        ['the marked one', {}, 1, 101],
+        ['not a marked one that is closed either', {}, 3, all.id],
+        ['all of them', {}, 0, all.id],
+    ])('shows first: %s', async (_, inputs, marker, expected) => {
+        const sections = [all, section(0), section(1), section(2), section(3, { uservisible: false })];
+        await show(sections, inputs, { id: 2, format: 'topics', marker });
+
+        expect(selected()).toBe(expected);
+    });
+
+    it('leads from each section to its neighbours, also to the first one', async () => {
+        await show([section(0), section(1, { hiddenbynumsections: 1 }), section(2), section(3, { uservisible: false })], {
+            initialSectionId: 102,
+        });
+
+        expect([component.previousSection()?.id, component.nextSection()?.id]).toEqual([100, undefined]);
+    });
+
+    it('keeps the section on screen when the course is loaded anew, and counts that as no new view', async () => {
+        await show([all, section(0), section(1)], { initialSectionId: 101 });
+        const reloaded = section(1, { name: 'New name' });
+        await show([all, section(0), reloaded]);
+
+        expect(component.selectedSection()).toBe(reloaded);
+        expect(logView).toHaveBeenCalledTimes(1);
+
+        await show([all, section(0), section(2)]);
+        await vi.waitFor(() => expect(selected()).toBe(all.id));
+    });
+
+    it('adds whole sections until there is enough to read, and says when that was all', async () => {
+        const hidden = section(1, { modules: modules(30, { visibleoncoursepage: 0 }) });
+        await show([all, section(0), hidden, section(2, { modules: modules(25) }), section(3), section(4, { modules: [] })]);
+        expect([component.showSectionId(), component.canLoadMore()]).toEqual([3, true]);
+
+        component.showMoreActivities();
+        expect(component.canLoadMore()).toBe(false);
+    });
+
+    it('adjusts the progress of the course where the page will not, within its bounds', async () => {
+        const course = { id: 2, format: 'topics', marker: 0, progress: 50 };
+        await show([all, section(0, { modules: modules(4, { completion: 1 }) })], {}, course);
+        const told = vi.fn();
+        component.completionChanged.subscribe(told);
+        const change = (state: number, valueused?: boolean) => {
+            component.onCompletionChange({ cmid: 1, state, tracking: 1, timecompleted: 0, valueused });
+
+            return course.progress;
+        };
+
+        expect([change(1, false), change(1, false), change(1, false)]).toEqual([75, 100, 100]);
+        expect([change(0, false), change(0, true), change(0)]).toEqual([75, 75, 75]);
+        expect(told).toHaveBeenCalledTimes(6);
+    });
+
+    it('takes over a section whose activities are on their way, without asking the user', async () => {
+        const helper = TestBed.inject(CoreCourseHelperProvider);
+        vi.spyOn(helper, 'calculateSectionsStatus').mockResolvedValue();
+        vi.spyOn(helper, 'calculateSectionStatus').mockImplementation(async (target) => {
+            target.downloadStatus = CoreConstants.DOWNLOADING;
+
+            return {} as never;
+        });
+        const confirm = vi.spyOn(helper, 'confirmDownloadSizeSection').mockResolvedValue();
+        const prefetch = vi.spyOn(helper, 'prefetchSection').mockRejectedValue(new Error('no space'));
+        await show([all, section(0), section(1)], { downloadEnabled: true });
+        const events = TestBed.inject(CoreEventsProvider);
+
+        events.trigger(CoreEventsProvider.SECTION_STATUS_CHANGED, { sectionId: 101, courseId: 3 }, 'site');
+        events.trigger(CoreEventsProvider.SECTION_STATUS_CHANGED, { sectionId: 101, courseId: 2 }, 'other');
+        expect(helper.calculateSectionStatus).not.toHaveBeenCalled();
+        events.trigger(CoreEventsProvider.SECTION_STATUS_CHANGED, { sectionId: 101, courseId: 2 }, 'site');
+        await vi.waitFor(() => expect(prefetch).toHaveBeenCalledOnce());
+        expect(confirm).not.toHaveBeenCalled();
+    });
+});
