@@ -5,7 +5,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
-import { maskSecrets } from '@providers/utils/dom-errors';
+import { maskSecrets } from '@providers/utils/secrets';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 
 /** Where the files of an element belong, and what it wants to show. */

@@ -212,13 +212,13 @@ describe('CoreWSProvider', () => {
     });
 
     it('keeps tokens out of the words of a failure', async () => {
-        const text = ws.getText(`${siteUrl}/webservice/pluginfile.php/1/a.css?token=secret&offline=1`);
+        const text = ws.getText(`${siteUrl}/webservice/pluginfile.php/1/a.css?token=0a1b2c3d&offline=1`);
         sent()[0].flush('', { status: 403, statusText: 'Forbidden' });
         const error = await text.catch((failure) => failure);
 
-        expect(error).toMatchObject({ status: 403, url: `${siteUrl}/webservice/pluginfile.php/1/a.css?token=***&offline=1` });
+        expect(error).toMatchObject({ status: 403, url: `${siteUrl}/webservice/pluginfile.php/1/a.css?token=secret&offline=1` });
         expect(error.message).toContain('403');
-        expect(JSON.stringify(error) + error.message).not.toContain('secret');
+        expect(JSON.stringify(error) + error.message).not.toContain('0a1b2c3d');
     });
 
     describe('without returning before the answer is there', () => {

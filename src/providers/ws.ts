@@ -8,6 +8,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreAppProvider } from './app';
 import { CoreLoggerProvider } from './logger';
+import { describeError } from './utils/secrets';
 import { CoreTextUtils } from './utils/text';
 import { callAjax } from './ws/ajax';
 import { checkAnswer } from './ws/answers';
@@ -23,7 +24,6 @@ import {
     CoreWSProgressListener,
     CoreWSUploadFileResult,
 } from './ws/records';
-import { describeError } from './ws/secrets';
 import { sendSplit } from './ws/split';
 import { postBlocking } from './ws/sync-post';
 import { CoreWSThrottle } from './ws/throttle';

@@ -20,7 +20,7 @@ import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { maskSecrets } from '@providers/utils/dom-errors';
+import { maskSecrets } from '@providers/utils/secrets';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';

@@ -5,7 +5,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { convertToElement, extractUrlsFromCSS, findDownloadableFiles, replaceUrlsInCSS } from '@providers/utils/dom-html';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
-import { describeError } from '@providers/ws/secrets';
+import { describeError } from '@providers/utils/secrets';
 
 import { CoreFilepoolFiles } from './files';
 import { CoreFilepoolComponentId } from './records';

@@ -1,32 +1,12 @@
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
+import { maskSecrets } from './secrets';
 import { CoreTextUtilsProvider } from './text';
 
 /** What an error may carry for those who look for its cause. */
 export interface CoreErrorDebugFields {
     debuginfo?: string;
     backtrace?: string;
-}
-
-/** Values after the word token, and keys in the addresses of files. */
-const SECRETS = /token"?\s*[=:|]\s*"?(\w+)|tokenpluginfile\.php\/(\w+)/gi;
-
-/** Shorter values are masked where they stand only: elsewhere they are likely to be part of a word. */
-const MIN_UNMISTAKABLE = 8;
-
-/** The text without the tokens and keys in it: texts of errors are shown, and end up in screenshots. */
-export function maskSecrets(text: string): string {
-    const secrets = new Set<string>();
-    const masked = text.replace(SECRETS, (found, token?: string, key?: string) => {
-        const secret = (token ?? key)!;
-        if (secret.length >= MIN_UNMISTAKABLE) {
-            secrets.add(secret);
-        }
-
-        return `${found.slice(0, found.length - secret.length)}secret`;
-    });
-
-    return [...secrets].reduce((result, secret) => result.replaceAll(secret, 'secret'), masked);
 }
 
 /** What is added to a message for those who look for the cause of an error. */
@@ -58,7 +38,7 @@ export function toErrorHtml(message: string, debugHtml: string, text: CoreTextUt
 }
 
 /** The JSON of an error without any message; of an error object at least its name. */
-export function describeError(error: object): string {
+export function writeErrorAsJson(error: object): string {
     try {
         const json = JSON.stringify(error);
 

@@ -54,6 +54,7 @@ describe('CoreDomUtilsProvider', () => {
                 'No &lt;img src=x onerror=&quot;attack()&quot;&gt; <b>way</b>',
                 'No <img src="x"> <b>way</b>',
             ],
+            ['a sentence about a token', 'Invalid token: log in again', 'Invalid token: log in again'],
             ['what only looks like a tag', 'No user &lt;ann@example.org&gt;', 'No user <ann@example.org>'],
             ['nothing but an attack', '&lt;script&gt;attack()&lt;/script&gt;1 < 2 & 3 > 2', '1 < 2 & 3 > 2'],
         ])('makes a message of %s', (_name, error, message) => {

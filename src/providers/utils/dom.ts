@@ -17,7 +17,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { CoreDialogs } from './dom-dialogs';
 import { getDownloadQuestion } from './dom-download';
 import * as elements from './dom-elements';
-import { describeError, getDebugHtml, maskSecrets, toErrorHtml } from './dom-errors';
+import { getDebugHtml, toErrorHtml, writeErrorAsJson } from './dom-errors';
 import * as html from './dom-html';
 import * as scroll from './dom-scroll';
 import {
@@ -32,6 +32,7 @@ import {
     CoreToastHandle,
 } from './dom-types';
 import { CoreOpener } from './open';
+import { maskSecrets } from './secrets';
 import { CoreTextUtilsProvider } from './text';
 import { CoreUrlUtilsProvider } from './url';
 
@@ -177,7 +178,7 @@ export class CoreDomUtilsProvider {
             const text = this.getText();
             if (this.debugDisplay) {
                 debugHtml = getDebugHtml(error, text);
-                this.logger.error(maskSecrets(describeError(error)));
+                this.logger.error(maskSecrets(writeErrorAsJson(error)));
             }
             if (this.isCanceledError(error) || (error as CoreWSError).isTreated) {
                 return null;
@@ -185,7 +186,7 @@ export class CoreDomUtilsProvider {
             message = text.getErrorMessageFromError(error);
             if (!message) {
                 // It holds what there is to know about the cause.
-                message = describeError(error);
+                message = writeErrorAsJson(error);
                 debugHtml = '';
             }
         }

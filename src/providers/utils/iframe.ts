@@ -16,7 +16,7 @@ import { CoreWindow } from '@singletons/window';
 
 import { CoreDomUtilsProvider } from './dom';
 import { createWarning, disableFrame, enableFrame, isDisabled } from './iframe-offline';
-import { maskSecrets } from './dom-errors';
+import { maskSecrets } from './secrets';
 import { CoreTextUtilsProvider } from './text';
 import { CoreUrlUtilsProvider } from './url';
 import { CoreUtilsProvider } from './utils';

@@ -7,6 +7,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { extToMime, MimetypeExtension, mimeToExt } from './mimetype-table';
+import { CoreTextUtilsProvider } from './text';
 
 export interface CoreMimetypeGroupInfo {
     mimetypes: string[];
@@ -36,6 +37,7 @@ export class CoreMimetypeUtilsProvider {
 
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreMimetypeUtilsProvider');
     private readonly translate = inject(TranslateService);
+    private readonly text = inject(CoreTextUtilsProvider);
     private readonly groupsMimeInfo = new Map<string, CoreMimetypeGroupInfo>();
 
     /** The extension without parameters, anchor, the hash that the file pool adds, and the dot before it. */
@@ -166,7 +168,7 @@ export class CoreMimetypeUtilsProvider {
         for (const [name, value] of Object.entries({ mimetype, ext: extension || '', mimetype1, mimetype2 })) {
             values[name] = value;
             values[name.toUpperCase()] = value.toUpperCase();
-            values[upperFirst(name)] = upperFirst(value);
+            values[this.text.ucFirst(name)] = this.text.ucFirst(value);
         }
 
         const description = this.translateFirst(
@@ -174,7 +176,7 @@ export class CoreMimetypeUtilsProvider {
             values,
         );
 
-        return capitalise ? upperFirst(description ?? mimetype) : (description ?? mimetype);
+        return capitalise ? this.text.ucFirst(description ?? mimetype) : (description ?? mimetype);
     }
 
     /** What a group of types is called in the user's language. */
@@ -245,12 +247,12 @@ export class CoreMimetypeUtilsProvider {
         const kind = this.getExtensionType(extension) as CoreEmbedType;
         file.embedType = kind;
         const address = path || file.fileurl || file.url || file.toURL?.() || '';
-        const src = escapeAttribute(CoreFile.instance.convertFileSrc(address));
+        const src = this.text.escapeHTML(CoreFile.instance.convertFileSrc(address));
         if (kind === 'image') {
             return `<img src="${src}">`;
         }
-        const title = escapeAttribute(filename);
-        const type = escapeAttribute(file.mimetype ?? '');
+        const title = this.text.escapeHTML(filename);
+        const type = this.text.escapeHTML(file.mimetype ?? '');
 
         return `<${kind} controls title="${title}" src="${src}"><source src="${src}" type="${type}"></${kind}>`;
     }
@@ -284,14 +286,6 @@ export class CoreMimetypeUtilsProvider {
 
         return undefined;
     }
-}
-
-function upperFirst(text: string): string {
-    return text.charAt(0).toUpperCase() + text.slice(1);
-}
-
-function escapeAttribute(text: string): string {
-    return text.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }
 
 export class CoreMimetypeUtils extends makeSingleton(CoreMimetypeUtilsProvider) {}

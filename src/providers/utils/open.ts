@@ -11,7 +11,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreWSProvider } from '@providers/ws';
 
 import { CoreDialogs } from './dom-dialogs';
-import { maskSecrets } from './dom-errors';
+import { maskSecrets } from './secrets';
 import { CoreMimetypeUtilsProvider } from './mimetype';
 import { decodeUriPart } from './text-functions';
 

@@ -7,9 +7,9 @@ import { CoreConstants } from '@core/constants';
 import { DeviceNativeHttp } from '@device/native-http';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFile, CoreFileProvider } from '@providers/file';
+import { maskSecrets } from '@providers/utils/secrets';
 
 import { CoreWSHttpRequestOptions } from './records';
-import { withoutSecrets } from './secrets';
 
 /** Plain HTTP requests, whichever client the device has for them. */
 export class CoreWSHttp {
@@ -124,7 +124,7 @@ export class CoreWSHttp {
         return firstValueFrom(options.timeout ? answer.pipe(timeout(options.timeout)) : answer).catch((error) => {
             // The message of such an error holds the address, and somebody may show it.
             throw error instanceof HttpErrorResponse
-                ? new HttpErrorResponse({ ...error, url: withoutSecrets(error.url ?? '') })
+                ? new HttpErrorResponse({ ...error, url: maskSecrets(error.url ?? '') })
                 : error;
         });
     }

@@ -5,6 +5,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerInstance } from '@providers/logger';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { describeError, maskSecrets } from '@providers/utils/secrets';
 
 import { CoreWSError } from './error';
 import { CoreWSHttp } from './http';
@@ -15,7 +16,6 @@ import {
     CoreWSProgressListener,
     CoreWSUploadFileResult,
 } from './records';
-import { describeError, withoutSecrets } from './secrets';
 
 /** Extensions of links and scripts: they do not tell what the site serves under them. */
 const UNRELIABLE_EXTENSIONS = ['gdoc', 'gsheet', 'gslides', 'gdraw', 'php'];
@@ -48,7 +48,7 @@ export class CoreWSTransfers {
         addExtension: boolean,
         onProgress?: CoreWSProgressListener,
     ): Promise<CoreWSDownloadedFileEntry> {
-        const loggedUrl = withoutSecrets(url);
+        const loggedUrl = maskSecrets(url);
         this.logger.debug('Downloading file', loggedUrl, path, addExtension);
         if (!this.app.isOnline()) {
             throw this.translate('core.networkerrormsg');
@@ -149,7 +149,7 @@ export class CoreWSTransfers {
         try {
             answer = JSON.parse(response);
         } catch {
-            this.logger.error('Error parsing response from upload', withoutSecrets(response));
+            this.logger.error('Error parsing response from upload', maskSecrets(response));
             throw this.translate('core.errorinvalidresponse');
         }
         if (!answer) {
