@@ -37,6 +37,8 @@ interface MenuTab {
     readonly params: NavParams | undefined;
 }
 
+const KEYBOARD_DELAY = 250;
+
 const keyOf = (handler: CoreMainMenuHandlerToDisplay): string => `${handler.title}#${handler.icon}`;
 
 /** The first screen inside a site: one tab for each main part of the app, each with its own stack of pages. */
@@ -77,7 +79,8 @@ export class CoreMainMenuPage implements OnInit {
     private readonly mainTabs = viewChild(CoreIonTabsComponent);
     private readonly mainMenuId = this.appProvider.getMainMenuId();
     private readonly windowSize = signal(0);
-    private pendingRedirect?: CoreEventLoadPageMainMenuData;
+    /** Waits until the tabs are known; a later one takes its place. */
+    private readonly pendingRedirect = signal<CoreEventLoadPageMainMenuData | undefined>(undefined);
 
     constructor() {
         effect(() => {
@@ -85,9 +88,12 @@ export class CoreMainMenuPage implements OnInit {
             this.windowSize();
             untracked(() => this.initHandlers(handlers));
         });
+        // Stands after the effect above: whether a page is a tab's first one shows only in the new tabs.
         effect(() => {
-            if (this.showTabs() && this.loaded()) {
-                untracked(() => this.openPendingRedirect());
+            const data = this.pendingRedirect();
+            if (data && this.showTabs() && this.loaded()) {
+                this.pendingRedirect.set(undefined);
+                untracked(() => this.handleRedirect(data));
             }
         });
     }
@@ -102,20 +108,26 @@ export class CoreMainMenuPage implements OnInit {
 
         const redirectPage = this.redirectPage();
         if (redirectPage) {
-            this.pendingRedirect = { redirectPage, redirectParams: this.redirectParams() };
+            this.pendingRedirect.set({ redirectPage, redirectParams: this.redirectParams() });
         }
         this.showTabs.set(true);
 
-        const observer = this.eventsProvider.on<CoreEventLoadPageMainMenuData>(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, (data) => {
-            this.pendingRedirect = data;
-            if (this.loaded()) {
-                this.openPendingRedirect();
-            }
-        });
         const resized = () => this.windowSize.update((count) => count + 1);
+        const observers = [
+            this.eventsProvider.on<CoreEventLoadPageMainMenuData>(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, (data) =>
+                this.pendingRedirect.set(data),
+            ),
+            this.eventsProvider.on<number>(CoreEventsProvider.KEYBOARD_CHANGE, (height) => {
+                // iOS tells the new size of the window before the keyboard is gone, and slow devices even later.
+                if (!height && this.appProvider.isIOS()) {
+                    resized();
+                    setTimeout(resized, KEYBOARD_DELAY);
+                }
+            }),
+        ];
         window.addEventListener('resize', resized);
         this.destroyRef.onDestroy(() => {
-            observer.off();
+            observers.forEach((observer) => observer.off());
             window.removeEventListener('resize', resized);
         });
 
@@ -144,14 +156,6 @@ export class CoreMainMenuPage implements OnInit {
         }
 
         this.tabs.set(tabs.sort((a, b) => b.handler.priority - a.handler.priority));
-    }
-
-    private openPendingRedirect(): void {
-        const data = this.pendingRedirect;
-        this.pendingRedirect = undefined;
-        if (data) {
-            this.handleRedirect(data);
-        }
     }
 
     private handleRedirect(data: CoreEventLoadPageMainMenuData): void {

@@ -1,0 +1,169 @@
+import { Component, input } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CorePages } from '@app/pages';
+import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { provideTesting } from '@testing/providers';
+import { TestStack } from '@testing/stack';
+import { useTexts } from '@testing/texts';
+
+import { CoreMainMenuDelegate, CoreMainMenuHandlerData } from '../../providers/delegate';
+import { CoreMainMenuPage } from './menu';
+
+@Component({ selector: 'core-test-page', template: '{{ id() }}' })
+class TestPage {
+    readonly id = input('');
+}
+
+describe('CoreMainMenuPage', () => {
+    let root: TestStack;
+    let records: Record<string, CoreMainMenuHandlerData>;
+    let host: HTMLElement;
+    let settle: () => Promise<void>;
+
+    beforeEach(() => {
+        root = new TestStack();
+        TestBed.configureTestingModule({
+            providers: [provideTesting(), { provide: NavController, useValue: root.controller }],
+        });
+        useTexts();
+        resize(360, 640);
+        const names = ['Home', 'Calendar', 'Messages', 'Notes', 'Grades', 'Tags'];
+        records = Object.fromEntries(names.map((name) => [name, { icon: 'star', title: name, page: `${name}Page` }]));
+        records['Calendar'].onlyInMore = true;
+        const load = async () => TestPage;
+        TestBed.inject(CorePages).register({
+            CoreMainMenuMorePage: load,
+            OtherPage: load,
+            ...Object.fromEntries(names.map((name) => [`${name}Page`, load])),
+        });
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'isLoggedIn').mockReturnValue(true);
+    });
+
+    afterEach(() => vi.unstubAllGlobals());
+
+    function resize(width: number, height: number): void {
+        vi.stubGlobal('innerWidth', width);
+        vi.stubGlobal('innerHeight', height);
+        window.dispatchEvent(new Event('resize'));
+    }
+
+    /** The handlers of a site become known. */
+    function publish(): void {
+        const delegate = TestBed.inject(CoreMainMenuDelegate) as unknown as { enabledHandlers: object; updateData(): void };
+        delegate.enabledHandlers = Object.fromEntries(
+            Object.entries(records).map(([name, data], index) => [
+                name,
+                { name, priority: 1000 - index, isEnabled: () => true, getDisplayData: () => data },
+            ]),
+        );
+        delegate.updateData();
+    }
+
+    async function open(inputs: Record<string, unknown> = {}): Promise<void> {
+        const fixture = TestBed.createComponent(CoreMainMenuPage);
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        host = fixture.nativeElement;
+        settle = async () => {
+            await fixture.whenStable();
+            await new Promise((resolve) => setTimeout(resolve, 20));
+            await fixture.whenStable();
+        };
+        await settle();
+    }
+
+    const buttons = () => [...host.querySelectorAll<HTMLElement>('[role=tab]')];
+    const names = () => buttons().map((button) => button.getAttribute('aria-label'));
+    const selected = () => buttons().find((button) => button.ariaSelected === 'true' || button.matches('[aria-selected=true]'));
+    const shown = () => host.querySelector<HTMLElement>('core-ion-tab:not(.core-ion-tab-hidden)')!;
+    const redirect = (redirectPage: string, redirectParams?: object) =>
+        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, { redirectPage, redirectParams });
+
+    it('shows as many tabs as fit, and keeps the one in use with its pages when it no longer does', async () => {
+        publish();
+        await open();
+        expect(names()).toEqual(['Home', 'Messages', 'Notes', 'Grades', 'More']);
+
+        buttons()[3].click();
+        await settle();
+        const tab = shown();
+        const page = tab.querySelector('core-test-page');
+        expect(page).not.toBeNull();
+
+        resize(220, 640);
+        await settle();
+        expect(names()).toEqual(['Home', 'Messages', 'More']);
+        expect(shown()).toBe(tab);
+
+        resize(1024, 768);
+        await settle();
+        expect(names()).toEqual(['Home', 'Messages', 'Notes', 'Grades', 'Tags', 'More']);
+        expect(host.querySelector('core-ion-tabs')!.getAttribute('tabsPlacement')).toBe('side');
+        expect(shown().querySelector('core-test-page')).toBe(page);
+        expect(selected()!.getAttribute('aria-label')).toBe('Grades');
+    });
+
+    it('opens only the last page asked for before the tabs were known, in its own tab', async () => {
+        await open({ redirectPage: 'OtherPage', redirectParams: { id: 'first' } });
+        expect(names()).toEqual([]);
+        redirect('NotesPage', { id: 'second' });
+        publish();
+        await settle();
+        expect(selected()!.getAttribute('aria-label')).toBe('Notes');
+        expect(shown().textContent).toBe('second');
+        expect(host.textContent).not.toContain('first');
+    });
+
+    it('opens a page without a tab too, and forgets parameters with the account that they were for', async () => {
+        publish();
+        await open();
+        redirect('OtherPage', { id: 'other' });
+        await settle();
+        expect(shown().textContent).toBe('other');
+        expect(selected()).toBeUndefined();
+
+        redirect('NotesPage', { id: 'mine' });
+        await settle();
+        expect(shown().textContent).toBe('mine');
+        expect(records['Notes'].pageParams).toBeUndefined();
+    });
+
+    it('opens an address once, in the first account that can', async () => {
+        const action = vi.fn();
+        const getActionsFor = vi
+            .spyOn(TestBed.inject(CoreContentLinksDelegate), 'getActionsFor')
+            .mockResolvedValue([{ message: '', icon: '', sites: ['a', 'b'], action }]);
+        await open({ urlToOpen: 'https://a.example/x' });
+        publish();
+        resize(400, 700);
+        await settle();
+        expect(getActionsFor).toHaveBeenCalledTimes(1);
+        expect(action.mock.calls).toEqual([['a']]);
+    });
+
+    it('looks at the window again when the keyboard of an iPhone has closed', async () => {
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isIOS').mockReturnValue(true);
+        publish();
+        await open();
+        vi.stubGlobal('innerWidth', 220);
+        const events = TestBed.inject(CoreEventsProvider);
+        events.trigger(CoreEventsProvider.KEYBOARD_CHANGE, 300);
+        await settle();
+        expect(names()).toHaveLength(5);
+        events.trigger(CoreEventsProvider.KEYBOARD_CHANGE, 0);
+        await settle();
+        expect(names()).toHaveLength(3);
+    });
+
+    it('leads to the login when nobody is logged in', async () => {
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'isLoggedIn').mockReturnValue(false);
+        await open();
+        expect(root.names).toEqual(['CoreLoginInitPage']);
+        expect(TestBed.inject(CoreAppProvider).isMainMenuOpen()).toBe(false);
+    });
+});
