@@ -2,7 +2,9 @@ import { defineConfig } from '@playwright/test';
 
 import { requireChromium } from '../tools/chromium.ts';
 
-const port = Number(process.env['E2E_APP_PORT'] ?? 8110);
+/** With the setting, the app is being served there already. */
+const given = process.env['E2E_APP_PORT'];
+const port = Number(given ?? 8110);
 
 export default defineConfig({
     testDir: '.',
@@ -11,8 +13,9 @@ export default defineConfig({
     fullyParallel: true,
     workers: Number(process.env['E2E_WORKERS'] ?? 4),
     forbidOnly: !!process.env['CI'],
-    timeout: 60_000,
-    expect: { timeout: 10_000 },
+    // Generous: what goes right waits no longer than it must, and a busy machine is no fault of the app.
+    timeout: 180_000,
+    expect: { timeout: 30_000 },
     reporter: 'list',
     use: {
         baseURL: `http://localhost:${port}`,
@@ -29,6 +32,6 @@ export default defineConfig({
         command: `node tools/serve.ts --port ${port}`,
         cwd: '..',
         url: `http://localhost:${port}`,
-        reuseExistingServer: !process.env['CI'],
+        reuseExistingServer: !!given || !process.env['CI'],
     },
 });

@@ -1,8 +1,10 @@
 // Everything that is checked: types, style, unit tests, the production build, and flows in a real browser against it.
 import { spawn } from 'node:child_process';
+import type { AddressInfo } from 'node:net';
 import { styleText } from 'node:util';
 
 import { requireChromium } from './chromium.ts';
+import { serveApp } from './serve.ts';
 
 interface Result {
     passed: number;
@@ -59,18 +61,28 @@ try {
     process.exit(1);
 }
 
-const [built] = await Promise.all([
-    check('build', 'node', ['tools/build.ts', '--configuration', 'production,demo']),
+/** The flows take the longest, so they start as soon as there is something to run them on. */
+async function buildAndFollow(): Promise<void> {
+    if (!(await check('build', 'node', ['tools/build.ts', '--configuration', 'production,demo']))) {
+        return;
+    }
+    const server = await serveApp({ port: 0 });
+    const { port } = server.address() as AddressInfo;
+    await check('flows in the browser', 'npm', ['run', '--silent', 'e2e'], {
+        E2E_APP_PORT: String(port),
+        E2E_WORKERS: process.env['E2E_WORKERS'] ?? '6',
+    });
+    server.close();
+    server.closeAllConnections();
+}
+
+await Promise.all([
+    buildAndFollow(),
     check('types', 'npm', ['run', '--silent', 'types']),
     check('lint', 'npm', ['run', '--silent', 'lint']),
     check('unit tests', 'npm', ['run', '--silent', 'unit']),
     check('demo site and tools', 'npm', ['run', '--silent', 'unit:node']),
 ]);
-if (built) {
-    await check('flows in the browser', 'npm', ['run', '--silent', 'e2e'], { E2E_WORKERS: process.env['E2E_WORKERS'] ?? '6' });
-} else {
-    totals.failed++;
-}
 
 console.log(`In ${((Date.now() - started) / 1000).toFixed(0)} s:`);
 console.log(`${totals.passed} passed, ${totals.failed} failed`);

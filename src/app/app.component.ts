@@ -5,6 +5,7 @@ import { Platform } from '@ionic/angular/platform';
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreStoreNoticeComponent } from '@core/emulator/components/store-notice/store-notice';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceScreenOrientation } from '@device/screen-orientation';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventSessionExpiredData, CoreEventSiteData, CoreEventsProvider } from '@providers/events';
@@ -52,13 +53,26 @@ export class BrelvoMobileApp {
 
         window.handleOpenURL = (url) => this.zone.run(() => this.handleOpenURL(url));
         afterNextRender(() => this.appProvider.setRootNavController(this.nav().controller));
-        void platform.ready().then(() => this.appProvider.setStatusBarColor());
+        const keyboard = inject(DeviceKeyboard);
+        void platform.ready().then(() => {
+            this.appProvider.setStatusBarColor();
+            keyboard.hideFormAccessoryBar(false);
+        });
+        this.markDesktop();
         this.appProvider.registerBackButtonAction(() => this.modals.closeTopOverlay(), CLOSE_OVERLAY_PRIORITY);
         orientation.onChange().subscribe(() => this.eventsProvider.trigger(CoreEventsProvider.ORIENTATION_CHANGE));
 
         this.followSite();
         this.followSession(platform);
         this.followInAppBrowser();
+    }
+
+    /** Styles, also those of sites, tell the desktop app and its system by these classes. */
+    private markDesktop(): void {
+        if (this.appProvider.isDesktop()) {
+            const system = this.appProvider.isMac() ? 'mac' : this.appProvider.isLinux() ? 'linux' : 'windows';
+            document.documentElement.classList.add('platform-desktop', `platform-${system}`);
+        }
     }
 
     /** Takes an address that opened the app. */

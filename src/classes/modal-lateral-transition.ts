@@ -25,8 +25,9 @@ export const modalLateralLeave: AnimationBuilder = (element: HTMLElement): Anima
         .fromTo('transform', 'translateX(0)', offScreen())
         .fromTo('opacity', 1, 0.8);
     backdrop.fromTo('opacity', 0.4, 0);
+    const content = createAnimation().addElement(element.querySelectorAll(':scope > .ion-page')).fromTo('opacity', 1, 0);
 
-    return createAnimation().addElement(element).easing(EASING).duration(DURATION).addAnimation([panel, backdrop]);
+    return createAnimation().addElement(element).easing(EASING).duration(DURATION).addAnimation([panel, backdrop, content]);
 };
 
 function partsOf(element: HTMLElement): [Animation, Animation] {

@@ -11,13 +11,6 @@ import { LocalNotificationsMock } from './classes/local-notifications';
 import { AppWorker } from './classes/app-worker';
 import { CoreEmulatorHelperProvider } from './providers/helper';
 
-declare global {
-    interface Window {
-        /** Takes the addresses that open the app. Installed by the root component. */
-        handleOpenURL?: (url: string) => void;
-    }
-}
-
 /** Makes the desktop app and the browser tell what a phone tells: that the app was opened by an address, or came back. */
 @NgModule()
 export class CoreEmulatorModule {

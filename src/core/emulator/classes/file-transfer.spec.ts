@@ -76,6 +76,10 @@ describe('FileTransferMock', () => {
         expect(await stored()).toBe(size);
         expect(progress.at(-1)).toEqual({ lengthComputable: true, loaded: size, total: size });
         expect(authorization).toBe(`Basic ${btoa('ann:p%C3%A9')}`);
+
+        // An e-mail address behind the host is no host to send anything to.
+        await object.download(`http://${address}?user=ann@school.invalid`, target);
+        expect(authorization).toBeUndefined();
     });
 
     it('keeps the old file and says what happened when a download fails', async () => {

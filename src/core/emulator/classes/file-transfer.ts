@@ -209,7 +209,7 @@ class IncompleteError extends Error {
 
 /** The user name and password in front of an address's host, if any. */
 function getUrlCredentials(url: string): string | undefined {
-    return /^https?:\/\/([^:@/]+(?::[^@/]*)?)@[^:/?#]+(?::\d+)?(?:[/?#]|$)/i.exec(url)?.[1];
+    return /^https?:\/\/([^:@/?#]+(?::[^@/?#]*)?)@[^:/?#]+(?::\d+)?(?:[/?#]|$)/i.exec(url)?.[1];
 }
 
 /** Credentials in an address go into a header, as the browser refuses them in the address. */

@@ -30,9 +30,10 @@ export class BrowserDiagnostic extends DeviceDiagnostic {
     switchToLocationSettings(): void {}
 
     async getLocationAuthorizationStatus(): Promise<DeviceLocationAuthorization> {
-        const { state } = await navigator.permissions.query({ name: 'geolocation' });
+        // Some browsers tell only when they are asked for the position itself.
+        const permission = await navigator.permissions?.query({ name: 'geolocation' }).catch(() => undefined);
 
-        return state === 'denied' ? 'denied_always' : 'authorized';
+        return permission?.state === 'denied' ? 'denied_always' : 'authorized';
     }
 
     async requestLocationAuthorization(): Promise<void> {}
