@@ -15,9 +15,9 @@ import { CoreLoggerProvider } from './logger';
 import { CoreSitesProvider } from './sites';
 import { CoreSiteCheckResult } from './sites/records';
 import { CoreDomUtilsProvider } from './utils/dom';
+import { maskSecrets } from './utils/secrets';
 import { CoreUrlUtilsProvider } from './utils/url';
 import { CoreUtilsProvider } from './utils/utils';
-import { withoutSecrets } from './ws/secrets';
 
 /** What a custom URL carries. */
 export interface CoreCustomURLData {
@@ -143,7 +143,7 @@ export class CoreCustomURLSchemesProvider {
         if (!this.isCustomURLLink(url)) {
             throw new CoreCustomURLSchemesHandleError();
         }
-        this.logger.debug(`Treating custom URL scheme with link param: ${withoutSecrets(url)}`);
+        this.logger.debug(`Treating custom URL scheme with link param: ${maskSecrets(url)}`);
 
         const [link, username] = this.splitUsername(this.removeCustomURLLinkScheme(url));
         const { siteIds, site } = await this.sites.isStoredRootURL(link, username);
