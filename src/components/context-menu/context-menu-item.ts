@@ -1,7 +1,8 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, inject, input, numberAttribute, OnDestroy } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input, numberAttribute, OnDestroy } from '@angular/core';
 import { outputFromObservable } from '@angular/core/rxjs-interop';
 import { Subject } from 'rxjs';
 
+import { flag, flagOnByDefault } from '@components/flag';
 import type { CoreLinkAutoLogin } from '@directives/link-opener';
 
 import { CoreContextMenuComponent } from './context-menu';
@@ -18,12 +19,12 @@ export class CoreContextMenuItemComponent implements OnDestroy {
     readonly content = input<string | undefined>('');
     /** Entries with a higher priority come first. */
     readonly priority = input(0, { transform: numberAttribute });
-    readonly hidden = input(false, { transform: booleanAttribute });
+    readonly hidden = input(false, { transform: flag });
     /** The icon at the end. With `spinner` the entry is busy and cannot be chosen. */
     readonly iconAction = input<string>();
     /** The icon at the start. */
     readonly iconDescription = input<string>();
-    readonly iconSlash = input(false, { transform: booleanAttribute });
+    readonly iconSlash = input(false, { transform: flag });
     /** The name of the icon at the start. */
     readonly ariaDescription = input<string>();
     /** The name of the entry, where its text alone does not tell. */
@@ -32,7 +33,7 @@ export class CoreContextMenuItemComponent implements OnDestroy {
     /** Whether the app's own screens come first when the link is opened. */
     readonly captureLink = input<unknown>(false);
     readonly autoLogin = input<CoreLinkAutoLogin>('check');
-    readonly closeOnClick = input(true, { transform: booleanAttribute });
+    readonly closeOnClick = input(true, { transform: flagOnByDefault });
     readonly badge = input<string | number>();
     readonly badgeClass = input<string>();
 

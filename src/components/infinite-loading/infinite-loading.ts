@@ -1,6 +1,5 @@
 import {
     afterNextRender,
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -16,6 +15,8 @@ import {
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
+
+import { flag } from '@components/flag';
 
 /** How far from the end of the list the next part is asked for, in pixels. */
 const DISTANCE = '400px';
@@ -53,9 +54,9 @@ const DISTANCE = '400px';
 })
 export class CoreInfiniteLoadingComponent {
     /** Whether there is more to load. */
-    readonly enabled = input(false, { transform: booleanAttribute });
+    readonly enabled = input(false, { transform: flag });
     /** Whether the last load failed. Then the user decides whether to try again. */
-    readonly error = input(false, { transform: booleanAttribute });
+    readonly error = input(false, { transform: flag });
     /** The end of the list at which it stands. */
     readonly position = input<'bottom' | 'top'>('bottom');
     /** Asks for more. Whoever loads calls the function it is given when that is over, also after a failure. */

@@ -1,6 +1,5 @@
 import {
     afterNextRender,
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -14,6 +13,7 @@ import {
 import { IonButtons } from '@ionic/angular/ion-buttons';
 
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { flag } from '@components/flag';
 import { CORE_TAB } from '@components/tabs/tab-token';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -33,7 +33,7 @@ const RETRY_DELAY = 200;
     imports: [IonButtons],
 })
 export class CoreNavBarButtonsComponent implements OnDestroy {
-    readonly hidden = input(false, { transform: booleanAttribute });
+    readonly hidden = input(false, { transform: flag });
 
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly tab = inject(CORE_TAB, { optional: true });

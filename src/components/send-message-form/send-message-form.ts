@@ -1,5 +1,4 @@
 import {
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     ElementRef,
@@ -14,6 +13,7 @@ import {
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { flag } from '@components/flag';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreConstants } from '@core/constants';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
@@ -48,7 +48,7 @@ export class CoreSendMessageFormComponent implements OnDestroy {
     readonly placeholder = input('');
     /** Whether the keyboard opens with the screen. Read once. */
     readonly showKeyboard = input<unknown>(false);
-    readonly sendDisabled = input(false, { transform: booleanAttribute });
+    readonly sendDisabled = input(false, { transform: flag });
     /** The message, with line breaks as `<br>`. What else it holds is as the user typed it, so it is no safe HTML yet. */
     // eslint-disable-next-line @angular-eslint/no-output-on-prefix
     readonly onSubmit = output<string>();

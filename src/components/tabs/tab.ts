@@ -1,5 +1,4 @@
 import {
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -12,6 +11,7 @@ import {
 } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 
+import { flagOnByDefault } from '@components/flag';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CORE_TAB } from './tab-token';
@@ -45,8 +45,8 @@ export class CoreTabComponent {
     /** A colour of the theme for the badge. */
     readonly badgeStyle = input<string>();
     /** Whether the tab can be selected. */
-    readonly enabled = input(true, { transform: booleanAttribute });
-    readonly show = input(true, { transform: booleanAttribute });
+    readonly enabled = input(true, { transform: flagOnByDefault });
+    readonly show = input(true, { transform: flagOnByDefault });
     readonly id = input(`core-tab-${inject(CoreUtilsProvider).getUniqueId('CoreTabComponent')}`);
     /** The tab was selected. */
     readonly ionSelect = output<CoreTabComponent>();

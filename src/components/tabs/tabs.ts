@@ -1,7 +1,6 @@
 import {
     afterNextRender,
     afterRenderEffect,
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -19,6 +18,7 @@ import {
 } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 
+import { flag } from '@components/flag';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreAppProvider } from '@providers/app';
 
@@ -42,9 +42,9 @@ export class CoreTabsComponent {
     /** The tab to select first. */
     readonly selectedIndex = input(0, { transform: (value: unknown) => numberAttribute(value, 0) });
     /** While false nothing is selected. */
-    readonly hideUntil = input(true, { transform: booleanAttribute });
+    readonly hideUntil = input(true, { transform: flag });
     /** Whether the page around scrolls, and not each pane by itself. */
-    readonly parentScrollable = input(false, { transform: booleanAttribute });
+    readonly parentScrollable = input(false, { transform: flag });
     readonly ionChange = output<CoreTabComponent>();
 
     readonly tabs = contentChildren(CORE_TAB);

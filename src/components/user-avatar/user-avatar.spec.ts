@@ -14,7 +14,13 @@ import { CoreUserAvatarComponent } from './user-avatar';
     selector: 'core-test-host',
     template: `
         <button (click)="taps.set(taps() + 1)">
-            <ion-avatar core-user-avatar [user]="user()" [userId]="userId()" [linkProfile]="linksProfile()" checkOnline />
+            <ion-avatar
+                core-user-avatar
+                [user]="user()"
+                [userId]="userId()"
+                [linkProfile]="linksProfile()"
+                [checkOnline]="checksOnline()"
+            />
         </button>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -24,6 +30,8 @@ class HostComponent {
     readonly user = signal<object>({});
     readonly userId = signal<number | undefined>(undefined);
     readonly linksProfile = signal(true);
+    /** As records of sites say it. */
+    readonly checksOnline = signal(1);
     readonly taps = signal(0);
     readonly avatar = viewChild.required(CoreUserAvatarComponent);
 }
@@ -98,6 +106,8 @@ describe('CoreUserAvatarComponent', () => {
         app.forceOffline = true;
         expect(isOnline({ isonline: true })).toBe(false);
         expect(isOnline({})).toBe(false);
+        host.checksOnline.set(0);
+        expect(isOnline({ lastaccess: 1_000_000 })).toBe(false);
         vi.useRealTimers();
     });
 });

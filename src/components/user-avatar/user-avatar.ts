@@ -1,17 +1,7 @@
-import {
-    booleanAttribute,
-    computed,
-    Directive,
-    ElementRef,
-    inject,
-    input,
-    linkedSignal,
-    OnDestroy,
-    OnInit,
-    ViewContainerRef,
-} from '@angular/core';
+import { computed, Directive, ElementRef, inject, input, linkedSignal, OnDestroy, OnInit, ViewContainerRef } from '@angular/core';
 import { defineCustomElement } from '@ionic/core/components/ion-avatar.js';
 
+import { flag, flagOnByDefault } from '@components/flag';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreAppProvider } from '@providers/app';
@@ -50,13 +40,13 @@ export class CoreUserAvatarComponent implements OnInit, OnDestroy {
     /** Whatever record of the person the screen holds; what is given below comes first. */
     readonly user = input<object | null>();
     readonly profileUrl = input<string>();
-    readonly linkProfile = input(true, { transform: booleanAttribute });
+    readonly linkProfile = input(true, { transform: flagOnByDefault });
     readonly fullname = input<string>();
     readonly userId = input<number>();
     /** The course in whose context the profile opens. */
     readonly courseId = input<number>();
     /** Whether to show that the person is online. */
-    readonly checkOnline = input(false, { transform: booleanAttribute });
+    readonly checkOnline = input(false, { transform: flag });
     /** The address of a small image shown with the picture. */
     readonly extraIcon = input<string>();
 
