@@ -50,7 +50,7 @@ const FONT_STYLES = 'assets/font-awesome/css/font-awesome.min.css';
             );
         }
 
-        :host-context([dir='rtl']):host(.flip) {
+        :host(.flip:dir(rtl)) {
             transform: scaleX(-1);
         }
     `,

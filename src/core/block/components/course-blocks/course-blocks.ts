@@ -24,16 +24,23 @@ import { CoreBlockComponent } from '../block/block';
 @Component({
     selector: 'core-block-course-blocks',
     template: `
-        <div class="core-course-blocks-content"><ng-content /></div>
-        @if (hasBlocks()) {
-            <aside class="core-course-blocks-side" [class.core-hide-blocks]="hideBottomBlocks()">
-                <core-loading [hideUntil]="dataLoaded()">
-                    @for (block of visibleBlocks(); track block.instanceid) {
-                        <core-block [block]="block" contextLevel="course" [instanceId]="courseId()" [extraData]="extraData()" />
-                    }
-                </core-loading>
-            </aside>
-        }
+        <div class="core-course-blocks" [class.core-course-blocks-beside]="hasBlocks()">
+            <div class="core-course-blocks-content"><ng-content /></div>
+            @if (hasBlocks()) {
+                <aside class="core-course-blocks-side" [class.core-hide-blocks]="hideBottomBlocks()">
+                    <core-loading [hideUntil]="dataLoaded()">
+                        @for (block of visibleBlocks(); track block.instanceid) {
+                            <core-block
+                                [block]="block"
+                                contextLevel="course"
+                                [instanceId]="courseId()"
+                                [extraData]="extraData()"
+                            />
+                        }
+                    </core-loading>
+                </aside>
+            }
+        </div>
     `,
     styleUrl: './course-blocks.scss',
     host: { '[class.core-has-blocks]': 'hasBlocks()', '[class.core-no-blocks]': '!hasBlocks()' },
