@@ -33,12 +33,12 @@ try {
 const port = readPort(values.port, '--port');
 const sitePort = readPort(values['site-port'], '--site-port');
 
-const explainApp = (error: unknown) => stop(explainServeError(error, 'the app', port, '--port'));
+const explainApp = (error: unknown) => stop(explainServeError(error, 'the app', port, '"npm start -- --port <number>"'));
 
 // The ports come first: nobody wants to wait for a build that then has nowhere to go.
 await claimPort(port).catch(explainApp);
 const site = await startDemoSite({ port: sitePort, quiet: true, keepLogins: true }).catch((error) =>
-    stop(explainServeError(error, 'the demo site', sitePort, '--site-port')),
+    stop(explainServeError(error, 'the demo site', sitePort, '"npm start -- --site-port <number>"')),
 );
 
 const options = { demoSite: site.url };
