@@ -14,6 +14,9 @@ export class CoreCourseLogCronHandler implements CoreCronHandler {
     private readonly sites = inject(CoreSitesProvider);
 
     async execute(siteId?: string): Promise<void> {
+        if (!siteId && !this.sites.isLoggedIn()) {
+            return;
+        }
         const site = await this.sites.getSite(siteId);
 
         return this.courseProvider.logView(site.getSiteHomeId(), undefined, site.getId(), site.getInfo()?.sitename);
