@@ -8,6 +8,10 @@ const WATCH_INTERVAL = 300;
 
 /** Opens a page that cannot reach back into the app, yet can be watched and closed from here. */
 function openDetached(url: string): Window | null {
+    if (URL.parse(url, location.href)?.protocol === 'javascript:') {
+        // The empty page below is of the app's origin, so a script would reach all that the app keeps.
+        throw new Error('Scripts are not opened as pages.');
+    }
     const page = window.open('about:blank', '_blank');
     if (page) {
         page.opener = null;
