@@ -173,8 +173,9 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         try {
             const answer = await this.sites.getUserToken(siteUrl, username, password);
             this.siteId = await this.sites.newSite(answer.siteUrl, answer.token, answer.privateToken);
-            this.credForm.reset();
             await this.loginHelper.goToSiteInitialPage(undefined, undefined, undefined, undefined, this.urlToOpen());
+            // Not earlier: the form is on screen until then, and emptied it looks as if the login had failed.
+            this.credForm.reset();
         } catch (error) {
             this.loginHelper.treatUserTokenError(siteUrl, error, username, password);
             const { loggedout, errorcode } = error as CoreSiteLoginErrorDetails;
