@@ -15,6 +15,7 @@ import { CoreLoginModule } from '@core/login/login.module';
 import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
 import { CoreSearchModule } from '@core/search/search.module';
 import { CoreSiteHomeModule } from '@core/sitehome/sitehome.module';
+import { CoreViewerModule } from '@core/viewer/viewer.module';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
@@ -41,6 +42,7 @@ import { openWindowSafely } from '@singletons/window';
         CoreMainMenuModule,
         CoreSearchModule,
         CoreSiteHomeModule,
+        CoreViewerModule,
         editionFeatures,
     ],
 })

@@ -5,6 +5,7 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -49,6 +50,7 @@ interface SiteView {
         IonItem,
         IonLabel,
         IonList,
+        IonSpinner,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -148,8 +150,12 @@ export class CoreMainMenuMorePage {
     }
 
     private async openLink(url: string): Promise<void> {
-        if (!(await this.linksHelper.handleLink(url, undefined, this.nav, true, true))) {
-            await this.sitesProvider.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(url);
+        try {
+            if (!(await this.linksHelper.handleLink(url, undefined, this.nav, true, true))) {
+                await this.sitesProvider.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(url);
+            }
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
         }
     }
 

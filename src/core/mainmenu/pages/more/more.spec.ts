@@ -1,0 +1,68 @@
+import { TestBed } from '@angular/core/testing';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreSite } from '@classes/site';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { provideTesting } from '@testing/providers';
+import { TestStack } from '@testing/stack';
+
+import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '../../providers/delegate';
+import { CoreMainMenuProvider } from '../../providers/mainmenu';
+import { CoreMainMenuMorePage } from './more';
+
+/** What the template is handed. */
+interface Shown {
+    handlers(): CoreMainMenuHandlerToDisplay[];
+    scanQR(): Promise<void>;
+}
+
+describe('CoreMainMenuMorePage', () => {
+    const openInBrowserWithAutoLoginIfSameSite = vi.fn();
+    const site = { getInfo: () => undefined, isFeatureDisabled: () => false, openInBrowserWithAutoLoginIfSameSite };
+
+    beforeEach(() => {
+        vi.clearAllMocks();
+        TestBed.configureTestingModule({
+            providers: [provideTesting(), { provide: NavController, useValue: new TestStack().controller }],
+        });
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue(site as unknown as CoreSite);
+    });
+
+    const create = () => TestBed.createComponent(CoreMainMenuMorePage).componentInstance as unknown as Shown;
+
+    it('lists what has no tab', () => {
+        vi.spyOn(TestBed.inject(CoreMainMenuProvider), 'getNumItems').mockReturnValue(3);
+        const entries = [1100, 900, 800, 700, 600, 500].map((priority) => ({ priority, onlyInMore: priority === 800 }));
+        vi.spyOn(TestBed.inject(CoreMainMenuDelegate), 'getHandlers').mockReturnValue(entries as CoreMainMenuHandlerToDisplay[]);
+        expect(
+            create()
+                .handlers()
+                .map(({ priority }) => priority),
+        ).toEqual([800, 600, 500]);
+    });
+
+    it.each([
+        ['quenlarkapp://https://a.example', 'app'],
+        ['ab://c', 'link'],
+        ['a://c', 'text'],
+        ['https://a.example/two words', 'text'],
+        ['<img src=x onerror="alert(1)">', 'text'],
+    ])('takes the scanned "%s" for what it is', async (code, kind) => {
+        vi.spyOn(TestBed.inject(CoreUtilsProvider), 'scanQR').mockResolvedValue(code);
+        const app = vi.spyOn(TestBed.inject(CoreCustomURLSchemesProvider), 'handleCustomURL').mockResolvedValue(undefined);
+        const link = vi.spyOn(TestBed.inject(CoreContentLinksHelperProvider), 'handleLink').mockResolvedValue(false);
+        const text = vi.spyOn(TestBed.inject(CoreTextUtilsProvider), 'viewText').mockResolvedValue(undefined);
+        await create().scanQR();
+
+        expect([app, link, text].map(({ mock }) => mock.calls.length)).toEqual(
+            ['app', 'link', 'text'].map((name) => (name === kind ? 1 : 0)),
+        );
+        expect(openInBrowserWithAutoLoginIfSameSite.mock.calls).toEqual(kind === 'link' ? [[code]] : []);
+        // The viewer shows HTML.
+        expect(text.mock.calls[0]?.[1] ?? '').not.toContain('<');
+    });
+});

@@ -1,0 +1,47 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreSitesProvider } from '@providers/sites';
+
+/** Shows a page of the web inside the app. On the user's site they are logged in. */
+@Component({
+    selector: 'page-core-viewer-iframe',
+    template: `
+        <ion-header>
+            <ion-toolbar>
+                <ion-buttons slot="start"><core-back-button /></ion-buttons>
+                <ion-title>{{ title() }}</ion-title>
+            </ion-toolbar>
+        </ion-header>
+        <ion-content>
+            <core-iframe [src]="address()" iframeHeight="100%" />
+        </ion-content>
+    `,
+    styles: `
+        core-iframe {
+            display: block;
+            height: 100%;
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreBackButtonComponent, CoreIframeComponent, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar],
+})
+export class CoreViewerIframePage implements OnInit {
+    readonly title = input('');
+    readonly url = input('');
+
+    protected readonly address = signal('');
+
+    private readonly site = inject(CoreSitesProvider).getCurrentSite();
+
+    async ngOnInit(): Promise<void> {
+        const url = this.url();
+        this.address.set(this.site?.containsUrl(url) ? await this.site.getAutoLoginUrl(url, false) : url);
+    }
+}

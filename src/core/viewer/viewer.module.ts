@@ -1,0 +1,12 @@
+import { inject, NgModule } from '@angular/core';
+
+import { CorePages } from '@app/pages';
+
+@NgModule()
+export class CoreViewerModule {
+    constructor() {
+        inject(CorePages).register({
+            CoreViewerIframePage: () => import('./pages/iframe/iframe').then((m) => m.CoreViewerIframePage),
+        });
+    }
+}
