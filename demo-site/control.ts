@@ -136,6 +136,11 @@ export class Control {
         return this.site.state.completionOf(this.user(username).id, module).state;
     }
 
+    /** The tokens and private tokens that the site has given out. */
+    secrets(): string[] {
+        return this.site.state.secrets();
+    }
+
     /** What the site sent by e-mail, with the links to open. */
     mails(): Mail[] {
         return this.site.state.mails;

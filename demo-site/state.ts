@@ -345,6 +345,11 @@ export class SiteState {
         return session;
     }
 
+    /** Everything that lets somebody in, as far as it was handed out: what must be seen nowhere. */
+    secrets(): string[] {
+        return [...this.sessions.values()].flatMap(({ token, privateToken }) => [token, privateToken]);
+    }
+
     sessionsOf(userId: number): Session[] {
         return [...this.sessions.values()].filter((session) => session.user === userId);
     }

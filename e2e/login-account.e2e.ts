@@ -3,6 +3,7 @@ import {
     demoPassword,
     dialog,
     expect,
+    expectNames,
     fillIn,
     leaveAccount,
     logInAs,
@@ -20,6 +21,7 @@ test('a new account is made, confirmed by e-mail and used', async ({ app, contex
 
     await create.click();
     await expect(form.getByText('Type your first name.')).toBeVisible();
+    await expectNames(app);
 
     await form.getByLabel('Username').fill(' Wren ');
     await form.getByLabel('Password', { exact: false }).first().fill(demoPassword);
@@ -56,6 +58,7 @@ test('a forgotten password is replaced', async ({ app, context, site }) => {
     await app.getByLabel('Username', { exact: true }).fill('student');
     await app.getByRole('button', { name: 'Forgotten your password?' }).click();
     await expect(app.getByLabel('Username or e-mail address')).toHaveValue('student');
+    await expectNames(app);
     await app.getByRole('button', { name: 'Send the link' }).click();
     await expect(app.getByText('an email should have been sent')).toBeVisible();
 
@@ -76,6 +79,7 @@ test('the site policy comes first, and can be refused', async ({ app, site }) =>
     await fillIn(app, 'nopolicy');
     const policy = screen(app, 'login-site-policy');
     await expect(policy.frameLocator('iframe').getByText('Be kind')).toBeVisible();
+    await expectNames(app);
     await policy.getByRole('button', { name: 'Cancel' }).click();
 
     await app.getByText('Ivo Petrov').click();
@@ -113,6 +117,8 @@ test('a new password that the site asks for is set on the site', async ({ app, c
         .click({ timeout: 2000 })
         .catch(() => undefined);
     const change = screen(app, 'change-password');
+    await expect(change).toBeVisible();
+    await expectNames(app);
     const openedAgain = context.waitForEvent('page');
     await change.getByRole('button', { name: 'Change password' }).click();
     const again = await openedAgain;
@@ -131,13 +137,14 @@ test('after the end of a session the user goes on where they were', async ({ app
     await app.getByText('Life on the shore').click();
     const reconnect = screen(app, 'login-reconnect');
     await expect(reconnect.getByRole('heading', { name: 'Amara Okafor' })).toBeVisible();
+    await expectNames(app);
     await typePassword(app, 'guess');
     await expect(dialog(app)).toContainText('Invalid login');
     await dialog(app).getByRole('button', { name: 'OK' }).click();
     await typePassword(app);
 
     await expect(reconnect).toHaveCount(0);
-    await expect(app.getByRole('button', { name: 'Who lives where', exact: true })).toBeVisible();
+    await expect(app.getByRole('button', { name: /^Who lives where/ })).toBeVisible();
     await app.getByRole('button', { name: 'Back' }).click();
     await expect(app.getByText('My courses')).toBeVisible();
 });
@@ -159,6 +166,7 @@ test('accounts can be changed, left and deleted', async ({ app, site }) => {
     await accounts.getByRole('button', { name: 'Delete', exact: true }).click();
     await accounts.getByRole('button', { name: 'Delete Amara Okafor' }).click();
     await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    await expectNames(app);
     await accounts.getByRole('button', { name: 'Delete Amara Okafor' }).click();
     await expect(dialog(app)).toContainText('Amara Okafor');
     await dialog(app).getByRole('button', { name: 'Delete' }).click();

@@ -1,4 +1,4 @@
-import { addSite, demoPassword, dialog, expect, fillIn, logInAs, screen, test } from './support.ts';
+import { addSite, demoPassword, dialog, expect, expectNames, fillIn, logInAs, screen, test } from './support.ts';
 
 test('from a name to being inside, and back there after a restart', async ({ app }) => {
     await addSite(app, 'student');
@@ -52,24 +52,6 @@ test('a mistyped address says what to do', async ({ app }) => {
 });
 
 test('the keyboard alone leads inside, and every control has a name', async ({ page, site }) => {
-    const unnamed = () =>
-        page.evaluate(() => {
-            const controls = document.querySelectorAll<HTMLElement>(
-                'ion-button, ion-fab-button, ion-item[button], input, select, a[href], button',
-            );
-
-            return [...controls]
-                .filter((control) => control.getClientRects().length && !control.closest('[aria-hidden="true"]'))
-                .filter((control) => {
-                    const labels = [...((control as HTMLInputElement).labels ?? [])].map((label) => label.innerText).join('');
-
-                    // The toolkit's buttons hand their name on to the real one inside.
-                    const inner = control.shadowRoot?.querySelector('button')?.ariaLabel;
-
-                    return !(control.ariaLabel || inner || control.innerText || labels).trim();
-                })
-                .map((control) => control.outerHTML);
-        });
     const tabTo = async (name: string) => {
         for (let press = 0; press < 12; press++) {
             await page.keyboard.press('Tab');
@@ -88,18 +70,18 @@ test('the keyboard alone leads inside, and every control has a name', async ({ p
 
     await page.goto('/');
     await expect(page.getByRole('heading', { name: 'Welcome' })).toBeVisible();
-    expect(await unnamed()).toEqual([]);
+    await expectNames(page);
     await tabTo('I am a learner');
     await page.keyboard.press('Enter');
 
     await expect(screen(page, 'login-site-onboarding')).toHaveCount(0);
-    expect(await unnamed()).toEqual([]);
+    await expectNames(page);
     await tabTo('Site address');
     await page.keyboard.type(site.url);
     await page.keyboard.press('Enter');
 
     await expect(page.getByLabel('Username')).toBeFocused();
-    expect(await unnamed()).toEqual([]);
+    await expectNames(page);
     await page.keyboard.type('student');
     await page.keyboard.press('Tab');
     await expect(page.getByLabel('Password', { exact: true })).toBeFocused();

@@ -21,9 +21,9 @@ export const test = base.extend<Fixtures>({
     site: async ({ context }, use) => {
         const site = await startDemoSite({ port: 0, quiet: true });
         await useDemoSite(context, site);
-        const findLeaks = await watchSecrets(context, site.url);
+        const findLeaks = await watchSecrets(context, site);
         await use(site);
-        expect(await findLeaks()).toEqual([]);
+        expect(findLeaks()).toEqual([]);
         await site.close();
     },
     app: async ({ page, site: _site }, use) => {
@@ -90,4 +90,27 @@ export async function openTab(app: Page, name: string): Promise<void> {
 export async function appIsKept(page: Page): Promise<void> {
     const isKept = async () => (await (await caches.open('app')).keys()).some(({ url }) => url.includes('?whole='));
     await expect.poll(() => page.evaluate(isKept)).toBe(true);
+}
+
+/** Every control on screen has a name for those who cannot see it. */
+export async function expectNames(app: Page): Promise<void> {
+    const unnamed = () =>
+        app.evaluate(() => {
+            const controls = document.querySelectorAll<HTMLElement>(
+                'ion-button, ion-fab-button, ion-item[button], input, select, a[href], button',
+            );
+
+            return [...controls]
+                .filter((control) => control.getClientRects().length && !control.closest('[aria-hidden="true"]'))
+                .filter((control) => {
+                    const labels = [...((control as HTMLInputElement).labels ?? [])].map((label) => label.innerText).join('');
+
+                    // The toolkit's buttons hand their name on to the real one inside.
+                    const inner = control.shadowRoot?.querySelector('button')?.ariaLabel;
+
+                    return !(control.ariaLabel || inner || control.innerText || labels).trim();
+                })
+                .map((control) => control.outerHTML);
+        });
+    await expect.poll(unnamed).toEqual([]);
 }
