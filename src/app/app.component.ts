@@ -12,9 +12,11 @@ import { CoreEventSessionExpiredData, CoreEventSiteData, CoreEventsProvider } fr
 import { CoreLangProvider } from '@providers/lang';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { isCustomURL } from '@singletons/custom-url';
+import { injectLazy } from '@singletons/lazy-service';
 
 import { CoreModals } from './modals';
 
@@ -39,7 +41,7 @@ export class BrelvoMobileApp {
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly modals = inject(CoreModals);
     private readonly sitesProvider = inject(CoreSitesProvider);
-    private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
+    private readonly urlSchemes = injectLazy(() => import('@providers/urlschemes').then((m) => m.CoreCustomURLSchemesProvider));
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly zone = inject(NgZone);
@@ -78,19 +80,20 @@ export class BrelvoMobileApp {
     /** Takes an address that opened the app. */
     private handleOpenURL(url: string): void {
         const last = this.lastUrls.get(url);
-        if ((last !== undefined && Date.now() - last < LAUNCH_REPEAT_TIME) || !this.urlSchemes.isCustomURL(url)) {
+        if ((last !== undefined && Date.now() - last < LAUNCH_REPEAT_TIME) || !isCustomURL(url)) {
             return;
         }
         this.logger.debug(`App launched by URL ${url.replace(/(token=)[^&#]*/gi, '$1...')}`);
         this.lastUrls.set(url, Date.now());
         this.eventsProvider.trigger(CoreEventsProvider.APP_LAUNCHED_URL, url);
-        this.launch(url);
+        void this.launch(url);
     }
 
-    private launch(url: string): void {
+    private async launch(url: string): Promise<void> {
         // Whoever comes with an address is back from the browser, also where its window stood beside the app's.
         this.loginHelper.waitingForBrowser = false;
-        this.urlSchemes.handleCustomURL(url).catch((error) => this.urlSchemes.treatHandleCustomURLError(error));
+        const urlSchemes = await this.urlSchemes();
+        await urlSchemes.handleCustomURL(url).catch((error) => urlSchemes.treatHandleCustomURLError(error));
     }
 
     /** The texts and version classes of the site on screen, and the accounts list once there is none. */
@@ -144,8 +147,8 @@ export class BrelvoMobileApp {
     private followInAppBrowser(): void {
         this.eventsProvider.on<{ url: string }>(CoreEventsProvider.IAB_LOAD_START, (event) => {
             const url = event.url.replace(/^https?:\/\//, '');
-            if (this.urlSchemes.isCustomURL(url)) {
-                this.launch(url);
+            if (isCustomURL(url)) {
+                void this.launch(url);
                 this.utils.closeInAppBrowser(false);
             } else if (this.appProvider.isAndroid()) {
                 const protocol = this.urlUtils.getUrlProtocol(event.url);

@@ -1,51 +1,17 @@
 import { inject, Injector, NgModule } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 
-import { AddonBlockMyOverviewModule } from '@addon/block/myoverview/myoverview.module';
-import { AddonFilterModule } from '@addon/filter/filter.module';
-import { AddonModLabelModule } from '@addon/mod/label/label.module';
-import { AddonModPageModule } from '@addon/mod/page/page.module';
-import { AddonUserProfileFieldModule } from '@addon/userprofilefield/userprofilefield.module';
-import { CoreSiteInfoCronHandler } from '@classes/site-info-cron-handler';
-import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
-import { CoreCourseModule } from '@core/course/course.module';
-import { CoreCoursesModule } from '@core/courses/courses.module';
 import { CoreEmulatorModule } from '@core/emulator/emulator.module';
 import { CoreLoginModule } from '@core/login/login.module';
-import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
-import { CoreSearchModule } from '@core/search/search.module';
-import { CoreSiteHomeModule } from '@core/sitehome/sitehome.module';
-import { CoreViewerModule } from '@core/viewer/viewer.module';
-import { CoreCronDelegate } from '@providers/cron';
+import { CoreFeatures } from '@providers/features';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUpdateManagerProvider } from '@providers/update-manager';
-import { editionFeatures } from '../config/edition-features';
 import { setSingletonsInjector } from '@singletons/core.singletons';
-import { openWindowSafely } from '@singletons/window';
 
-/** The features of the app. Each plugs itself in while it is built; `AppModule` is built last and starts the app. */
-@NgModule({
-    imports: [
-        AddonBlockMyOverviewModule,
-        AddonFilterModule,
-        AddonModLabelModule,
-        AddonModPageModule,
-        AddonUserProfileFieldModule,
-        CoreContentLinksModule,
-        CoreCourseModule,
-        CoreCoursesModule,
-        CoreEmulatorModule,
-        CoreLoginModule,
-        CoreMainMenuModule,
-        CoreSearchModule,
-        CoreSiteHomeModule,
-        CoreViewerModule,
-        editionFeatures,
-    ],
-})
+/** Starts the app. It imports only what the first screen of a new user needs: the features have `CoreFeaturesModule`. */
+@NgModule({ imports: [CoreEmulatorModule, CoreLoginModule] })
 export class AppModule {
     constructor() {
         const initDelegate = inject(CoreInitDelegate);
@@ -56,9 +22,6 @@ export class AppModule {
 
         // The processes start after this step, so they may read facades.
         setSingletonsInjector(inject(Injector));
-
-        // By this name scripts of sites open windows.
-        Object.assign(window, { openWindowSafely });
 
         initDelegate.registerProcess({
             name: 'CorePlatformReady',
@@ -77,10 +40,12 @@ export class AppModule {
             priority: priority + 150,
             load: () => fileProvider.clearTmpFolder(),
         });
-        initDelegate.executeInitProcesses();
 
-        inject(CoreCronDelegate).register(inject(CoreSiteInfoCronHandler));
-        // Goes on with the downloads that an earlier run of the app left.
-        inject(CoreFilepoolProvider);
+        // Features add processes of their own. Whoever has no account sees the first screen before they are fetched.
+        const features = inject(CoreFeatures);
+        void features.loaded.then(() => initDelegate.executeInitProcesses());
+        if (sitesProvider.mayHaveSites()) {
+            void features.load();
+        }
     }
 }

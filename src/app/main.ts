@@ -2,26 +2,28 @@ import './early-start';
 
 import { importProvidersFrom, provideZoneChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
-import { provideIonicAngular } from '@ionic/angular/provide';
 import { provideTranslateLoader, provideTranslateService } from '@ngx-translate/core';
 
 import { provideCoreHttpClient } from '@classes/interceptor';
 import { corePageTransition } from '@classes/page-transition';
 import { browserDeviceServices, browserStart } from '@core/emulator/device-services';
+import { CORE_FEATURES } from '@providers/features';
 import { CoreLangLoader } from '@providers/lang-tables';
 
 import { BrelvoMobileApp } from './app.component';
 import { AppModule } from './app.module';
+import { provideToolkit } from './toolkit';
 
 bootstrapApplication(BrelvoMobileApp, {
     providers: [
         // Scripts of sites change plain fields whenever they like, so every turn of the zone must reach the screen.
         provideZoneChangeDetection({ eventCoalescing: true }),
         provideCoreHttpClient(),
-        provideIonicAngular({ useSetInputAPI: true, navAnimation: corePageTransition, innerHTMLTemplatesEnabled: false }),
+        provideToolkit({ useSetInputAPI: true, navAnimation: corePageTransition, innerHTMLTemplatesEnabled: false }),
         provideTranslateService({ fallbackLang: 'en', loader: provideTranslateLoader(CoreLangLoader) }),
         ...browserDeviceServices,
         browserStart,
+        { provide: CORE_FEATURES, useValue: () => import('./features.module').then((m) => m.CoreFeaturesModule) },
         importProvidersFrom(AppModule),
     ],
 }).catch((error) => console.error(error));

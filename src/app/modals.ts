@@ -1,9 +1,9 @@
 import { afterNextRender, ChangeDetectionStrategy, Component, inject, input, Service, viewChild } from '@angular/core';
 import { IonModalToken } from '@ionic/angular/ion-modal-token';
-import { ModalController } from '@ionic/angular/modal-controller';
 
 import { CoreNavComponent } from '@components/nav/nav';
 import { modalLateralEnter, modalLateralLeave } from '@classes/modal-lateral-transition';
+import { injectLazy } from '@singletons/lazy-service';
 
 import { NavController, NavParams } from './nav/nav-controller';
 
@@ -52,12 +52,14 @@ export interface CoreModalOptions {
 /** Opens pages in modals. A modal has a stack of its own, so its pages may open further ones. */
 @Service()
 export class CoreModals {
-    private readonly controller = inject(ModalController);
+    private readonly controller = injectLazy(() => import('./toolkit-overlays').then((m) => m.ModalController));
     private readonly opened = new Set<HTMLIonModalElement>();
 
     /** Resolves when the modal is closed, with what its page handed back. */
     async open<T>(page: string, params: NavParams = {}, options: CoreModalOptions = {}): Promise<T | undefined> {
-        const modal = await this.controller.create({
+        const modal = await (
+            await this.controller()
+        ).create({
             component: CoreModalShellComponent,
             componentProps: { page, params },
             cssClass: [

@@ -23,6 +23,9 @@ export class CoreLoggerProvider {
     /** Whether messages are written. */
     enabled = true;
 
+    /** Hundreds of messages come in the second in which the app starts. */
+    private time = { second: 0, locale: '', text: '' };
+
     getInstance(className?: string): CoreLoggerInstance {
         const name = className || '';
 
@@ -35,10 +38,20 @@ export class CoreLoggerProvider {
         };
     }
 
+    private getTime(): string {
+        const second = Math.floor(Date.now() / 1000);
+        const locale = dayjs.locale();
+        if (this.time.second !== second || this.time.locale !== locale) {
+            this.time = { second, locale, text: dayjs(second * 1000).format('l LTS') };
+        }
+
+        return this.time.text;
+    }
+
     private prepareLogFn(logFn: CoreLogFunction, className: string): CoreLogFunction {
         return (message, ...values) => {
             if (this.enabled) {
-                logFn(`${dayjs().format('l LTS')} ${className}: ${message}`, ...values);
+                logFn(`${this.getTime()} ${className}: ${message}`, ...values);
             }
         };
     }

@@ -152,6 +152,22 @@ export class CoreSitesProvider {
         return this.accounts.hasAny();
     }
 
+    /**
+     * Whether there may be accounts, as far as can be told before the database is open. The first screen goes by it, and is put
+     * right by `checkForSites`.
+     */
+    mayHaveSites(): boolean {
+        return this.accounts.mayHaveAny();
+    }
+
+    /** Finds out whether there are accounts, and lets the next start know it at once. */
+    async checkForSites(): Promise<boolean> {
+        const hasSites = await this.accounts.hasAny();
+        this.accounts.markAny(hasSites);
+
+        return hasSites;
+    }
+
     /** The first account of exactly this address. */
     async getSiteByUrl(siteUrl: string): Promise<CoreSite> {
         return this.registry.get(await this.accounts.getIdByUrl(siteUrl));
@@ -310,7 +326,8 @@ export class CoreSitesProvider {
         this.inBackground(this.registry.finishRemovals());
 
         const siteId = await this.accounts.getCurrentId().catch(() => undefined);
-        if (!siteId) {
+        // The user may have been faster, and logged in to a first account.
+        if (!siteId || this.currentSite) {
             return undefined;
         }
         this.logger.debug(`Restore session in site ${siteId}`);

@@ -1,13 +1,13 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@core/constants';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
 import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
 import { makeSingleton } from '@singletons/core.singletons';
+import { CUSTOM_URL_SCHEME, isCustomURL, startsWith } from '@singletons/custom-url';
 
 import { CoreAppProvider } from './app';
 import { CoreInitDelegate } from './init';
@@ -49,9 +49,8 @@ export class CoreCustomURLSchemesHandleError {
     ) {}
 }
 
-const SCHEME = `${CoreConfigConstants.customurlscheme}://`;
-const LINK_SCHEME = `${SCHEME}link=`;
-const TOKEN_SCHEME = `${SCHEME}token=`;
+const LINK_SCHEME = `${CUSTOM_URL_SCHEME}link=`;
+const TOKEN_SCHEME = `${CUSTOM_URL_SCHEME}token=`;
 
 /** Acts on the URLs of the app's own scheme: from the system, the in-app browser, or a scanned code. */
 @Service()
@@ -69,10 +68,8 @@ export class CoreCustomURLSchemesProvider {
     private readonly linksHelper = inject(CoreContentLinksHelperProvider);
     private readonly sitePlugins = inject(CoreSitePluginsProvider);
 
-    // Only the start counts: a web page whose address merely holds such a URL is no launch.
-
     isCustomURL(url: string): boolean {
-        return startsWith(url, SCHEME);
+        return isCustomURL(url);
     }
 
     isCustomURLToken(url: string): boolean {
@@ -84,7 +81,7 @@ export class CoreCustomURLSchemesProvider {
     }
 
     removeCustomURLScheme(url: string): string {
-        return withoutStart(url, SCHEME);
+        return withoutStart(url, CUSTOM_URL_SCHEME);
     }
 
     removeCustomURLLinkScheme(url: string): string {
@@ -324,10 +321,6 @@ export class CoreCustomURLSchemesProvider {
 export class CoreCustomURLSchemes extends makeSingleton(CoreCustomURLSchemesProvider) {}
 
 /** Schemes are written in any case. */
-function startsWith(url: string, start: string): boolean {
-    return url.slice(0, start.length).toLowerCase() === start.toLowerCase();
-}
-
 function withoutStart(url: string, start: string): string {
     return startsWith(url, start) ? url.slice(start.length) : url;
 }

@@ -1,19 +1,18 @@
 import { inject, NgModule } from '@angular/core';
 
 import { CorePages } from '@app/pages';
-import { CoreCronDelegate } from '@providers/cron';
 
-import { CoreLoginSitesPage } from './pages/sites/sites';
-import { CoreLoginCronHandler } from './providers/cron-handler';
+import { CoreLoginInitPage } from './pages/init/init';
+import { CoreLoginSitePage } from './pages/site/site';
 
 @NgModule()
 export class CoreLoginModule {
     constructor() {
         inject(CorePages).register({
-            CoreLoginInitPage: () => import('./pages/init/init').then((m) => m.CoreLoginInitPage),
-            // Where everything ends when no account is left, so it must open without a network too.
-            CoreLoginSitesPage: () => Promise.resolve(CoreLoginSitesPage),
-            CoreLoginSitePage: () => import('./pages/site/site').then((m) => m.CoreLoginSitePage),
+            // What a new user sees first is a part of the first load.
+            CoreLoginInitPage: () => Promise.resolve(CoreLoginInitPage),
+            CoreLoginSitePage: () => Promise.resolve(CoreLoginSitePage),
+            CoreLoginSitesPage: () => import('./pages/sites/sites').then((m) => m.CoreLoginSitesPage),
             CoreLoginCredentialsPage: () => import('./pages/credentials/credentials').then((m) => m.CoreLoginCredentialsPage),
             CoreLoginReconnectPage: () => import('./pages/reconnect/reconnect').then((m) => m.CoreLoginReconnectPage),
             CoreLoginEmailSignupPage: () => import('./pages/email-signup/email-signup').then((m) => m.CoreLoginEmailSignupPage),
@@ -26,6 +25,5 @@ export class CoreLoginModule {
             CoreLoginSiteOnboardingPage: () =>
                 import('./pages/site-onboarding/site-onboarding').then((m) => m.CoreLoginSiteOnboardingPage),
         });
-        inject(CoreCronDelegate).register(inject(CoreLoginCronHandler));
     }
 }

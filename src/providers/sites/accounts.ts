@@ -6,11 +6,14 @@ import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreAppProvider } from '@providers/app';
 import { CoreLoggerProvider } from '@providers/logger';
 import { DeviceCredentials } from '@device/credentials';
+import { DeviceLocalStorage } from '@device/local-storage';
 
 import { CoreStoredSite } from './records';
 
 export const SITES_TABLE = 'sites_2';
 export const CURRENT_SITE_TABLE = 'current_site';
+/** Stands outside the database while there may be accounts in it. */
+const ACCOUNTS_MARK = 'CoreHasAccounts';
 /** Accounts that are gone, but whose database and files may still have to go. */
 const DELETED_SITES_TABLE = 'deleted_sites';
 
@@ -75,6 +78,7 @@ export class CoreSiteAccounts {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitesProvider');
     private readonly app = inject(CoreAppProvider);
     private readonly credentials = inject(DeviceCredentials);
+    private readonly localStorage = inject(DeviceLocalStorage);
     private readonly appDB = this.app.getDB();
     /** Always completes: without its tables every operation below fails in the database. */
     private readonly dbReady = this.app
@@ -115,7 +119,30 @@ export class CoreSiteAccounts {
         return (await this.appDB.countRecords(SITES_TABLE)) > 0;
     }
 
+    /** A guess that needs no database. It is wrong when the browser lost the mark, or would not take it. */
+    mayHaveAny(): boolean {
+        try {
+            return this.localStorage.get(ACCOUNTS_MARK) !== null;
+        } catch {
+            return true;
+        }
+    }
+
+    /** Lets the next start know at once whether there are accounts. */
+    markAny(hasAny: boolean): void {
+        try {
+            if (hasAny) {
+                this.localStorage.set(ACCOUNTS_MARK, '1');
+            } else {
+                this.localStorage.remove(ACCOUNTS_MARK);
+            }
+        } catch {
+            // The next start is slower, or shows for a moment what is meant for new users.
+        }
+    }
+
     async save(account: CoreStoredSite): Promise<void> {
+        this.markAny(true);
         await this.dbReady;
         await this.appDB.executeBatch([
             this.appDB.getSqlInsertQuery(SITES_TABLE, { id: account.id, ...(await this.toRow(account)) }),

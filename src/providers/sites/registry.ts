@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSite } from '@classes/site';
+import { CoreFeatures } from '@providers/features';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 
@@ -14,6 +15,7 @@ export class CoreSiteRegistry {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitesProvider');
     private readonly accounts = inject(CoreSiteAccounts);
     private readonly schemas = inject(CoreSiteSchemas);
+    private readonly features = inject(CoreFeatures);
     private readonly factory = inject(CoreSitesFactoryProvider);
     private readonly sites = new Map<string, CoreSite>();
     /** Look-ups under way, so that no account ever gets two objects. */
@@ -138,6 +140,8 @@ export class CoreSiteRegistry {
         const { id, siteUrl, token, info, privateToken, config, loggedOut, oauthId } = account;
         const site = this.factory.makeSite(id, siteUrl, token, info, privateToken, config, loggedOut);
         site.setOAuthId(oauthId);
+        // They have tables in its database, and follow its login.
+        await this.features.load();
         await this.schemas.migrate(site);
 
         return site;

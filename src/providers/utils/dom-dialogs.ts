@@ -1,14 +1,12 @@
 import { inject, Injector, SecurityContext, Service } from '@angular/core';
 import { DomSanitizer } from '@angular/platform-browser';
-import { AlertController } from '@ionic/angular/alert-controller';
-import { LoadingController } from '@ionic/angular/loading-controller';
-import { ToastController } from '@ionic/angular/toast-controller';
-import type { AlertButton } from '@ionic/angular';
+import type { AlertButton, ToastOptions } from '@ionic/angular';
 import { TranslateService } from '@ngx-translate/core';
 import { ReplaySubject } from 'rxjs';
 
 import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { injectLazy } from '@singletons/lazy-service';
 
 import { treatAnchors } from './dom-html';
 import {
@@ -52,9 +50,9 @@ function holdClicks(): () => void {
 /** Draws the alerts, toasts and loading overlays behind `CoreDomUtilsProvider`. */
 @Service()
 export class CoreDialogs {
-    private readonly alerts = inject(AlertController);
-    private readonly toasts = inject(ToastController);
-    private readonly overlays = inject(LoadingController);
+    private readonly alerts = injectLazy(() => import('@ionic/angular/alert-controller').then((m) => m.AlertController));
+    private readonly toasts = injectLazy(() => import('@ionic/angular/toast-controller').then((m) => m.ToastController));
+    private readonly overlays = injectLazy(() => import('@ionic/angular/loading-controller').then((m) => m.LoadingController));
     private readonly browser = inject(DeviceInAppBrowser);
     private readonly sanitizer = inject(DomSanitizer);
     private readonly translate = inject(TranslateService);
@@ -114,13 +112,14 @@ export class CoreDialogs {
     }
 
     showToast(message: string, duration: number, cssClass: string, dismissOnPageChange: boolean): CoreToastHandle {
-        const toast = this.toasts.create({
+        const options: ToastOptions = {
             message: this.hasHtml(message) ? this.injector.get(CoreTextUtilsProvider).cleanTags(message, true) : message,
             duration,
             position: 'bottom',
             positionAnchor: findVisible('.core-ion-tabs-bar[aria-orientation="horizontal"]'),
             cssClass: splitClasses(cssClass),
-        });
+        };
+        const toast = this.toasts().then((toasts) => toasts.create(options));
         const dismiss = async () => {
             document.removeEventListener('ionViewWillLeave', dismiss, true);
             await (await toast).dismiss();
@@ -143,7 +142,7 @@ export class CoreDialogs {
         let overlay: HTMLIonLoadingElement | undefined;
 
         const present = async () => {
-            const element = await this.overlays.create({ message: text, keyboardClose: false });
+            const element = await (await this.overlays()).create({ message: text, keyboardClose: false });
             if (dismissed) {
                 element.remove();
 
@@ -176,7 +175,9 @@ export class CoreDialogs {
 
     private async createAlert(options: CoreAlertOptions, isHtml: boolean, onClosing?: () => void): Promise<CoreAlertHandle> {
         const title = typeof options.title === 'string' ? options.title : undefined;
-        const element = await this.alerts.create({
+        const element = await (
+            await this.alerts()
+        ).create({
             // A title that is a picture still needs a text, by which the dialog is named.
             header: title ?? (options.title ? this.translate.instant('core.error') : undefined),
             message: options.message ?? '',

@@ -1,6 +1,5 @@
 import { inject, Injector, KeyValueChanges, Service, SimpleChange } from '@angular/core';
 import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
-import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreModals } from '@app/modals';
@@ -491,7 +490,10 @@ export class CoreDomUtilsProvider {
 
     handleBootstrapTooltips(element: HTMLElement): void {
         html.handleBootstrapTooltips(element, async (event, content, isHtml) => {
-            const { CoreBSTooltipComponent } = await import('@components/bs-tooltip/bs-tooltip');
+            const [{ CoreBSTooltipComponent }, { PopoverController }] = await Promise.all([
+                import('@components/bs-tooltip/bs-tooltip'),
+                import('@app/toolkit-overlays'),
+            ]);
             const popover = await this.injector.get(PopoverController).create({
                 component: CoreBSTooltipComponent,
                 componentProps: { content, html: isHtml },

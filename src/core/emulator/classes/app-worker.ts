@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 
 import { CoreConfigConstants } from '@configconstants';
+import { whenIdle } from '@singletons/idle';
 
 /** The service worker (`src/sw`): it gives stored files their addresses, and opens the app without a network. */
 @Injectable({ providedIn: 'root' })
@@ -60,12 +61,7 @@ export class AppWorker {
 
     /** Lets the worker fetch what the app needs without a network, once the first screen has what it needs. */
     private keepApp(worker: ServiceWorker | null): void {
-        const run = () => worker?.postMessage({ type: 'keep' });
-        if ('requestIdleCallback' in window) {
-            requestIdleCallback(run, { timeout: 5000 });
-        } else {
-            setTimeout(run, 2000);
-        }
+        void whenIdle(5000).then(() => worker?.postMessage({ type: 'keep' }));
     }
 }
 

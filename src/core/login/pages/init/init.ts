@@ -9,13 +9,17 @@ import { CoreConstants } from '@core/constants';
 import { DeviceSplashScreen } from '@device/splash-screen';
 import { CoreAppProvider } from '@providers/app';
 import type { CoreRedirectData } from '@providers/app/redirect';
+import { CoreFeatures } from '@providers/features';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
+import { whenIdle } from '@singletons/idle';
 
 import { CoreLoginHelperProvider } from '../../providers/helper';
 
 /** How long before the start a page may have been asked for, in milliseconds. */
 const REDIRECT_TIME = 20000;
+/** How long the features may wait for the first screen of a new user, in milliseconds. */
+const FEATURES_DELAY = 1000;
 /** Lets the first real screen be drawn before the splash screen goes. */
 const SPLASH_DELAY = 100;
 
@@ -31,26 +35,46 @@ export class CoreLoginInitPage implements OnInit {
     private readonly nav = inject(NavController);
     private readonly pages = inject(CorePages);
     private readonly app = inject(CoreAppProvider);
+    private readonly features = inject(CoreFeatures);
     private readonly init = inject(CoreInitDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly splashScreen = inject(DeviceSplashScreen);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
 
     async ngOnInit(): Promise<void> {
-        this.preloadFirstScreens();
         try {
+            if (!this.sites.mayHaveSites() && !this.app.getRedirect().siteId && (await this.welcomeNewUser())) {
+                return;
+            }
+            this.preloadFirstScreens();
             await this.init.ready();
             if (!(await this.followRedirect())) {
                 await this.openFirstScreen();
             }
         } finally {
-            setTimeout(() => this.splashScreen.hide(), SPLASH_DELAY);
+            this.hideSplashScreen();
         }
+    }
+
+    private hideSplashScreen(): void {
+        setTimeout(() => this.splashScreen.hide(), SPLASH_DELAY);
+    }
+
+    /** Lets the user begin with a first account before the database is open. Gives false when there are accounts after all. */
+    private async welcomeNewUser(): Promise<boolean> {
+        // Asked first, so that an account that the user adds now does not count.
+        const hasSites = this.sites.checkForSites().catch(() => false);
+        await this.loginHelper.goToAddSite(true);
+        this.hideSplashScreen();
+        await whenIdle(FEATURES_DELAY);
+        void this.features.load();
+
+        return !(await hasSites);
     }
 
     /** What comes after this page is fetched while the stored accounts are being read. */
     private preloadFirstScreens(): void {
-        for (const page of ['CoreMainMenuPage', 'CoreCoursesDashboardPage', 'CoreLoginSitesPage', 'CoreLoginSitePage']) {
+        for (const page of ['CoreMainMenuPage', 'CoreCoursesDashboardPage']) {
             this.pages.load(page).catch(() => undefined);
         }
     }
@@ -83,6 +107,12 @@ export class CoreLoginInitPage implements OnInit {
         if (this.loginHelper.isSiteLoggedOut()) {
             await this.sites.logout();
         }
-        await (this.sites.isLoggedIn() ? this.loginHelper.goToSiteInitialPage() : this.nav.setRoot('CoreLoginSitesPage'));
+        if (this.sites.isLoggedIn()) {
+            await this.loginHelper.goToSiteInitialPage();
+        } else if (await this.sites.checkForSites().catch(() => true)) {
+            await this.nav.setRoot('CoreLoginSitesPage');
+        } else {
+            await this.loginHelper.goToAddSite(true);
+        }
     }
 }

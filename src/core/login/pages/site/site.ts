@@ -30,11 +30,13 @@ import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
-import { CoreCustomURLSchemesHandleError, CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import type { CoreCustomURLSchemesHandleError } from '@providers/urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { isCustomURL } from '@singletons/custom-url';
+import { injectLazy } from '@singletons/lazy-service';
 import { CoreUrl } from '@singletons/url';
 
 import type { CoreDemoSite } from '../../../../config/types';
@@ -102,7 +104,7 @@ export class CoreLoginSitePage implements OnInit {
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
-    private readonly urlSchemes = inject(CoreCustomURLSchemesProvider);
+    private readonly urlSchemes = injectLazy(() => import('@providers/urlschemes').then((m) => m.CoreCustomURLSchemesProvider));
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly qr = inject(CoreLoginQR);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('siteFormEl');
@@ -185,15 +187,16 @@ export class CoreLoginSitePage implements OnInit {
             return;
         }
 
-        if (this.urlSchemes.isCustomURL(text)) {
+        if (isCustomURL(text)) {
+            const urlSchemes = await this.urlSchemes();
             try {
-                await this.urlSchemes.handleCustomURL(text);
+                await urlSchemes.handleCustomURL(text);
             } catch (error) {
                 const failure = error as CoreCustomURLSchemesHandleError;
                 if (failure.data?.isAuthenticationURL && failure.data.siteUrl) {
                     await this.treatErrorInAuthenticationCustomURL(failure, failure.data.siteUrl);
                 } else {
-                    this.urlSchemes.treatHandleCustomURLError(failure);
+                    urlSchemes.treatHandleCustomURLError(failure);
                 }
             }
         } else if (!this.qr.refuseOtherScheme(text)) {
@@ -357,8 +360,9 @@ export class CoreLoginSitePage implements OnInit {
         }
 
         const hint = `<br><br>${this.translate.instant('core.login.youcanstillconnectwithcredentials')}`;
-        this.urlSchemes.treatHandleCustomURLError(
-            new CoreCustomURLSchemesHandleError(this.textUtils.addTextToError(failure.error, hint), failure.data),
-        );
+        (await this.urlSchemes()).treatHandleCustomURLError({
+            error: this.textUtils.addTextToError(failure.error, hint),
+            data: failure.data,
+        });
     }
 }

@@ -1,0 +1,20 @@
+import { EnvironmentProviders, makeEnvironmentProviders, provideAppInitializer } from '@angular/core';
+import { AngularDelegate, ConfigToken } from '@ionic/angular/common';
+import { initialize } from '@ionic/core/components';
+import type { IonicConfig } from '@ionic/core';
+
+/**
+ * The toolkit, as its own `provideIonicAngular` does it, but without the code that few first screens need: the router, and modals
+ * and popovers, which `toolkit-overlays.ts` provides on first use.
+ */
+export function provideToolkit(config: IonicConfig & { useSetInputAPI: boolean }): EnvironmentProviders {
+    return makeEnvironmentProviders([
+        { provide: ConfigToken, useValue: config },
+        provideAppInitializer(() => {
+            // Without it the toolkit's elements stay hidden.
+            document.documentElement.classList.add('ion-ce');
+            initialize(config);
+        }),
+        AngularDelegate,
+    ]);
+}
