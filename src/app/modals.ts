@@ -57,9 +57,8 @@ export class CoreModals {
 
     /** Resolves when the modal is closed, with what its page handed back. */
     async open<T>(page: string, params: NavParams = {}, options: CoreModalOptions = {}): Promise<T | undefined> {
-        const modal = await (
-            await this.controller()
-        ).create({
+        const controller = await this.controller();
+        const modal = await controller.create({
             component: CoreModalShellComponent,
             componentProps: { page, params },
             cssClass: [

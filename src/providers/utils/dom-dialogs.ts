@@ -175,9 +175,8 @@ export class CoreDialogs {
 
     private async createAlert(options: CoreAlertOptions, isHtml: boolean, onClosing?: () => void): Promise<CoreAlertHandle> {
         const title = typeof options.title === 'string' ? options.title : undefined;
-        const element = await (
-            await this.alerts()
-        ).create({
+        const alerts = await this.alerts();
+        const element = await alerts.create({
             // A title that is a picture still needs a text, by which the dialog is named.
             header: title ?? (options.title ? this.translate.instant('core.error') : undefined),
             message: options.message ?? '',
