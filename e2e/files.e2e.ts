@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 
+import { offerServices } from './services.ts';
 import { expect, logInAs, screen, test } from './support.ts';
 
 interface SiteFile {
@@ -19,21 +20,6 @@ interface Filepool {
 
 interface Sites {
     getCurrentSite(): { read(method: string, data: object): Promise<{ modules: { name: string; contents: SiteFile[] }[] }[]> };
-}
-
-declare const findService: <T>(operation: keyof T) => T;
-
-async function offerServices(page: Page): Promise<void> {
-    await page.addInitScript(() => {
-        type Service = Record<string, unknown> | null;
-        const findService = (operation: string) => {
-            const { injector } = (window as unknown as { appRef: { injector: object } }).appRef;
-            const records = (injector as { records: Map<unknown, { value: Service } | null> }).records;
-
-            return [...records.values()].find((record) => typeof record?.value?.[operation] === 'function')?.value;
-        };
-        Object.assign(window, { findService });
-    });
 }
 
 const getPictures = (page: Page) =>

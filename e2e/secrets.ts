@@ -1,4 +1,4 @@
-import type { BrowserContext } from '@playwright/test';
+import type { BrowserContext, Request } from '@playwright/test';
 
 import { demoPassword } from '../demo-site/accounts.ts';
 import type { RunningDemoSite } from '../demo-site/server.ts';
@@ -18,7 +18,7 @@ export async function watchSecrets(context: BrowserContext, site: RunningDemoSit
         const isOwn = request.url().startsWith(site.url);
         // Files of the site are asked for with the token; nothing else may hold it, and nothing at all a password.
         seen.push({ where: 'request', text: isOwn ? request.url().replace(/(token=)\w+/, '$1') : request.url() });
-        if (request.isNavigationRequest() && !request.frame().parentFrame()) {
+        if (request.isNavigationRequest() && !isInFrame(request)) {
             seen.push({ where: 'address', text: request.url() });
         }
     });
@@ -42,4 +42,13 @@ export async function watchSecrets(context: BrowserContext, site: RunningDemoSit
             secrets.filter((secret) => text.includes(secret)).map((secret) => `${where}: ${text.replaceAll(secret, '***')}`),
         );
     };
+}
+
+function isInFrame(request: Request): boolean {
+    try {
+        return !!request.frame().parentFrame();
+    } catch {
+        // The first request of a new window comes before the window itself.
+        return false;
+    }
 }

@@ -6,10 +6,12 @@ import { firstValueFrom, ReplaySubject, Subject, toArray } from 'rxjs';
 import { DeviceAppWindow } from '@device/app-window';
 import { DeviceBadge } from '@device/badge';
 import { DeviceClipboard } from '@device/clipboard';
+import { DeviceFileOpener } from '@device/file-opener';
 import { DeviceInformation } from '@device/information';
 import { DeviceNetwork } from '@device/network';
 import { DevicePush } from '@device/push';
 import { CoreDbProvider } from '@providers/db';
+import { CoreFileProvider } from '@providers/file';
 import { CoreInitDelegate } from '@providers/init';
 import { provideTesting } from '@testing/providers';
 
@@ -134,6 +136,19 @@ describe('Device services of a browser', () => {
         late.subscribe(() => seen.push('late'));
         window.dispatchEvent(new Event('online'));
         expect(seen).toEqual(['offline', 'online', 'late']);
+    });
+
+    it('shows a stored file in a window that cannot reach back, and tells when the browser opens none', async () => {
+        const entry = await TestBed.inject(CoreFileProvider).writeFile('sites/1/100% a b.txt', 'x');
+        const page = { opener: window } as Partial<Window>;
+        const open = vi.spyOn(window, 'open').mockReturnValueOnce(page as Window).mockReturnValue(null);
+        const opener = TestBed.inject(DeviceFileOpener);
+
+        await expect(opener.open(decodeURIComponent(entry.toURL()))).resolves.toBe(true);
+        expect(open).toHaveBeenCalledWith(entry.toURL(), '_blank');
+        expect(page.opener).toBeNull();
+        await expect(opener.open(entry.toURL())).resolves.toBe(false);
+        await expect(opener.open('https://school.example/a.txt')).rejects.toThrow();
     });
 
     it('copies through an area that is empty again afterwards', async () => {
