@@ -47,7 +47,18 @@ export class CoreAutoFocusDirective implements OnInit, OnDestroy {
 
         this.timer = setTimeout(async () => {
             const { getInputElement } = this.host as Partial<HTMLIonInputElement>;
-            this.domUtils.focusElement((await getInputElement?.call(this.host)) ?? this.host);
+            const element = (await getInputElement?.call(this.host)) ?? this.host;
+            if (!this.isUserTyping()) {
+                this.domUtils.focusElement(element);
+            }
         }, DELAY);
+    }
+
+    /** Whoever is in a field of the page already must stay there: the rest of a password would be typed into another one. */
+    private isUserTyping(): boolean {
+        const page = this.host.closest('.ion-page') ?? document.body;
+        const active = document.activeElement as HTMLElement | null;
+
+        return page.contains(active) && this.domUtils.supportsInputKeyboard(active);
     }
 }

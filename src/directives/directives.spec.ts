@@ -57,6 +57,23 @@ describe('Behaviour directives', () => {
         expect(document.activeElement).toBe(find('ion-input input'));
     });
 
+    it('leave the focus to somebody who types in another field already', async () => {
+        @Component({
+            template: `
+                <input class="name" core-auto-focus />
+                <input class="password" type="password" />
+            `,
+            imports: [CoreDirectivesModule],
+        })
+        class TestPage {}
+
+        const { find } = show(TestPage);
+        await vi.advanceTimersByTimeAsync(100);
+        find('.password').focus();
+        await vi.advanceTimersByTimeAsync(1000);
+        expect(document.activeElement).toBe(find('.password'));
+    });
+
     it('move a floating button into the fixed layer, and take it away with its owner', () => {
         @Component({
             template: `
