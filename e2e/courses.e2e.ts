@@ -146,6 +146,8 @@ test('what the site adds to the menu is there', async ({ app, site }) => {
     for (const name of ['School menu', 'Bus times']) {
         await expect(screen(app, 'mainmenu-more').getByText(name)).toBeVisible();
     }
+    await app.getByText('House rules').click();
+    await expect(screen(app, 'viewer-iframe').frameLocator('iframe').getByText('Be kind')).toBeVisible();
 });
 
 test('what was seen once is there without a network', async ({ app, site, context }) => {

@@ -23,6 +23,7 @@ const settings: Record<string, string> = {
         'School menu|https://example.org/menu|inappbrowser|en|restaurant',
         'Speiseplan|https://example.org/menu|inappbrowser|de|restaurant',
         'Bus times|https://example.org/bus|browser||bus',
+        'House rules|@@SITE@@/user/policy.php|embedded||document',
     ].join('\n'),
     sitepolicy: '@@SITE@@/user/policy.php',
     tool_mobile_apppolicy: '',

@@ -7,6 +7,8 @@ export class CoreViewerModule {
     constructor() {
         inject(CorePages).register({
             CoreViewerIframePage: () => import('./pages/iframe/iframe').then((m) => m.CoreViewerIframePage),
+            CoreViewerImagePage: () => import('./pages/image/image').then((m) => m.CoreViewerImagePage),
+            CoreViewerTextPage: () => import('./pages/text/text').then((m) => m.CoreViewerTextPage),
         });
     }
 }

@@ -26,6 +26,8 @@ export interface CoreTextViewOptions {
     instanceId?: number;
     courseId?: number;
     displayCopyButton?: boolean;
+    /** What that button copies, where it is not the content as it stands. */
+    textToCopy?: string;
     modalOptions?: CoreModalOptions;
 }
 

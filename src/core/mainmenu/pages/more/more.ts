@@ -141,6 +141,7 @@ export class CoreMainMenuMorePage {
             // The viewer shows HTML, and anybody can put a tag into a QR code.
             this.textUtils.viewText(this.translate.instant('core.qrscanner'), this.textUtils.escapeHTML(text), {
                 displayCopyButton: true,
+                textToCopy: text,
             });
         }
     }
