@@ -251,6 +251,8 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     protected async loadData(refresh: boolean, sync: boolean): Promise<boolean> {
         const load = ++this.lastLoad;
         const isCurrent = () => load === this.lastLoad && !this.isDestroyed;
+        // A course may be the first thing that is opened after a login.
+        await this.formatDelegate.handlersInitPromise;
         if (sync) {
             await this.sendOfflineMarks();
         }

@@ -1,0 +1,78 @@
+import { TestBed } from '@angular/core/testing';
+
+import { NavController } from '@app/nav/nav-controller';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreEventsProvider } from '@providers/events';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { TestOverlays } from '@testing/overlays';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import { CoreCourseFormatSingleActivityHandler } from '../../formats/singleactivity/providers/handler';
+import { CoreCourseProvider } from '../../providers/course';
+import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
+import { CoreCourseOptionsDelegate } from '../../providers/options-delegate';
+import { CoreCourseSyncProvider } from '../../providers/sync';
+import { CoreCourseSectionPage } from './section';
+
+describe('CoreCourseSectionPage', () => {
+    let site: RunningDemoSite;
+
+    beforeAll(async () => {
+        site = await startDemoSite({ port: 0, quiet: true });
+    });
+    afterAll(() => site.close());
+
+    async function open(courseId: number) {
+        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: NavController, useValue: {} }] });
+        TestBed.overrideComponent(CoreCourseSectionPage, { set: { template: '', imports: [] } });
+        useTexts();
+        const formats = TestBed.inject(CoreCourseFormatDelegate);
+        formats.registerHandler(TestBed.inject(CoreCourseFormatSingleActivityHandler));
+        TestBed.inject(CoreCourseOptionsDelegate);
+        const siteId = await logIn(site.url);
+        const course = await TestBed.inject(CoreCoursesProvider).getUserCourse(courseId);
+        const fixture = TestBed.createComponent(CoreCourseSectionPage);
+        fixture.componentRef.setInput('course', course);
+        fixture.detectChanges();
+        const page = fixture.componentInstance;
+        await vi.waitFor(() => expect(page.dataLoaded()).toBe(true));
+
+        return { page, siteId, reload: vi.spyOn(page, 'refreshAfterCompletionChange').mockResolvedValue() };
+    }
+
+    it('loads itself anew for its own course on its own account only, and shows the first warning', async () => {
+        const { page, siteId, reload } = await open(2);
+        expect(page.sections()![0].id).toBe(CoreCourseProvider.ALL_SECTIONS_ID);
+        const events = TestBed.inject(CoreEventsProvider);
+        const synced = (courseId: number, account: string) =>
+            events.trigger(CoreCourseSyncProvider.AUTO_SYNCED, { courseId, warnings: ['First.', 'Second.'] }, account);
+
+        synced(2, 'another account');
+        synced(3, siteId);
+        expect(reload).not.toHaveBeenCalled();
+        synced(2, siteId);
+        expect(reload).toHaveBeenCalledOnce();
+        expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('First.');
+        events.trigger(CoreEventsProvider.COMPLETION_MODULE_VIEWED, { courseId: 2 });
+        expect(reload).toHaveBeenCalledTimes(2);
+    });
+
+    it('needs no reload for a mark that nothing else depends on', async () => {
+        const { page, reload } = await open(2);
+        const invalidate = vi.spyOn(page, 'invalidateData').mockResolvedValue();
+        const mark = { cmid: 1, state: 1, tracking: 1, timecompleted: 0 };
+
+        await page.onCompletionChange({ ...mark, valueused: false });
+        expect([invalidate.mock.calls.length, reload.mock.calls.length]).toEqual([1, 0]);
+        await page.onCompletionChange(mark);
+        expect(reload).toHaveBeenCalledOnce();
+    });
+
+    it('shows a course of one activity without a reload when something was viewed', async () => {
+        const { page, reload } = await open(5);
+        expect(page.sections()![0].modules).toHaveLength(1);
+        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.COMPLETION_MODULE_VIEWED, { courseId: 5 });
+        expect(reload).not.toHaveBeenCalled();
+    });
+});
