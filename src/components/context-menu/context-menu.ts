@@ -100,6 +100,7 @@ export class CoreContextMenuComponent implements OnDestroy {
                 componentProps: { title: this.title(), items: this.items, id: this.uniqueId, navCtrl: this.nav ?? undefined },
                 event,
                 alignment: 'end',
+                cssClass: 'core-context-menu-open',
             });
             await popover.present();
             popover.querySelector<HTMLElement>('[role=menuitem]')?.focus();
