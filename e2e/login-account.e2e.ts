@@ -69,7 +69,7 @@ test('a forgotten password is replaced', async ({ app, context, site }) => {
     await expect(mailbox.getByText('Your password has been set.')).toBeVisible();
     await mailbox.close();
 
-    await app.getByRole('button', { name: 'Back to the login' }).click();
+    await app.getByRole('button', { name: 'Back to the login' }).dblclick();
     await fillIn(app, 'student', 'a new one 4 me');
     await expect(screen(app, 'mainmenu')).toBeVisible();
 });
@@ -126,7 +126,7 @@ test('a new password that the site asks for is set on the site', async ({ app, c
     await again.getByRole('button', { name: 'Save changes' }).click();
     await again.close();
     await change.getByRole('button', { name: 'Go on' }).click();
-    await expect(app.getByText('Life on the shore')).toBeVisible();
+    await expect(app.getByText('Life on the shore').last()).toBeVisible();
 });
 
 test('after the end of a session the user goes on where they were', async ({ app, site }) => {

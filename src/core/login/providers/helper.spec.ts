@@ -189,6 +189,11 @@ describe('CoreLoginHelperProvider', () => {
 
             await helper.goToSiteInitialPage(stack.controller);
             expect(stack.controller.pages()).toEqual([menu]);
+
+            // So that nothing is lost there that was being written, whatever else the site asks for.
+            helper.passwordChangeForced(siteId);
+            await vi.waitUntil(() => stack.top?.name === 'CoreLoginChangePasswordPage');
+            expect(stack.controller.pages()[0]).toBe(menu);
         });
 
         it('asks once before it opens a browser', async () => {

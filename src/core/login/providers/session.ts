@@ -229,9 +229,11 @@ export class CoreLoginSession {
         return this.app.getRootNavController().active()?.name === page;
     }
 
+    /** Above the main menu where there is one, so that nothing is lost that the user was writing there. */
     private show(page: string, params: Record<string, unknown>): void {
         if (!this.isShown(page)) {
-            void this.app.getRootNavController().setRoot(page, params);
+            const nav = this.app.getRootNavController();
+            void (this.navigation.hasMainMenu() ? nav.push(page, params) : nav.setRoot(page, params));
         }
     }
 }

@@ -7,7 +7,7 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { NavController } from '@app/nav/nav-controller';
+import { NAV_PAGE, NavController } from '@app/nav/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAppProvider } from '@providers/app';
@@ -42,6 +42,7 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
     protected readonly resetForm = new FormGroup({ account: new FormControl('', { nonNullable: true }) });
 
     private readonly nav = inject(NavController);
+    private readonly page = inject(NAV_PAGE);
     private readonly app = inject(CoreAppProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
@@ -79,7 +80,7 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
     }
 
     protected back(): void {
-        void this.nav.pop();
+        void this.nav.leave(this.page);
     }
 
     private request(account: string): Promise<CoreLoginPasswordResetResponse> {
