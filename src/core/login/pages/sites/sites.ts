@@ -14,6 +14,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@app/nav/nav-controller';
+import { CorePages } from '@app/pages';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFabDirective } from '@directives/fab';
@@ -57,6 +58,7 @@ interface AccountRow extends CoreStoredSiteSummary {
 })
 export class CoreLoginSitesPage implements OnInit {
     protected readonly sites = signal<AccountRow[]>([]);
+    protected readonly hasSettings = inject(CorePages).has('CoreAppSettingsPage');
     protected readonly showDelete = signal(false);
     /** Until then nothing is shown: without an account the user is led on at once. */
     protected readonly loaded = signal(false);

@@ -11,6 +11,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@app/nav/nav-controller';
+import { CorePages } from '@app/pages';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
 import { CoreLoginHelperProvider } from '@core/login/providers/helper';
@@ -82,6 +83,7 @@ export class CoreMainMenuMorePage {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly windowSize = signal(0);
 
+    protected readonly hasProfiles = inject(CorePages).has('CoreUserProfilePage');
     protected readonly showScanQR =
         this.utils.canScanQR() && !this.sitesProvider.getCurrentSite()?.isFeatureDisabled('CoreMainMenuDelegate_QrReader');
 
@@ -105,7 +107,9 @@ export class CoreMainMenuMorePage {
     }
 
     protected openUser(site: SiteView): void {
-        void this.nav.push('CoreUserProfilePage', { userId: site.userId });
+        if (this.hasProfiles) {
+            void this.nav.push('CoreUserProfilePage', { userId: site.userId });
+        }
     }
 
     protected async openItem(item: CoreMainMenuCustomMenuItem): Promise<void> {
