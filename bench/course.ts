@@ -3,20 +3,15 @@ import type { AddressInfo } from 'node:net';
 
 import type { CDPSession, Page } from 'playwright-core';
 
-import { demoPassword } from '../demo-site/accounts.ts';
 import { startDemoSite } from '../demo-site/server.ts';
 import { serveApp } from '../tools/serve.ts';
+import { logIn } from './log-in.ts';
 import type { Benchmark, Sample } from './measure.ts';
 import { buildEmptyPage, emptyPage } from './start.ts';
 
 const COURSE = 'A course with 1,000 activities';
 /** As a phone of some years ago compares with this machine. */
 const SLOWDOWN = 4;
-
-interface Sites {
-    getUserToken(siteUrl: string, username: string, password: string): Promise<{ token: string }>;
-    newSite(siteUrl: string, token: string): Promise<string>;
-}
 
 /** How a page is opened and recognised. */
 interface List {
@@ -30,25 +25,6 @@ const appList: List = {
     rows: 'page-core-course-section core-course-module',
 };
 const plainList: List = { opener: 'ion-button', rows: 'core-list-page ion-item' };
-
-async function logIn(page: Page, url: string, siteUrl: string): Promise<void> {
-    await page.goto(url);
-    await page.locator('core-nav .ion-page').first().waitFor({ state: 'attached' });
-    await page.evaluate(
-        async ([address, password]) => {
-            // The app offers no way to its services from outside, but its injector knows every one that was made.
-            const { injector } = (window as unknown as { appRef: { injector: object } }).appRef;
-            const records = (injector as { records: Map<unknown, { value: unknown }> }).records;
-            const sites = [...records.values()].find(
-                (record) => typeof (record?.value as Partial<Sites> | undefined)?.newSite === 'function',
-            )?.value as Sites;
-            const { token } = await sites.getUserToken(address, 'collector', password);
-            await sites.newSite(address, token);
-        },
-        [siteUrl, demoPassword] as const,
-    );
-    await page.reload();
-}
 
 /** Time from the tap until rows are on the screen, and move when they are scrolled. */
 async function open(page: Page, { opener, rows }: List): Promise<number> {
@@ -105,7 +81,7 @@ export const benchCourse: Benchmark = async ({ page, url, runs }) => {
     const plain = await page.context().newPage();
 
     try {
-        await logIn(page, url, demo.url);
+        await logIn(page, url, demo.url, 'collector');
         const sessions = new Map<Page, CDPSession>();
         for (const target of [page, plain]) {
             sessions.set(target, await target.context().newCDPSession(target));

@@ -9,8 +9,8 @@ export interface Sample {
 export interface Measure {
     name: string;
     baseline: string;
-    /** How many times the baseline the app may take. */
-    limit: number;
+    /** How many times the baseline the app may take. Without it the measure is only printed. */
+    limit?: number;
     samples: Sample[];
 }
 

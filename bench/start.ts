@@ -1,4 +1,4 @@
-// From opening the address until the first screen can be used, against an empty page of the toolkit built the same way.
+// From opening the address until the first screen can be used, with an account and without, against an empty page of the toolkit.
 import { spawnSync } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
@@ -6,7 +6,9 @@ import { join } from 'node:path';
 
 import type { Page } from 'playwright-core';
 
+import { startDemoSite } from '../demo-site/server.ts';
 import { serveApp } from '../tools/serve.ts';
+import { logIn } from './log-in.ts';
 import type { Benchmark, Sample } from './measure.ts';
 
 const root = join(import.meta.dirname, '..');
@@ -46,26 +48,41 @@ async function open(page: Page, url: string, selector: string): Promise<number> 
     );
 }
 
+/** Opens the empty page and the app in turns. */
+async function compare(page: Page, emptyUrl: string, url: string, selector: string, runs: number): Promise<Sample[]> {
+    const samples: Sample[] = [];
+    // The first rounds fill the browser's caches on both sides.
+    for (let run = -2; run < runs; run++) {
+        const baseline = await open(page, emptyUrl, 'ion-title.hydrated, ion-title');
+        const app = await open(page, url, selector);
+        if (run >= 0) {
+            samples.push({ app, baseline });
+        }
+    }
+
+    return samples;
+}
+
 export const benchStart: Benchmark = async ({ page, url, runs }) => {
     buildEmptyPage();
+    const demo = await startDemoSite({ port: 0, quiet: true });
     const server = await serveApp({ port: 0, folder: emptyPage });
     const emptyUrl = `http://localhost:${(server.address() as AddressInfo).port}`;
-    const firstScreen = 'page-core-login-site:not(.ion-page-invisible)';
+    const baseline = 'an empty page of the toolkit';
 
     try {
-        const samples: Sample[] = [];
-        // The first rounds fill the browser's caches on both sides.
-        for (let run = -2; run < runs; run++) {
-            const baseline = await open(page, emptyUrl, 'ion-title.hydrated, ion-title');
-            const app = await open(page, url, firstScreen);
-            if (run >= 0) {
-                samples.push({ app, baseline });
-            }
-        }
+        const firstScreen = 'page-core-login-site:not(.ion-page-invisible)';
+        const newUser = await compare(page, emptyUrl, url, firstScreen, runs);
+        await logIn(page, url, demo.url, 'student');
+        const returning = await compare(page, emptyUrl, url, '.core-course-open', runs);
 
-        return [{ name: 'Start until the first screen', baseline: 'an empty page of the toolkit', limit: 2, samples }];
+        return [
+            { name: 'Start until the first screen', baseline, limit: 2, samples: newUser },
+            { name: 'Start with an account until its courses are there', baseline, samples: returning },
+        ];
     } finally {
         server.close();
         server.closeAllConnections();
+        await demo.close();
     }
 };

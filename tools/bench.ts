@@ -48,12 +48,14 @@ function print({ name, baseline, limit, samples }: Measure): boolean {
     const base = summarise(samples.map((sample) => sample.baseline));
     // The two sides of a sample were measured right after each other, so what else the machine did weighs on both.
     const ratio = summarise(samples.map((sample) => sample.app / sample.baseline));
-    const isFast = ratio.median <= limit;
+    const isFast = limit === undefined || ratio.median <= limit;
 
     console.log(`\n${name}, median and spread of ${samples.length} runs`);
     console.log(`  app       ${app.text} ms`);
     console.log(`  baseline  ${base.text} ms: ${baseline}`);
-    console.log(`  ratio     ${styleText(isFast ? 'green' : 'red', ratio.text)}, at most ${limit}`);
+    console.log(
+        `  ratio     ${styleText(isFast ? 'green' : 'red', ratio.text)}${limit === undefined ? '' : `, at most ${limit}`}`,
+    );
 
     return isFast;
 }
