@@ -55,6 +55,13 @@ describe('Behaviour directives', () => {
         expect(document.activeElement).toBe(document.body);
         await vi.advanceTimersByTimeAsync(1);
         expect(document.activeElement).toBe(find('ion-input input'));
+
+        // Whoever is already writing elsewhere goes on there.
+        fixture.destroy();
+        const next = show(TestPage);
+        next.find('.b').focus();
+        await vi.advanceTimersByTimeAsync(1000);
+        expect(document.activeElement).toBe(next.find('.b'));
     });
 
     it('leave the focus to somebody who types in another field already', async () => {
