@@ -92,6 +92,10 @@ describe('CoreCoursesCourseLinkHandler', () => {
                 .press('OK', { promptinput: key });
         };
         await press('hello');
+        // What was wrong is read before the next question.
+        await vi.waitUntil(() => overlays.alerts.some((alert) => alert.isOpen && /incorrect/i.test(alert.textContent)));
+        expect(overlays.alerts.filter((alert) => alert.isOpen)).toHaveLength(1);
+        await overlays.alerts.at(-1)!.press('OK');
         await press('moin');
         await opened;
         expect(openCourse).toHaveBeenCalledWith(nav, expect.objectContaining({ id }), { sectionId: null });

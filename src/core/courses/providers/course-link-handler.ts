@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { firstValueFrom } from 'rxjs';
 
 import type { NavController, NavParams } from '@app/nav/nav-controller';
 import { CoreError } from '@classes/error';
@@ -111,7 +112,9 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
                 throw error;
             }
             if (password) {
-                void this.domUtils.showErrorModal(error);
+                // Read first: the question for the next key would cover it.
+                const alert = await this.domUtils.showErrorModal(error);
+                await (alert && firstValueFrom(alert.didDismiss, { defaultValue: undefined }));
             }
             const key = await this.domUtils
                 .showPrompt(
