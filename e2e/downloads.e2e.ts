@@ -30,9 +30,9 @@ test('a course with 300 activities is downloaded, over a restart, and read witho
     await choose('Download the course');
     await question.getByRole('button', { name: 'OK' }).click();
     await expect.poll(async () => Number(await progress.getAttribute('aria-valuenow'))).toBeGreaterThan(0.05);
+    await expect.poll(countFiles).toBeGreaterThan(0);
 
     await app.reload();
-    const before = countFiles();
     await openCourse();
     await choose('Download the course');
     await question.getByRole('button', { name: 'OK' }).click();
@@ -40,7 +40,6 @@ test('a course with 300 activities is downloaded, over a restart, and read witho
     await expect(progress).toBeVisible();
     await expect(progress).toBeHidden({ timeout: 120_000 });
     // 126 texts and 174 pictures, and hardly any of them twice.
-    expect(before).toBeGreaterThan(0);
     expect(countFiles()).toBeLessThan(310);
 
     await context.setOffline(true);
