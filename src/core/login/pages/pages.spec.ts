@@ -95,6 +95,20 @@ describe('Login pages', () => {
         expect(app.getRedirect().siteId).toBeFalsy();
     });
 
+    it('lets a new user begin at once, and leads to accounts that it did not know of', async () => {
+        const accounts = Promise.withResolvers<boolean>();
+        vi.spyOn(sites, 'mayHaveSites').mockReturnValue(false);
+        vi.spyOn(sites, 'checkForSites').mockReturnValueOnce(accounts.promise).mockResolvedValue(true);
+
+        create(CoreLoginInitPage);
+        await vi.waitUntil(() => stack.top);
+        expect(stack.top).toMatchObject({ name: 'CoreLoginSitePage' });
+
+        TestBed.inject(CoreInitDelegate).executeInitProcesses();
+        accounts.resolve(true);
+        await vi.waitUntil(() => stack.top?.name === 'CoreLoginSitesPage');
+    });
+
     it('shows the sites found for what was typed last, however late others are found', async () => {
         vi.useFakeTimers();
         const { sitedirectory } = CoreConfigConstants;
