@@ -26,8 +26,13 @@ export const benchFileQueue: Benchmark = async ({ page, url, runs }) => {
     const demo = await startDemoSite({ port: 0, quiet: true });
     try {
         await page.goto(url);
-        // Once the first screen is there, the services are too.
-        await page.locator('core-nav .ion-page').first().waitFor({ state: 'attached' });
+        // The services of features come after the first screen.
+        await page.waitForFunction(() => {
+            const { injector } = (window as unknown as { appRef?: { injector: object } }).appRef ?? {};
+            const records = (injector as { records: Map<unknown, { value: unknown }> } | undefined)?.records.values() ?? [];
+
+            return [...records].some((record) => typeof (record?.value as Partial<Filepool>)?.addFilesToQueue === 'function');
+        });
 
         const samples = await page.evaluate(
             async ([siteUrl, password, count]): Promise<Sample[]> => {
