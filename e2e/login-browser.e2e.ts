@@ -55,10 +55,18 @@ test('an identity provider leads into the app, and back to the same place after 
     for (const place of ['Life on the shore', 'Who lives where']) {
         await expect(app.getByText(place).first()).toBeVisible();
         site.control.expireTokens('student');
-        await app.getByText(place).first().click();
+        // What the app reads by itself may find out first.
+        const open = (timeout?: number) => app.getByText(place).first().click({ timeout });
+        const isOpened = await open(2000).then(
+            () => true,
+            () => false,
+        );
         await expect(dialog(app)).toContainText('Your session has ended.');
         await dialog(app).getByRole('button', { name: 'OK' }).click();
         await expect(dialog(app)).toHaveCount(0);
+        if (!isOpened) {
+            await open();
+        }
     }
     await expect(app.getByText('Splash zone').first()).toBeVisible();
 });

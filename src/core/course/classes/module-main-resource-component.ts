@@ -331,8 +331,8 @@ export abstract class CoreCourseModuleMainResourceComponent
             return;
         }
         if (!this.wasShown) {
-            const message = this.textUtils.getErrorMessageFromError(error);
-            this.loadError.set(message || this.translate.instant(this.fetchContentDefaultError));
+            // What the user is led through elsewhere, such as the end of a session, needs no word of the site's here.
+            this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant(this.fetchContentDefaultError));
         }
         void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
     }
