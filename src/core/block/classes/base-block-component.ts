@@ -1,6 +1,7 @@
 import { Directive, effect, inject, input, OnInit, signal, untracked } from '@angular/core';
 
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
@@ -35,6 +36,7 @@ export abstract class CoreBlockBaseComponent implements OnInit {
     protected readonly textUtils = inject(CoreTextUtilsProvider);
     protected readonly logger;
 
+    private readonly sitesProvider = inject(CoreSitesProvider);
     private startedWith?: CoreCourseBlock;
 
     protected constructor(loggerName = 'AddonBlockComponent') {
@@ -66,12 +68,15 @@ export abstract class CoreBlockBaseComponent implements OnInit {
         return configs && !Array.isArray(configs) && Object.hasOwn(configs, name) ? configs[name].value : undefined;
     }
 
-    /** Loads what the block shows. A failure is shown to the user. */
+    /** Loads what the block shows. A failure is shown to the user, unless they left the account meanwhile. */
     async loadContent(refresh = false): Promise<void> {
+        const siteId = this.sitesProvider.getCurrentSiteId();
         try {
             await this.fetchContent(refresh);
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+            if (this.sitesProvider.getCurrentSiteId() === siteId) {
+                void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+            }
         } finally {
             this.loaded.set(true);
         }
