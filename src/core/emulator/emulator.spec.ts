@@ -141,7 +141,10 @@ describe('Device services of a browser', () => {
     it('shows a stored file in a window that cannot reach back, and tells when the browser opens none', async () => {
         const entry = await TestBed.inject(CoreFileProvider).writeFile('sites/1/100% a b.txt', 'x');
         const page = { opener: window } as Partial<Window>;
-        const open = vi.spyOn(window, 'open').mockReturnValueOnce(page as Window).mockReturnValue(null);
+        const open = vi
+            .spyOn(window, 'open')
+            .mockReturnValueOnce(page as Window)
+            .mockReturnValue(null);
         const opener = TestBed.inject(DeviceFileOpener);
 
         await expect(opener.open(decodeURIComponent(entry.toURL()))).resolves.toBe(true);
