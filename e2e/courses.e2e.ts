@@ -108,8 +108,11 @@ test('400 courses scroll to their end and filter with each key', async ({ app, s
     await filter.pressSequentially('full of files');
     await expect(cards).toHaveCount(1);
     await filter.fill('');
-    await cards.last().scrollIntoViewIfNeeded();
-    await expect(cards).toHaveCount(400);
+    await expect(async () => {
+        // The list may have been drawn anew since the last time.
+        await cards.last().scrollIntoViewIfNeeded();
+        await expect(cards).toHaveCount(400, { timeout: 2000 });
+    }).toPass();
 });
 
 test('links of the site open where they lead, from a text and from outside', async ({ app, site }) => {
