@@ -186,7 +186,9 @@ export class CoreCourseContextMenus {
             const refreshSize = this.utils.debounce(async () => {
                 const size = await this.utils.ignoreErrors(this.prefetchDelegate.getModuleStoredSize(module, courseId, siteId));
                 if (size !== undefined) {
-                    screen.size.set(size > 0 ? this.textUtils.bytesToSize(size, 2) : 0);
+                    // Each file that arrives comes here, but what is being downloaded cannot be removed.
+                    const isRemovable = size > 0 && screen.prefetchStatus() !== CoreConstants.DOWNLOADING;
+                    screen.size.set(isRemovable ? this.textUtils.bytesToSize(size, 2) : 0);
                 }
             }, SIZE_DELAY);
 
