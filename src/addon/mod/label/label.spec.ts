@@ -62,5 +62,8 @@ describe('Labels', () => {
         vi.spyOn(labels, 'isGetLabelAvailable').mockResolvedValue(false);
         module.description = `<img src="${picture}">`;
         expect(await handler.getFiles(module, COURSE)).toEqual([{ fileurl: picture }]);
+        // The course page shows the text elsewhere, and downloads the same record.
+        module.handlerData = TestBed.inject(AddonModLabelModuleHandler).getData(module);
+        expect(await handler.getFiles(module, COURSE)).toEqual([{ fileurl: picture }]);
     });
 });

@@ -26,7 +26,8 @@ export class AddonModLabelPrefetchHandler extends CoreCourseResourcePrefetchHand
         const readingStrategy = ignoreCache ? CoreSitesReadingStrategy.OnlyNetwork : undefined;
         const label = (await this.labels.isGetLabelAvailable(siteId))
             ? await this.labels.getLabel(courseId, module.id, { readingStrategy, siteId })
-            : undefined;
+            : // A course that is shown has moved the text from the description to the title.
+              { intro: module.description || module.handlerData?.title };
 
         return this.getIntroFilesFromInstance(module, label);
     }
