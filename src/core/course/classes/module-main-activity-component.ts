@@ -99,11 +99,13 @@ export abstract class CoreCourseModuleMainActivityComponent<SyncResult = unknown
         }
     }
 
-    /** Sends what waits of the activity on screen. */
-    protected abstract sync(): Promise<SyncResult>;
+    /** Sends what waits of the activity on screen. Some activities never keep anything. */
+    protected async sync(): Promise<SyncResult | true> {
+        return true;
+    }
 
     /** Whether that changed anything. */
-    protected hasSyncSucceed(_result: SyncResult): boolean {
+    protected hasSyncSucceed(_result: SyncResult | true): boolean {
         return true;
     }
 
