@@ -58,7 +58,12 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
     /** Notes a download that runs, and gives the promise that those get who ask for it meanwhile. */
     addOngoingDownload<T>(id: number, promise: Promise<T>, siteId = this.sitesProvider.getCurrentSiteId()): Promise<T> {
         const key = `${siteId}/${this.getUniqueId(id)}`;
-        const download = promise.finally(() => this.downloadPromises.delete(key));
+        const download = promise.finally(() => {
+            // A handler may have put a longer download, of which this one is a part, in its place.
+            if (this.downloadPromises.get(key) === download) {
+                this.downloadPromises.delete(key);
+            }
+        });
         this.downloadPromises.set(key, download);
 
         return download;
