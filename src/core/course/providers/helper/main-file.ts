@@ -159,7 +159,7 @@ export class CoreCourseMainFiles {
     }
 
     async download({ module, courseId, component, componentId, files, siteId }: ModuleFiles): Promise<void> {
-        const handler = this.prefetchDelegate.getPrefetchHandlerFor(module);
+        const handler = this.prefetchDelegate.getPrefetchHandlerFor(module, siteId);
         if (handler) {
             await handler.download(module, courseId, undefined, siteId);
         } else {
