@@ -68,6 +68,35 @@ describe('CoreCourseLogHelperProvider', () => {
         await expect(logs.getAllLogs(siteId)).resolves.toMatchObject([{ componentid: pages[1] }]);
     });
 
+    it('keeps views of different parts of one activity apart', async () => {
+        const viewPart = (pageid: number) => logs.log(VIEW, { pageid }, 'book', 5);
+        isOnline.mockReturnValue(false);
+        vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 60000);
+        await Promise.all([viewPart(pages[0]), viewPart(pages[1])]);
+        await expect(logs.getLogs('book', 5, siteId)).resolves.toHaveLength(2);
+
+        isOnline.mockReturnValue(true);
+        vi.mocked(Date.now).mockRestore();
+        await viewPart(pages[0]);
+        const others = await logs.getLogs('book', 5, siteId);
+        expect(others.map(({ data }) => JSON.parse(data))).toEqual([{ pageid: pages[1] }]);
+
+        // Only one of the two gets through.
+        isOnline.mockReturnValue(false);
+        await viewPart(pages[0]);
+        isOnline.mockReturnValue(true);
+        const { logOnline } = logs;
+        vi.spyOn(logs, 'logOnline').mockImplementation(async (ws, params, account) => {
+            if ((params as { pageid: number }).pageid === pages[1]) {
+                throw new Error('Connection lost');
+            }
+
+            return logOnline.call(logs, ws, params, account);
+        });
+        await expect(logs.syncSite(siteId)).rejects.toThrow();
+        await expect(logs.getLogs('book', 5, siteId)).resolves.toEqual(others);
+    });
+
     it('forgets what the site refuses, and keeps the rest when the connection breaks', async () => {
         await expect(view(999999)).rejects.toMatchObject({ errorcode: expect.any(String) });
         await expect(logs.getAllLogs(siteId)).resolves.toEqual([]);

@@ -104,7 +104,8 @@ describe('How far modules are downloaded', () => {
         demo.control.forgetRequests();
 
         await Promise.all([modules.slice(0, 50), modules.slice(50)].map((list) => delegate.getModulesStatus(list, 1001)));
-        expect(getChecks()).toEqual([10, 10, 3]);
+        // They are sent together, so any may come first.
+        expect(getChecks().toSorted((a, b) => b - a)).toEqual([10, 10, 3]);
 
         const site = await TestBed.inject(CoreSitesProvider).getSite(siteId);
         const read = vi.spyOn(site, 'read');
@@ -147,6 +148,20 @@ describe('How far modules are downloaded', () => {
         await pool.storePackageStatus(teacher, DOWNLOADED, COMPONENT, tides.id);
         await pool.storePackageStatus(teacher, DOWNLOADED, COMPONENT, tides.id);
         expect(changed.mock.calls).toEqual([[{ sectionId: 7, courseId: COURSE, siteId: teacher }]]);
+    });
+
+    it('is compared with the site for the account that is asked about, not for the current one', async () => {
+        await store(DOWNLOADED);
+        const site = await TestBed.inject(CoreSitesProvider).getSite(siteId);
+        await site.getDb().updateRecords('filepool_packages', { downloadTime: 1001 }, { componentId: tides.id });
+        const teacher = await logIn(demo.url, 'teacher');
+        await delegate.updateHandlers();
+        const answer = { id: tides.id, updates: [{ name: 'configuration' }] };
+        const read = vi.spyOn(site, 'read').mockResolvedValue({ instances: [answer] });
+
+        await expect(delegate.getModuleUpdates(tides, COURSE, true, siteId)).resolves.toEqual(answer);
+        expect(read.mock.lastCall?.[1]).toMatchObject({ tocheck: [{ id: tides.id, since: 1001 }] });
+        await expect(delegate.getModuleUpdates(tides, COURSE, true, teacher)).resolves.toEqual({});
     });
 
     it('counts what is stored of a module that was closed since, until it is removed', async () => {

@@ -92,6 +92,26 @@ describe('Marking activities as done', () => {
         expect(sent()).toEqual([]);
     });
 
+    it.each([
+        [false, 'core_completion_get_activities_completion_status', 'core_course_get_contents'],
+        [true, 'core_course_get_contents', 'core_completion_get_activities_completion_status'],
+    ])('is read anew as its own site is able to (new: %s), whichever site is current', async (isNew, read, unread) => {
+        isOnline.mockReturnValue(false);
+        await mark(complete);
+        isOnline.mockReturnValue(true);
+        const sites = TestBed.inject(CoreSitesProvider);
+        const current = await sites.getSite(await logIn(demo.url, 'teacher'));
+        vi.spyOn(await sites.getSite(siteId), 'isVersionGreaterEqualThan').mockReturnValue(isNew);
+        vi.spyOn(current, 'isVersionGreaterEqualThan').mockReturnValue(!isNew);
+        demo.control.forgetRequests();
+
+        await sync.syncCourse(COURSE, siteId);
+        const functions = demo.control.requests().flatMap((request) => request.functions);
+        const afterwards = functions.slice(functions.indexOf(MARK) + 1);
+        expect(afterwards).toContain(read);
+        expect(afterwards).not.toContain(unread);
+    });
+
     it('tells the user when the site refuses it, at once or later', async () => {
         useTexts({ 'core.course.warningofflinemanualcompletiondeleted': '{{name}}: {{error}}' });
         demo.control.changeModule(module, { completion: CompletionTracking.automatic });
