@@ -70,6 +70,8 @@ describe('NavController', () => {
         expect(stack.names.slice(4)).toEqual(['Form', 'Course', 'Course']);
         await nav.push('Course', { course });
         expect(stack.names).toHaveLength(8);
+        await expect(nav.push('Course', { course })).resolves.toBe(true);
+        expect(stack.names).toHaveLength(8);
 
         const top = nav.active() as NavPage;
         await expect(Promise.all([nav.leave(top), nav.leave(top)])).resolves.toEqual([true, false]);

@@ -70,7 +70,7 @@ export class NavController {
 
     /**
      * Opens a page on top. Resolves to false when the page below refused to be left. A second tap, while the page is still on its
-     * way, does not open it twice.
+     * way, does not open it twice, nor does a link to the page that is shown already.
      */
     push(name: string, params: NavParams = {}, options: NavOptions = {}): Promise<boolean> {
         const page = { name, params };
@@ -79,6 +79,10 @@ export class NavController {
         }
 
         const result = this.run(async () => {
+            const active = this.active();
+            if (active && isSamePage(active, page)) {
+                return true;
+            }
             const component = await this.loadPage(name);
 
             return this.change({ insertStart: -1, insert: [{ page, component }], options });
