@@ -1,7 +1,6 @@
-import { ChangeDetectionStrategy, Component, inject, input, Signal, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, inject, input, Signal, signal } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { PopoverController } from '@ionic/angular/popover-controller';
 
 import type { NavController } from '@app/nav/nav-controller';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -27,7 +26,7 @@ export class CoreContextMenuPopoverComponent {
     readonly navCtrl = input<NavController>();
 
     private readonly links = inject(CoreLinkOpener);
-    private readonly popovers = inject(PopoverController);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly utils = inject(CoreUtilsProvider);
 
     protected async itemClicked(event: Event, item: CoreContextMenuItemComponent): Promise<void> {
@@ -58,8 +57,9 @@ export class CoreContextMenuPopoverComponent {
         }
     }
 
+    /** An entry may be done long after the menu was left: what else lies open by then stays. */
     protected closeMenu(item?: CoreContextMenuItemComponent): void {
-        void this.popovers.dismiss(item);
+        void this.host.closest('ion-popover')?.dismiss(item);
     }
 
     /** Arrow keys move through the entries, as in every menu. */

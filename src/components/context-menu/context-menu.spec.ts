@@ -55,10 +55,9 @@ class PageComponent {
 }
 
 describe('Context menus and buttons of a header', () => {
-    const dismiss = vi.fn();
     const setUp = async () => {
         TestBed.configureTestingModule({ providers: [provideTesting()] });
-        TestBed.overrideProvider(PopoverController, { useValue: { dismiss } });
+        TestBed.overrideProvider(PopoverController, { useValue: {} });
         useTexts();
         const fixture = TestBed.createComponent(PageComponent);
         fixture.autoDetectChanges();
@@ -117,7 +116,7 @@ describe('Context menus and buttons of a header', () => {
         expect(header.querySelector('ion-button')).not.toBeNull();
     });
 
-    it('runs what was chosen, unless it is busy', async () => {
+    it('runs what was chosen, unless it is busy, and closes no other menu', async () => {
         const { page } = await setUp();
         const [item] = page.menus()[0].items();
         const chosen = vi.fn((close: () => void) => close());
@@ -126,14 +125,24 @@ describe('Context menus and buttons of a header', () => {
         popover.componentRef.setInput('items', signal([item]));
         popover.autoDetectChanges();
         await popover.whenStable();
+        const dismiss = vi.fn();
+        const frame = Object.assign(document.createElement('ion-popover'), { dismiss });
+        frame.append(popover.nativeElement);
         const entry = popover.nativeElement.querySelector('[role=menuitem]') as HTMLElement;
 
         entry.click();
         expect(chosen).toHaveBeenCalledOnce();
-        expect(dismiss.mock.calls).toEqual([[item], [item]]);
+        expect(dismiss).toHaveBeenCalledWith(item);
+
+        popover.nativeElement.remove();
+        dismiss.mockClear();
+        chosen.mock.lastCall![0]();
+        expect(dismiss).not.toHaveBeenCalled();
+        frame.append(popover.nativeElement);
+        chosen.mockClear();
 
         Object.assign(item, { iconAction: signal('spinner') });
         entry.click();
-        expect(chosen).toHaveBeenCalledOnce();
+        expect(chosen).not.toHaveBeenCalled();
     });
 });
