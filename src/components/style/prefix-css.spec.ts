@@ -3,7 +3,7 @@ import { prefixCSS } from './prefix-css';
 describe('prefixCSS', () => {
     const cases: [string, string, string][] = [
         ['a rule', 'p { color: red; }', '.x p  { color: red; }'],
-        ['a list of selectors', 'p, :is(b, i) { top: 0 }', '.x p ,.x  :is(b, i)  { top: 0 }'],
+        ['a list of selectors', 'p, :is(b, :not(i)) { top: 0 }', '.x p ,.x  :is(b, :not(i))  { top: 0 }'],
         ['a block comment', 'p /* a { */ { top: 0 }', '.x p   { top: 0 }'],
         ['a line comment', 'p { top: 0; // why\n }', '.x p  { top: 0; \n }'],
         [

@@ -60,5 +60,16 @@ function findBlockEnd(css: string, start: number): number {
 
 /** Commas inside brackets, as in `:is(a, b)`, part nothing. */
 function splitSelectors(selectors: string): string[] {
-    return selectors.split(/,(?![^()]*\))/);
+    const parts = [''];
+    let depth = 0;
+    for (const character of selectors) {
+        depth += character === '(' ? 1 : character === ')' ? -1 : 0;
+        if (character === ',' && !depth) {
+            parts.push('');
+        } else {
+            parts[parts.length - 1] += character;
+        }
+    }
+
+    return parts;
 }
