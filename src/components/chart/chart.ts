@@ -54,7 +54,7 @@ export class CoreChartComponent implements OnDestroy {
     readonly data = input.required<number[]>();
     readonly labels = input<string[]>([]);
     /** A type of the chart library, such as `bar` or `doughnut`. Read once, like the legend. */
-    readonly type = input.required<ChartType>();
+    readonly type = input.required<ChartType | 'horizontalBar'>();
     readonly legend = input<Partial<LegendOptions<ChartType>>>();
     readonly height = input(300);
     /** Whether the labels go through the site's filters. By default they do if there is a context. */
@@ -113,10 +113,12 @@ export class CoreChartComponent implements OnDestroy {
     }
 
     private getConfiguration(data: ChartConfiguration['data']): ChartConfiguration {
-        const isHorizontal = this.type() === 'bar' && this.data().length >= MANY_BARS;
+        const type = this.type();
+        // Templates of sites know lying bars as a type of their own.
+        const isHorizontal = type === 'horizontalBar' || (type === 'bar' && this.data().length >= MANY_BARS);
 
         return {
-            type: this.type(),
+            type: type === 'horizontalBar' ? 'bar' : type,
             data,
             options: {
                 maintainAspectRatio: false,

@@ -29,7 +29,7 @@ export class CoreChronoComponent implements OnChanges, OnInit, OnDestroy {
     /** Where it starts, and returns to on a reset. */
     readonly startTime = input(0);
     /** Passing it stops the stopwatch. */
-    readonly endTime = input<number>();
+    readonly endTime = input<number | null>();
     /** A change to true stops it, and puts it back to its start. */
     readonly reset = input(false);
     // eslint-disable-next-line @angular-eslint/no-output-on-prefix
@@ -72,8 +72,7 @@ export class CoreChronoComponent implements OnChanges, OnInit, OnDestroy {
             this.time.update((time) => time + now - last);
             last = now;
 
-            const end = this.endTime();
-            if (end !== undefined && this.time() > end) {
+            if (this.time() > (this.endTime() ?? Infinity)) {
                 this.stop();
                 this.onEnd.emit();
             }
