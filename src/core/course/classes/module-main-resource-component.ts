@@ -255,7 +255,8 @@ export abstract class CoreCourseModuleMainResourceComponent
 
     protected async fillContextMenu(refresh = false): Promise<void> {
         const module = this.module();
-        if (module) {
+        // A load may outlast the screen, and the next account may be current by then.
+        if (module && !this.isDestroyed) {
             await this.courseHelper.fillContextMenu(this, module, this.courseId(), refresh, this.component);
         }
     }
