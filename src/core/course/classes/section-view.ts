@@ -20,6 +20,16 @@ const isTracked = ({ uservisible, completiondata }: CoreCourseModuleData): boole
 const isDone = ({ completiondata }: CoreCourseModuleData): boolean =>
     completiondata?.state === CompletionState.complete || completiondata?.state === CompletionState.completePass;
 
+/** How many activities the user has done. */
+export const countDone = (modules: CoreCourseModuleData[]): number => modules.filter(isDone).length;
+
+/** What the progress of a course becomes, in per cent, when so many more of its activities are done. */
+export function addToProgress(progress: number, done: number, modules: CoreCourseModuleData[]): number {
+    const tracked = modules.filter(({ completion = 0 }) => completion > 0).length;
+
+    return tracked ? Math.min(100, Math.max(0, progress + (done * 100) / tracked)) : progress;
+}
+
 /** Writes into each section how much of it the user has done, in per cent. Only courses shown one section at a time have that. */
 export function loadSectionsProgress(course: CoreCoursesAnyCourse | undefined, sections: CoreCourseSection[]): void {
     const options = course?.courseformatoptions as Record<string, unknown> | undefined;

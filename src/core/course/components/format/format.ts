@@ -31,7 +31,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
-import { canViewSection, isAllSections, isListed } from '../../classes/section-view';
+import { addToProgress, canViewSection, isAllSections, isListed } from '../../classes/section-view';
 import { CompletionState } from '../../constants';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
@@ -419,11 +419,10 @@ export class CoreCourseFormatComponent implements OnChanges {
     }
 
     private adjustProgress(isComplete: boolean): void {
-        const tracked = this.courseProvider.getSectionsModules(this.sections()).filter(({ completion = 0 }) => completion > 0);
         const progress = this.progress();
-        if (typeof progress === 'number' && tracked.length) {
-            const share = 100 / tracked.length;
-            this.progress.set(isComplete ? Math.min(100, progress + share) : Math.max(0, progress - share));
+        if (typeof progress === 'number') {
+            const modules = this.courseProvider.getSectionsModules(this.sections());
+            this.progress.set(addToProgress(progress, isComplete ? 1 : -1, modules));
             this.course().progress = this.progress();
         }
     }

@@ -6,6 +6,7 @@ import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { addToProgress, countDone } from '../../classes/section-view';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
 import { CoreCourseHelperProvider } from '../../providers/helper';
@@ -13,6 +14,13 @@ import { CoreCourseSection } from '../../providers/records';
 
 /** From this version on the sections of a course say how far the user is with each activity. */
 const COMPLETION_IN_SECTIONS = '3.6';
+
+/** The sections, and what the site does not know of them yet. */
+export interface CoreCoursePageSections {
+    sections: CoreCourseSection[];
+    /** How many more activities are done than the site knows; below 0 if there are fewer. */
+    doneOffline: number;
+}
 
 /** Reads what the page of a course shows. */
 @Service()
@@ -26,12 +34,14 @@ export class CoreCoursePageData {
     private readonly utils = inject(CoreUtilsProvider);
 
     /** The sections with all that their rows need; the entry for all of them comes first where the format has one. */
-    async getSections(course: CoreCoursesAnyCourse, siteId: string): Promise<CoreCourseSection[]> {
+    async getSections(course: CoreCoursesAnyCourse, siteId: string): Promise<CoreCoursePageSections> {
         const [sections, completion] = await Promise.all([
             this.courseProvider.getSections(course.id, false, true, undefined, siteId),
             this.getCompletion(course, siteId),
         ]);
         this.courseHelper.addHandlerDataForModules(sections, course.id, completion, course.fullname, true);
+        const modules = this.courseProvider.getSectionsModules(sections);
+        const doneOnSite = countDone(modules);
         await this.utils.ignoreErrors(this.courseHelper.loadOfflineCompletion(course.id, sections, siteId));
         sections.forEach((section) => (section.hasContent = this.courseHelper.sectionHasContent(section)));
 
@@ -43,12 +53,17 @@ export class CoreCoursePageData {
             });
         }
 
-        return sections;
+        return { sections, doneOffline: countDone(modules) - doneOnSite };
     }
 
     /** What the lists from which courses are opened leave out, or may have old. */
-    async completeCourse(course: CoreCoursesAnyCourse, siteId: string): Promise<CoreCoursesAnyCourse> {
-        const [own, catalogued] = await Promise.all([
+    async completeCourse(
+        course: CoreCoursesAnyCourse,
+        reading: Promise<CoreCoursePageSections>,
+        siteId: string,
+    ): Promise<CoreCoursesAnyCourse> {
+        const [read, own, catalogued] = await Promise.all([
+            this.utils.ignoreErrors(reading),
             this.utils.ignoreErrors(this.coursesProvider.getUserCourse(course.id, false, siteId)),
             this.coursesProvider.isGetCoursesByFieldAvailable()
                 ? this.utils.ignoreErrors(this.coursesProvider.getCourseByField('id', course.id, siteId))
@@ -56,9 +71,14 @@ export class CoreCoursePageData {
         ]);
         const options = catalogued?.courseformatoptions ?? course.courseformatoptions;
 
+        if (read && typeof own?.progress === 'number') {
+            // The site counts only the marks that have reached it.
+            own.progress = addToProgress(own.progress, read.doneOffline, this.courseProvider.getSectionsModules(read.sections));
+        }
+
         return {
-            ...catalogued,
             ...course,
+            ...catalogued,
             ...own,
             ...(Array.isArray(options)
                 ? { courseformatoptions: Object.fromEntries(options.map(({ name, value }) => [name, value])) as never }
@@ -73,6 +93,9 @@ export class CoreCoursePageData {
             return undefined;
         }
 
-        return this.utils.ignoreErrors(this.courseProvider.getActivitiesCompletionStatus(course.id, siteId));
+        return this.utils.ignoreErrors(
+            // What waits on the device is added later, for all sites.
+            this.courseProvider.getActivitiesCompletionStatus(course.id, siteId, undefined, false, false, false),
+        );
     }
 }

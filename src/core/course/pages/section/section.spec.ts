@@ -1,7 +1,10 @@
 import { TestBed } from '@angular/core/testing';
+import { PopoverController } from '@ionic/angular/popover-controller';
 
 import { NavController } from '@app/nav/nav-controller';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreError } from '@classes/error';
 import { CoreEventsProvider } from '@providers/events';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
@@ -11,6 +14,7 @@ import { useTexts } from '@testing/texts';
 import { CoreCourseFormatSingleActivityHandler } from '../../formats/singleactivity/providers/handler';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
+import { CoreCourseOfflineProvider } from '../../providers/offline';
 import { CoreCourseOptionsDelegate } from '../../providers/options-delegate';
 import { CoreCourseSyncProvider } from '../../providers/sync';
 import { CoreCourseSectionPage } from './section';
@@ -23,9 +27,17 @@ describe('CoreCourseSectionPage', () => {
     });
     afterAll(() => site.close());
 
-    async function open(courseId: number) {
-        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: NavController, useValue: {} }] });
-        TestBed.overrideComponent(CoreCourseSectionPage, { set: { template: '', imports: [] } });
+    async function open(courseId: number, isDrawn = false) {
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: NavController, useValue: { pages: () => [] } },
+                { provide: PopoverController, useValue: {} },
+            ],
+        });
+        if (!isDrawn) {
+            TestBed.overrideComponent(CoreCourseSectionPage, { set: { template: '', imports: [] } });
+        }
         useTexts();
         const formats = TestBed.inject(CoreCourseFormatDelegate);
         formats.registerHandler(TestBed.inject(CoreCourseFormatSingleActivityHandler));
@@ -38,7 +50,7 @@ describe('CoreCourseSectionPage', () => {
         const page = fixture.componentInstance;
         await vi.waitFor(() => expect(page.dataLoaded()).toBe(true));
 
-        return { page, siteId, reload: vi.spyOn(page, 'refreshAfterCompletionChange').mockResolvedValue() };
+        return { fixture, page, siteId, reload: vi.spyOn(page, 'refreshAfterCompletionChange').mockResolvedValue() };
     }
 
     it('loads itself anew for its own course on its own account only, and shows the first warning', async () => {
@@ -56,6 +68,35 @@ describe('CoreCourseSectionPage', () => {
         expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('First.');
         events.trigger(CoreEventsProvider.COMPLETION_MODULE_VIEWED, { courseId: 2 });
         expect(reload).toHaveBeenCalledTimes(2);
+    });
+
+    it('counts marks in the progress that still wait to be sent', async () => {
+        const { page } = await open(2);
+        const course = () => (page as unknown as { fullCourse(): CoreCoursesAnyCourse }).fullCourse();
+        vi.spyOn(TestBed.inject(CoreCourseSyncProvider), 'syncCourse').mockRejectedValue(new Error('no network'));
+        const modules = TestBed.inject(CoreCourseProvider).getSectionsModules(page.sections());
+        const module = modules.find(({ completiondata }) => completiondata?.tracking === 1 && completiondata.state === 0)!;
+        const share = 100 / modules.filter(({ completion }) => completion).length;
+        await page.doRefresh();
+        const before = course().progress!;
+
+        await TestBed.inject(CoreCourseOfflineProvider).markCompletedManually(module.id, 1, 2, 'Course');
+        await page.doRefresh();
+        expect(course().progress).toBeCloseTo(before + share);
+        // Not once more with each reload.
+        await page.doRefresh();
+        expect(course().progress).toBeCloseTo(before + share);
+    });
+
+    it('says so when the course could not be read, and tries again', async () => {
+        vi.spyOn(CoreCourseProvider.prototype, 'getSections').mockRejectedValueOnce(new CoreError());
+        const { fixture, page } = await open(2, true);
+        fixture.detectChanges();
+        const box = (fixture.nativeElement as HTMLElement).querySelector('core-empty-box')!;
+        expect(box.textContent).toContain('core.course.couldnotloadsectioncontent');
+
+        box.querySelector('ion-button')!.click();
+        await vi.waitFor(() => expect(page.sections()?.length).toBeGreaterThan(1));
     });
 
     it('needs no reload for a mark that nothing else depends on', async () => {

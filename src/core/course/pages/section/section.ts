@@ -14,6 +14,7 @@ import {
     viewChildren,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -29,6 +30,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
@@ -74,12 +76,14 @@ import { CoreCoursePageData } from './page-data';
         CoreContextMenuItemComponent,
         CoreCourseFormatComponent,
         CoreDynamicComponent,
+        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreLoadingComponent,
         CoreNavBarButtonsComponent,
         CoreRefusedWorkComponent,
         CoreTabComponent,
         CoreTabsComponent,
+        IonButton,
         IonButtons,
         IonContent,
         IonHeader,
@@ -257,14 +261,15 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
             await this.sendOfflineMarks();
         }
         const options = this.loadOptions(refresh, isCurrent);
-        const complete = this.pageData.completeCourse(this.fullCourse(), this.siteId).then((course) => {
+        const reading = this.pageData.getSections(this.fullCourse(), this.siteId);
+        const complete = this.pageData.completeCourse(this.fullCourse(), reading, this.siteId).then((course) => {
             if (isCurrent()) {
                 this.fullCourse.set(course);
             }
         });
         let isRead = false;
         try {
-            const sections = await this.pageData.getSections(this.fullCourse(), this.siteId);
+            const { sections } = await reading;
             if (isCurrent()) {
                 this.sections.set(sections);
             }
