@@ -5,7 +5,7 @@ import { provideTesting } from '@testing/providers';
 import { CoreChartComponent } from './chart';
 
 describe('CoreChartComponent', () => {
-    it('lists each value in its colour, and cleans a label once', async () => {
+    it.each(['bar', 'horizontalBar'])('lists each value of a %s in its colour, and cleans a label once', async (type) => {
         // Drawing is the library's business.
         const Observer = class {
             observe = () => undefined;
@@ -31,7 +31,7 @@ describe('CoreChartComponent', () => {
         };
 
         const labels = ['x &lt; 5 and y &gt; 3', '<b>two</b>\nlines'];
-        const inputs = { type: 'bar', data: [4, 2], labels, filter: true };
+        const inputs = { type, data: [4, 2], labels, filter: true };
         expect(await show(inputs, 'x < 5 and y > 3: 4')).toEqual([
             ['x < 5 and y > 3: 4', 'rgba(0, 100, 210, 0.6)'],
             ['two lines: 2', 'rgba(203, 61, 77, 0.6)'],

@@ -17,6 +17,7 @@ import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { flag } from '@components/flag';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -53,8 +54,8 @@ const BACK_BUTTON_PRIORITY = 250;
 })
 export class CoreIonTabsComponent implements OnDestroy {
     /** While false the tabs wait, and selections are remembered. */
-    readonly loaded = input(true);
-    readonly hidden = input(false);
+    readonly loaded = input(true, { transform: flag });
+    readonly hidden = input(false, { transform: flag });
     readonly selectedIndex = input(0);
     readonly tabsPlacement = input<'bottom' | 'side'>('bottom');
     readonly tabsLayout = input<'title-hide' | 'title-show'>('title-show');
