@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreSite } from '@classes/site';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -41,6 +43,20 @@ describe('Filters of a site', () => {
         wsAvailable: vi.fn(() => true),
     };
 
+    const course = {
+        canGetCourseBlocks: vi.fn(() => true),
+        getCourseBlocks: async () => [{ instanceid: 7 }, { instanceid: 8 }],
+        getSections: async () => [
+            { modules: [{ id: 5, uservisible: true }] },
+            {
+                modules: [
+                    { id: 6, uservisible: true },
+                    { id: 9, uservisible: false },
+                ],
+            },
+        ],
+    };
+
     const addHandler = (filterName: string, filter: (text: string) => string, applies = true) => {
         class Handler extends CoreFilterDefaultHandler {
             override name = filterName;
@@ -53,7 +69,13 @@ describe('Filters of a site', () => {
 
     beforeEach(async () => {
         vi.clearAllMocks();
-        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: CoreCourseProvider, useValue: course },
+                { provide: CoreCoursesProvider, useValue: { getCourseIdsIfEnrolled: async () => [3, 2, HOME] } },
+            ],
+        });
         useTexts();
         const sites = TestBed.inject(CoreSitesProvider);
         vi.spyOn(sites, 'getSite').mockResolvedValue(site as unknown as CoreSite);
@@ -169,5 +191,40 @@ describe('Filters of a site', () => {
 
         await expect(TestBed.inject(CoreFilterHelperProvider).getFilters('module', 5, options)).resolves.toHaveLength(count);
         expect(options).toEqual({ contextLevel: 'module', instanceId: 5, filter });
+    });
+
+    it.each([
+        ['module', 5, 6, [5, 6]],
+        ['course', 2, 3, [3, 2, HOME]],
+        ['block', 7, 8, [7, 8]],
+    ])('are asked for once for all of a %s and its siblings', async (level, first, second, family) => {
+        site.wsAvailable.mockReturnValue(true);
+        site.read.mockImplementation(async (_name: string, { contexts }: { contexts: CoreFilterContext[] }) => ({
+            filters: contexts.map(({ contextlevel, instanceid }) => record('a', contextlevel, instanceid)),
+        }));
+        const helper = TestBed.inject(CoreFilterHelperProvider);
+        const ask = (instance: number) => helper.getFilters(level, instance, { courseId: 2 });
+        const asked = () => site.read.mock.calls.map(([, { contexts }]) => contexts as CoreFilterContext[]);
+        const siblings = family.map((instanceid) => ({ contextlevel: level, instanceid }));
+
+        await expect(ask(first)).resolves.toEqual([record('a', level, first)]);
+        await expect(ask(second)).resolves.toEqual([record('a', level, second)]);
+        // The first question is whether the site has any filter to treat.
+        expect(asked()).toEqual([[{ contextlevel: 'course', instanceid: HOME }], siblings]);
+
+        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.WS_CACHE_INVALIDATED, {}, 'site1');
+        await ask(second);
+        expect(asked().slice(2)).toContainEqual(siblings);
+    });
+
+    it('are those of one context where its siblings are not known, and none for a hidden module', async () => {
+        site.wsAvailable.mockReturnValue(true);
+        site.read.mockResolvedValue({ filters: [record('a', 'course', HOME)] });
+        course.canGetCourseBlocks.mockReturnValueOnce(false);
+        const helper = TestBed.inject(CoreFilterHelperProvider);
+
+        await helper.getFilters('block', 7, { courseId: 2 });
+        expect(site.read.mock.lastCall?.[1]).toEqual({ contexts: [{ contextlevel: 'block', instanceid: 7 }] });
+        await expect(helper.getFilters('module', 9, { courseId: 2 })).resolves.toEqual([]);
     });
 });
