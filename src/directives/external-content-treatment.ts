@@ -100,6 +100,9 @@ export class CoreExternalContentTreatment {
         }
 
         const site = await this.sites.getSite(siteId);
+        if (this.latest.get(element) !== content) {
+            return;
+        }
         if (!site.canDownloadFiles() && this.urls.isPluginFileUrl(url)) {
             // The site hands its files to browsers only.
             element.remove();

@@ -177,6 +177,19 @@ describe('CoreFormatTextDirective', () => {
         expect(inline.getAttribute('src')).toBe('data:image/png;base64,AA');
     });
 
+    it('opens images larger than the text whole, by their own address', async () => {
+        const viewImage = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'viewImage').mockReturnValue(undefined as never);
+        vi.stubGlobal('innerWidth', 320);
+        const image = (width: string) => `<img src="${FILE}?a=1&amp;b=2" alt="Map" width="${width}">`;
+        await render(`${image('600')}<a href="${SITE}">${image('600')}</a>${image('50%')}`);
+        vi.unstubAllGlobals();
+        const buttons = element.querySelectorAll<HTMLElement>('.core-image-viewer-icon');
+        buttons[0].click();
+
+        expect(buttons).toHaveLength(1);
+        expect(viewImage).toHaveBeenCalledExactlyOnceWith(`${FILE}?a=1&b=2`, 'Map', undefined, undefined, true);
+    });
+
     it('removes files of a site that forbids downloads', async () => {
         site.canDownloadFiles.mockReturnValue(false);
         await render(`<img src="${FILE}">`);
