@@ -11,6 +11,8 @@ import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
+import { loadSectionsProgress } from '../../classes/section-view';
+import { CourseDisplay } from '../../constants';
 import { CoreCourseFormatSingleActivityHandler } from '../../formats/singleactivity/providers/handler';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
@@ -97,6 +99,19 @@ describe('CoreCourseSectionPage', () => {
 
         box.querySelector('ion-button')!.click();
         await vi.waitFor(() => expect(page.sections()?.length).toBeGreaterThan(1));
+    });
+
+    it('knows how far the user is with each section where a course is shown one section at a time', async () => {
+        const { page } = await open(4);
+        const course = () => (page as unknown as { fullCourse(): CoreCoursesAnyCourse }).fullCourse();
+        // The site sends these as a list.
+        await vi.waitFor(() => expect(course().courseformatoptions).toMatchObject({ coursedisplay: CourseDisplay.multiPage }));
+
+        const sections = page.sections()!;
+        loadSectionsProgress(course(), sections);
+        const progress = sections.flatMap((section) => section.progress ?? []);
+        expect(Math.max(...progress)).toBeGreaterThan(0);
+        expect(Math.min(...progress)).toBeLessThan(100);
     });
 
     it('needs no reload for a mark that nothing else depends on', async () => {
