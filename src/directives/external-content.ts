@@ -15,6 +15,8 @@ import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
 import { CoreExternalContent, CoreExternalContentTreatment } from './external-content-treatment';
 
+const LOAD_ENDS = ['load', 'error'];
+
 /** Makes an image, a link or a player use the copy of its file on the device. */
 @Directive({ selector: '[core-external-content]' })
 export class CoreExternalContentDirective {
@@ -34,6 +36,12 @@ export class CoreExternalContentDirective {
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly treatment = inject(CoreExternalContentTreatment);
     private readonly destroyRef = inject(DestroyRef);
+
+    /** One for all addresses, so that a picture which is replaced while it loads is told once. */
+    private readonly loadEnded = (): void => {
+        LOAD_ENDS.forEach((type) => this.element.removeEventListener(type, this.loadEnded));
+        this.finish();
+    };
 
     constructor() {
         const injector = inject(Injector);
@@ -86,17 +94,7 @@ export class CoreExternalContentDirective {
     }
 
     private waitForLoad(): void {
-        const controller = new AbortController();
-        for (const type of ['load', 'error']) {
-            this.element.addEventListener(
-                type,
-                () => {
-                    controller.abort();
-                    this.finish();
-                },
-                { signal: controller.signal },
-            );
-        }
+        LOAD_ENDS.forEach((type) => this.element.addEventListener(type, this.loadEnded));
     }
 
     private finish(): void {

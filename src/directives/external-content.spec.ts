@@ -1,0 +1,64 @@
+import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+
+import { CoreSite } from '@classes/site';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { provideTesting } from '@testing/providers';
+
+import { CoreExternalContentDirective } from './external-content';
+
+const FILES = 'https://site.example/webservice/pluginfile.php/1';
+
+@Component({
+    selector: 'core-test-host',
+    template: '<img core-external-content alt="" [src]="src()" (onLoad)="loaded()" />',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreExternalContentDirective],
+})
+class HostComponent {
+    readonly src = signal(`${FILES}/old.png`);
+    readonly loaded = vi.fn();
+}
+
+describe('CoreExternalContentDirective', () => {
+    it('shows the latest picture, whichever is found last, and keeps the key in its address out of the log', async () => {
+        const old = Promise.withResolvers<string>();
+        const getSrcByUrl = vi.fn(async (_site: string, url: string) =>
+            url.endsWith('old.png') ? old.promise : `${url}?token=thesecret`,
+        );
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: CoreFilepoolProvider, useValue: { getSrcByUrl } },
+                { provide: CoreFileProvider, useValue: { convertFileSrc: (url: string) => url } },
+            ],
+        });
+        const site = { canDownloadFiles: () => true, getId: () => 'site1' } as unknown as CoreSite;
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getSite').mockResolvedValue(site);
+        const log = vi.spyOn(console, 'debug').mockReturnValue();
+
+        const fixture = TestBed.createComponent(HostComponent);
+        fixture.detectChanges();
+        TestBed.tick();
+        await vi.waitUntil(() => getSrcByUrl.mock.calls.length === 1);
+        fixture.componentInstance.src.set(`${FILES}/new.png`);
+        fixture.detectChanges();
+        TestBed.tick();
+        const image = (fixture.nativeElement as HTMLElement).querySelector('img')!;
+        const shown = `${FILES}/new.png?token=thesecret#brelvomobile-embedded`;
+        await vi.waitUntil(() => image.getAttribute('src') === shown);
+
+        old.resolve(`${FILES}/old.png?token=thesecret`);
+        await new Promise((resolve) => setTimeout(resolve));
+        expect(image.getAttribute('src')).toBe(shown);
+
+        image.dispatchEvent(new Event('load'));
+        expect(fixture.componentInstance.loaded).toHaveBeenCalledTimes(1);
+
+        const logged = log.mock.calls.flat().join('\n');
+        expect(logged).toContain('Using URL');
+        expect(logged).not.toContain('thesecret');
+    });
+});
