@@ -67,6 +67,7 @@ export class CoreBlockComponent {
     private readonly injector = inject(Injector);
     private readonly dynamicComponent = viewChild.required(CoreDynamicComponent);
     private retry?: Subscription;
+    private isDestroyed = false;
 
     constructor() {
         effect(() => {
@@ -83,7 +84,10 @@ export class CoreBlockComponent {
                 }
             });
         });
-        inject(DestroyRef).onDestroy(() => this.retry?.unsubscribe());
+        inject(DestroyRef).onDestroy(() => {
+            this.isDestroyed = true;
+            this.retry?.unsubscribe();
+        });
     }
 
     /** Asks how the block is shown. One that cannot be shown yet is tried again when more handlers have come. */
@@ -99,7 +103,7 @@ export class CoreBlockComponent {
                 this.contextLevel(),
                 this.instanceId() ?? 0,
             );
-            if (block !== this.block()) {
+            if (this.isDestroyed || block !== this.block()) {
                 return;
             }
             this.displayData.set(data);

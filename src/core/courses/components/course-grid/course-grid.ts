@@ -2,7 +2,7 @@ import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect,
 
 import { CoreCoursesUserCourse } from '../../providers/records';
 import { CoreCoursesCourseProgressComponent } from '../course-progress/course-progress';
-import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../list-end/list-end';
+import { CoreCoursesGrowingList, CoreCoursesListEndComponent, STEP } from '../list-end/list-end';
 
 /** A list of courses as cards; while there is none yet, the shape of what comes. */
 @Component({
@@ -37,9 +37,16 @@ export class CoreCoursesCourseGridComponent {
     );
 
     constructor() {
+        let before: readonly CoreCoursesUserCourse[] = [];
         effect(() => {
-            this.courses();
-            untracked(() => this.list.restart());
+            const shown = this.list.shown();
+            // After a change of a course the same list comes again: whoever has scrolled down stays where they are.
+            const ids = new Set(before.map(({ id }) => id));
+            const isSameList = shown[0]?.id === before[0]?.id && shown.filter(({ id }) => !ids.has(id)).length <= STEP;
+            before = shown;
+            if (!isSameList) {
+                untracked(() => this.list.restart());
+            }
         });
     }
 }

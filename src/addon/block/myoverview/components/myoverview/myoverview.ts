@@ -177,13 +177,12 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
     }
 
     protected override async fetchContent(): Promise<void> {
-        this.hasFailed.set(true);
-        const courses = await this.coursesHelper.getUserCoursesWithOptions(
-            this.sort(),
-            0,
-            undefined,
-            String(this.getConfig('displaycategories')) === '1',
-        );
+        const courses = await this.coursesHelper
+            .getUserCoursesWithOptions(this.sort(), 0, undefined, String(this.getConfig('displaycategories')) === '1')
+            .catch((error: unknown) => {
+                this.hasFailed.set(true);
+                throw error;
+            });
         const [first] = courses;
         if (first) {
             this.showSortByShortName.set(!!first.displayname && !!first.shortname && first.fullname !== first.displayname);
@@ -226,7 +225,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         const { states } = this.groupingStates();
         const custom = filter.startsWith(CUSTOM_PREFIX) && this.customFilter()[Number(filter.slice(CUSTOM_PREFIX.length))];
         if (custom) {
-            return this.showCustomFilter(custom);
+            return this.showCustomFilter(filter, custom);
         }
 
         const isShown = (name: string) => states[name as AddonBlockMyOverviewGrouping] === 'shown';
@@ -281,7 +280,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         );
     }
 
-    private async showCustomFilter({ value }: CustomFilter): Promise<void> {
+    private async showCustomFilter(filter: string, { value }: CustomFilter): Promise<void> {
         this.loaded.set(false);
         try {
             const courses = await this.coursesProvider.getEnrolledCoursesByCustomField(
@@ -289,7 +288,10 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
                 value,
             );
             const ids = new Set(courses.map(({ id }) => id));
-            this.groupCourses.set(this.groups().allincludinghidden.filter(({ id }) => ids.has(id)));
+            // Meanwhile the user may have chosen others.
+            if (this.selectedFilter() === filter) {
+                this.groupCourses.set(this.groups().allincludinghidden.filter(({ id }) => ids.has(id)));
+            }
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError);
         } finally {
