@@ -10,6 +10,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCoursesAnyCourse } from '../providers/records';
+import { CoreCoursesSharedListener } from '../providers/shared-listener';
 import { CoreCoursesPrefetchCourseData } from './prefetch-data';
 
 type CoreCoursesLoadedParts = [
@@ -28,7 +29,7 @@ export class CoreCoursesCourseDownload {
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly events = inject(CoreEventsProvider);
+    private readonly listener = inject(CoreCoursesSharedListener);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private observer?: CoreEventObserver;
     private isDestroyed = false;
@@ -46,7 +47,7 @@ export class CoreCoursesCourseDownload {
             return;
         }
         const courseId = this.getCourse().id;
-        this.observer = this.events.on<CoreEventCourseStatusChangedData>(
+        this.observer = this.listener.on<CoreEventCourseStatusChangedData>(
             CoreEventsProvider.COURSE_STATUS_CHANGED,
             (data) => {
                 if (data.courseId === courseId || data.courseId === CoreCourseProvider.ALL_COURSES_CLEARED) {

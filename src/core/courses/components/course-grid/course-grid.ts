@@ -2,7 +2,7 @@ import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect,
 
 import { CoreCoursesUserCourse } from '../../providers/records';
 import { CoreCoursesCourseProgressComponent } from '../course-progress/course-progress';
-import { CoreCoursesGrowingList, CoreCoursesListEndComponent, STEP } from '../list-end/list-end';
+import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../list-end/list-end';
 
 /** A list of courses as cards; while there is none yet, the shape of what comes. */
 @Component({
@@ -39,11 +39,10 @@ export class CoreCoursesCourseGridComponent {
     constructor() {
         let before: readonly CoreCoursesUserCourse[] = [];
         effect(() => {
-            const shown = this.list.shown();
-            // After a change of a course the same list comes again: whoever has scrolled down stays where they are.
-            const ids = new Set(before.map(({ id }) => id));
-            const isSameList = shown[0]?.id === before[0]?.id && shown.filter(({ id }) => !ids.has(id)).length <= STEP;
-            before = shown;
+            const courses = this.courses() ?? [];
+            // After a change of one course the list comes anew: whoever has scrolled down to it stays there.
+            const isSameList = courses[0]?.id === before[0]?.id && Math.abs(courses.length - before.length) <= 1;
+            before = courses;
             if (!isSameList) {
                 untracked(() => this.list.restart());
             }

@@ -30,6 +30,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreCoursesCourseDownload } from '../../classes/course-download';
 import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '../../providers/records';
+import { CoreCoursesSharedListener } from '../../providers/shared-listener';
 import { CoreCoursesCourseAction, CoreCoursesCourseOptionsMenuComponent } from '../course-options-menu/course-options-menu';
 
 /** One of the user's courses as a card: what it looks like, how far the user is, and what comes next in it. */
@@ -104,7 +105,11 @@ export class CoreCoursesCourseProgressComponent implements OnInit {
     });
 
     constructor() {
-        const observer = this.events.on(CoreEventsProvider.SITE_UPDATED, () => this.checkDownload(), this.siteId);
+        const observer = inject(CoreCoursesSharedListener).on(
+            CoreEventsProvider.SITE_UPDATED,
+            () => this.checkDownload(),
+            this.siteId,
+        );
         inject(DestroyRef).onDestroy(() => {
             this.isDestroyed = true;
             observer.off();

@@ -14,7 +14,7 @@ import {
 
 /** How many entries of a long list are on the page at first, and how many come at a time: few enough for one frame. */
 const FIRST = 12;
-export const STEP = 6;
+const STEP = 6;
 
 // Not every device tells when it is idle.
 const hasIdleTime = 'requestIdleCallback' in globalThis;
