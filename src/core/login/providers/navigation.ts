@@ -185,8 +185,10 @@ export class CoreLoginNavigation {
         const nav = this.app.getRootNavController().getActiveChild();
         const page = nav.active();
         if (page && nav.parent && !nav.mayRefuse() && !hasTypedText()) {
-            await nav.push(page.name, page.params, { animate: false });
-            await nav.remove(page, 1, { animate: false });
+            // Put in its place: a push of the page that is shown already opens nothing.
+            if (await nav.insert(nav.pages().length, page.name, page.params, { animate: false })) {
+                await nav.remove(page, 1, { animate: false });
+            }
         }
     }
 
