@@ -65,7 +65,12 @@ export async function addSite(app: Page, address: string): Promise<void> {
 
 /** Types name and password, and logs in. */
 export async function fillIn(app: Page, username: string, password = demoPassword): Promise<void> {
-    await app.getByLabel('Username', { exact: true }).fill(username);
+    const field = app.getByLabel('Username', { exact: true });
+    // As long as a loading sign is there nothing else takes the focus, and what is typed goes nowhere.
+    await expect(async () => {
+        await field.fill(username);
+        await expect(field).toHaveValue(username, { timeout: 1000 });
+    }).toPass();
     await typePassword(app, password);
 }
 
