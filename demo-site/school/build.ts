@@ -1,5 +1,5 @@
 import { CompletionTracking } from '../../src/core/course/constants.ts';
-import { GroupMode } from '../../src/providers/groups-constants.ts';
+import { GroupMode } from '../../src/core/course/providers/groups-constants.ts';
 import { context, now, type Course, type Module, type Section, type SiteFile, type SiteState } from '../state.ts';
 
 export const day = 24 * 60 * 60;

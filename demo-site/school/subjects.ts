@@ -1,5 +1,5 @@
 import { CompletionTracking, CourseDisplay } from '../../src/core/course/constants.ts';
-import { GroupMode } from '../../src/providers/groups-constants.ts';
+import { GroupMode } from '../../src/core/course/providers/groups-constants.ts';
 import { now, type SiteState } from '../state.ts';
 import { CourseBuilder, day } from './build.ts';
 import { pdf } from './documents.ts';

@@ -1,4 +1,4 @@
-import { GroupMode } from '../../src/providers/groups-constants.ts';
+import { GroupMode } from '../../src/core/course/providers/groups-constants.ts';
 import { fn, int, optional } from '../functions.ts';
 import type { Group } from '../state.ts';
 

@@ -4,7 +4,7 @@ import { Platform } from '@ionic/angular/platform';
 
 import { CoreNavComponent } from '@components/nav/nav';
 import { CoreStoreNoticeComponent } from '@core/emulator/components/store-notice/store-notice';
-import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceScreenOrientation } from '@device/screen-orientation';
 import { CoreAppProvider } from '@providers/app';
@@ -18,7 +18,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isCustomURL } from '@singletons/custom-url';
 import { injectLazy } from '@singletons/lazy-service';
 
-import { CoreModals } from './modals';
+import { CoreModals } from '@navigation/modals';
 
 /** The same launch may be delivered more than once. */
 const LAUNCH_REPEAT_TIME = 3000;
@@ -41,7 +41,9 @@ export class BrelvoMobileApp {
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly modals = inject(CoreModals);
     private readonly sitesProvider = inject(CoreSitesProvider);
-    private readonly urlSchemes = injectLazy(() => import('@providers/urlschemes').then((m) => m.CoreCustomURLSchemesProvider));
+    private readonly urlSchemes = injectLazy(() =>
+        import('@core/login/providers/urlschemes').then((m) => m.CoreCustomURLSchemesProvider),
+    );
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly zone = inject(NgZone);

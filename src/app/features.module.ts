@@ -5,7 +5,7 @@ import { AddonFilterModule } from '@addon/filter/filter.module';
 import { AddonModLabelModule } from '@addon/mod/label/label.module';
 import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonUserProfileFieldModule } from '@addon/userprofilefield/userprofilefield.module';
-import { CoreSiteInfoCronHandler } from '@classes/site-info-cron-handler';
+import { CoreSiteInfoCronHandler } from '@providers/site/info-cron-handler';
 import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
 import { CoreCourseModule } from '@core/course/course.module';
 import { CoreCoursesModule } from '@core/courses/courses.module';

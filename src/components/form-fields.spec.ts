@@ -2,7 +2,7 @@ import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { FormControl, ReactiveFormsModule, Validators } from '@angular/forms';
 
-import { CoreModalRef } from '@app/modals';
+import { CoreModalRef } from '@navigation/modals';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 

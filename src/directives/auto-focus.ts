@@ -1,6 +1,6 @@
 import { Directive, effect, ElementRef, inject, Injector, input, OnDestroy, OnInit } from '@angular/core';
 
-import { NavController } from '@app/nav/nav-controller';
+import { NavController } from '@navigation/nav-controller';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 

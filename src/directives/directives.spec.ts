@@ -2,7 +2,7 @@ import { Component, CUSTOM_ELEMENTS_SCHEMA, signal, Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { defineCustomElement as defineInput } from '@ionic/core/components/ion-input.js';
 
-import { NavController } from '@app/nav/nav-controller';
+import { NavController } from '@navigation/nav-controller';
 import { CoreLangProvider } from '@providers/lang';
 import { provideTesting } from '@testing/providers';
 

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
-import { NavController } from '@app/nav/nav-controller';
-import { CoreSite } from '@classes/site';
+import { NavController } from '@navigation/nav-controller';
+import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AWAITED_SOURCE } from '@providers/utils/dom-html';

@@ -2,8 +2,8 @@ import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreSite } from '@classes/site';
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { CoreSite } from '@providers/site';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreFilterDefaultHandler } from '@core/filter/providers/default-filter';
 import { CoreFilterDelegate } from '@core/filter/providers/delegate';
 import { CoreEventsProvider } from '@providers/events';

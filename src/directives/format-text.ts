@@ -2,10 +2,10 @@ import { Directive, effect, ElementRef, inject, input, OnDestroy, output, untrac
 import { TranslateService } from '@ngx-translate/core';
 
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '@providers/site';
 import { CoreFilterDelegate } from '@core/filter/providers/delegate';
 import { CoreFilterProvider, CoreFilterRecord, CoreFilterTextOptions } from '@core/filter/providers/filter';
-import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
+import { CoreFilterHelperProvider } from '@core/filter/providers/filter-helper';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';

@@ -1,10 +1,10 @@
 import { inject, Service } from '@angular/core';
 
-import { NavController } from '@app/nav/nav-controller';
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { NavController } from '@navigation/nav-controller';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';

@@ -1,6 +1,6 @@
 import { Directive, inject, input } from '@angular/core';
 
-import { NavController } from '@app/nav/nav-controller';
+import { NavController } from '@navigation/nav-controller';
 import { CoreSplitViewRef } from '@components/split-view/split-view-ref';
 
 /** Opens the profile of a user. */

@@ -2,7 +2,7 @@ import { ApplicationRef, inject, Injector, NgZone, Service } from '@angular/core
 import { MenuController } from '@ionic/angular/menu-controller';
 import { Platform } from '@ionic/angular/platform';
 
-import type { NavController } from '@app/nav/nav-controller';
+import type { NavController } from '@navigation/nav-controller';
 import { CoreAppSchema, getSchemaVersions, installSchema, schemaVersionsTable } from '@classes/schemas';
 import { SQLiteDB } from '@classes/sqlitedb';
 import type { CoreStoreLinks } from '../config/types';

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreAppSchema } from '@classes/schemas';
 import { SQLiteDBValue } from '@classes/sqlitedb';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreAppProvider } from './app';

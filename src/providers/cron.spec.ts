@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Subject } from 'rxjs';
 
 import { DeviceNetwork } from '@device/network';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { provideTesting } from '@testing/providers';
 
 import { CoreAppProvider } from './app';

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
-import { CoreConstants, CorePackageStatus } from '@core/constants';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { DeviceTransferProgress } from '@device/file-transfer';
 import { DeviceEntry } from '@device/files';
 import { makeSingleton } from '@singletons/core.singletons';

@@ -4,7 +4,7 @@ import { AddressInfo } from 'node:net';
 
 import courseTexts from '@core/course/lang/en.json';
 import emulatorTexts from '@core/emulator/lang/en.json';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceFileTransferError } from '@device/file-transfer';
 import { DeviceFiles } from '@device/files';

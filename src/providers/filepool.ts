@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreConstants, CorePackageStatus } from '@core/constants';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreFilepoolDownloads } from './filepool/downloads';

@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreQueueRunner } from '@classes/queue-runner';
 import { CoreConfigConstants } from '@configconstants';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { DeviceInformation } from '@device/information';
 import { DeviceLocalNotification, DeviceLocalNotificationEvent, DeviceLocalNotifications } from '@device/local-notifications';
 import { DevicePush } from '@device/push';

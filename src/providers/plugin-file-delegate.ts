@@ -1,7 +1,7 @@
 import { Service } from '@angular/core';
 
-import { CoreDelegate, CoreDelegateHandler } from '@classes/delegate';
-import { CoreConstants } from '@core/constants';
+import { CoreDelegate, CoreDelegateHandler } from './delegate';
+import { CoreConstants } from '@singletons/constants';
 import { FileEntry } from '@device/files';
 import { makeSingleton } from '@singletons/core.singletons';
 

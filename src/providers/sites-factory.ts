@@ -1,6 +1,6 @@
 import { EnvironmentInjector, inject, runInInjectionContext, Service } from '@angular/core';
 
-import { CoreSite, CoreSiteConfig, CoreSiteInfo } from '@classes/site';
+import { CoreSite, CoreSiteConfig, CoreSiteInfo } from './site';
 import { makeSingleton } from '@singletons/core.singletons';
 
 /** Makes site objects, which take the app's services from here. */

@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreSite, CoreSiteLocalMobileResult } from '@classes/site';
+import { CoreSite, CoreSiteLocalMobileResult } from './site';
 import { DeviceCredentials } from '@device/credentials';
 import { DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
 import { MemoryDatabases } from '@testing/databases';

@@ -1,5 +1,5 @@
-import { NavController } from '@app/nav/nav-controller';
-import { CoreContentLinksHelper } from '@core/contentlinks/providers/helper';
+import { NavController } from '@navigation/nav-controller';
+import { CoreContentLinksHelper } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreFileHelper } from '@providers/file-helper';
 import { CoreSites } from '@providers/sites';
 import { CoreDomUtils } from '@providers/utils/dom';

@@ -1,5 +1,5 @@
-import { NavChange, NavController, NavPage, NavView } from '@app/nav/nav-controller';
-import type { CorePageHooks } from '@app/nav/page-host';
+import { NavChange, NavController, NavPage, NavView } from '@navigation/nav-controller';
+import type { CorePageHooks } from '@navigation/page-host';
 
 /** A stack of pages without a screen, to see where a service leads. */
 export class TestStack implements NavView {

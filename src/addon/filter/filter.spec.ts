@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '@providers/site';
 import { CoreLangProvider } from '@providers/lang';
 import { provideTesting } from '@testing/providers';
 

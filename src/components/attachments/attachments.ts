@@ -8,7 +8,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
-import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/helper';
+import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { FileEntry } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolComponentId } from '@providers/filepool';

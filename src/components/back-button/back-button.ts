@@ -5,7 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { addIcons } from 'ionicons';
 import { arrowBackSharp, chevronBack } from 'ionicons/icons';
 
-import { NAV_PAGE, NavController } from '@app/nav/nav-controller';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreAppProvider } from '@providers/app';
 
 /** The way back in a page's header. Shown only where there is a page to go back to. */

@@ -13,7 +13,7 @@ import type { Chart, ChartConfiguration, ChartType, LegendItem, LegendOptions } 
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFilterProvider, CoreFilterRecord, CoreFilterTextOptions } from '@core/filter/providers/filter';
-import { CoreFilterHelperProvider } from '@core/filter/providers/helper';
+import { CoreFilterHelperProvider } from '@core/filter/providers/filter-helper';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 

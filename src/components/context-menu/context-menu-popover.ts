@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, ElementRef, inject, input, Signal, 
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 
-import type { NavController } from '@app/nav/nav-controller';
+import type { NavController } from '@navigation/nav-controller';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkOpener } from '@directives/link-opener';

@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { NavController } from '@app/nav/nav-controller';
+import { NavController } from '@navigation/nav-controller';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CORE_TAB } from '@components/tabs/tab-token';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';

@@ -4,7 +4,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 
 /** The download state of a package or file as one control. It says what was tapped; its host downloads. */
 @Component({

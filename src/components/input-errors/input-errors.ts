@@ -4,7 +4,7 @@ import type { AbstractControl } from '@angular/forms';
 import { TranslateService } from '@ngx-translate/core';
 import { of, startWith, switchMap } from 'rxjs';
 
-import type { CoreInputErrorsMessages } from '@core/login/providers/helper';
+import type { CoreInputErrorsMessages } from '@core/login/providers/login-helper';
 
 /** Texts for errors that the form gives none for, by their names. */
 const DEFAULT_KEYS: Record<string, string> = {

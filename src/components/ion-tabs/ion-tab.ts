@@ -1,6 +1,6 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, inject, input, signal, viewChild } from '@angular/core';
 
-import { NavController, NavParams } from '@app/nav/nav-controller';
+import { NavController, NavParams } from '@navigation/nav-controller';
 import { CoreNavComponent } from '@components/nav/nav';
 
 import { CORE_ION_TAB, CoreIonTab, CoreIonTabsComponent } from './ion-tabs';

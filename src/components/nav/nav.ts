@@ -14,9 +14,9 @@ import {
 } from '@angular/core';
 import { defineCustomElement } from '@ionic/core/components/ion-nav.js';
 
-import { NAV_PAGE, NavChange, NavController, NavPage, NavParams, NavView } from '@app/nav/nav-controller';
-import { CorePageHooks, CorePageHost } from '@app/nav/page-host';
-import { CorePages } from '@app/pages';
+import { NAV_PAGE, NavChange, NavController, NavPage, NavParams, NavView } from '@navigation/nav-controller';
+import { CorePageHooks, CorePageHost } from '@navigation/page-host';
+import { CorePages } from '@navigation/pages';
 
 /** What of the toolkit's view records is read here. */
 interface ShownView {

@@ -15,7 +15,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { flag } from '@components/flag';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreSupressEventsDirective } from '@directives/suppress-events';

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 
-import { NavController } from '@app/nav/nav-controller';
+import { NavController } from '@navigation/nav-controller';
 
 /** The split view that a component stands in. The split view provides itself under this class; elsewhere there is none. */
 export abstract class CoreSplitViewRef {

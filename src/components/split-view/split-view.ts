@@ -14,8 +14,8 @@ import {
     viewChild,
 } from '@angular/core';
 
-import { NAV_PAGE, NavController, NavParams } from '@app/nav/nav-controller';
-import { CorePages } from '@app/pages';
+import { NAV_PAGE, NavController, NavParams } from '@navigation/nav-controller';
+import { CorePages } from '@navigation/pages';
 import { CoreNavComponent } from '@components/nav/nav';
 
 import { CoreSplitViewRef } from './split-view-ref';

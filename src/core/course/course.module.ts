@@ -1,7 +1,7 @@
 import { inject, NgModule, Type } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 
-import { CorePages } from '@app/pages';
+import { CorePages } from '@navigation/pages';
 import { CoreTagAreaDelegate } from '@core/tag/providers/area-delegate';
 import { CoreAppProvider } from '@providers/app';
 import { CoreCronDelegate } from '@providers/cron';
@@ -14,11 +14,11 @@ import { CoreCourseFormatTopicsModule } from './formats/topics/topics.module';
 import { CoreCourseFormatWeeksModule } from './formats/weeks/weeks.module';
 import { CoreCourseProvider } from './providers/course';
 import { CoreCourseFormatDelegate } from './providers/format-delegate';
-import { CoreCourseHelperProvider } from './providers/helper';
+import { CoreCourseHelperProvider } from './providers/course-helper';
 import { CoreCourseLogCronHandler } from './providers/log-cron-handler';
 import { CoreCourseLogHelperProvider } from './providers/log-helper';
 import { CoreCourseModuleDelegate } from './providers/module-delegate';
-import { CoreCourseModulePrefetchDelegate } from './providers/module-prefetch-delegate';
+import { CoreCourseModulePrefetchDelegate } from './downloads/module-prefetch-delegate';
 import { CoreCourseModulesTagAreaHandler } from './providers/modules-tag-area-handler';
 import { CoreCourseOfflineProvider } from './providers/offline';
 import { CoreCourseOptionsDelegate } from './providers/options-delegate';

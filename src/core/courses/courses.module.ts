@@ -1,6 +1,6 @@
 import { inject, NgModule } from '@angular/core';
 
-import { CorePages } from '@app/pages';
+import { CorePages } from '@navigation/pages';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
@@ -11,7 +11,7 @@ import { CoreCoursesIndexLinkHandler } from './providers/courses-index-link-hand
 import { CoreCoursesDashboardProvider } from './providers/dashboard';
 import { CoreCoursesDashboardLinkHandler } from './providers/dashboard-link-handler';
 import { CoreCoursesEnrolPushClickHandler } from './providers/enrol-push-click-handler';
-import { CoreCoursesHelperProvider } from './providers/helper';
+import { CoreCoursesHelperProvider } from './providers/courses-helper';
 import { CoreDashboardMainMenuHandler } from './providers/mainmenu-handler';
 import { CoreCoursesRequestPushClickHandler } from './providers/request-push-click-handler';
 

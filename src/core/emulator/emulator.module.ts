@@ -9,7 +9,7 @@ import { CoreInitDelegate } from '@providers/init';
 
 import { LocalNotificationsMock } from './classes/local-notifications';
 import { AppWorker } from './classes/app-worker';
-import { CoreEmulatorHelperProvider } from './providers/helper';
+import { CoreEmulatorHelperProvider } from './providers/emulator-helper';
 
 /** Makes the desktop app and the browser tell what a phone tells: that the app was opened by an address, or came back. */
 @NgModule()

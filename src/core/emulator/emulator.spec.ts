@@ -17,7 +17,7 @@ import { provideTesting } from '@testing/providers';
 
 import { SQLiteDBMock } from './classes/sqlitedb';
 import { CoreEmulatorModule } from './emulator.module';
-import { CoreEmulatorHelperProvider } from './providers/helper';
+import { CoreEmulatorHelperProvider } from './providers/emulator-helper';
 
 describe('CoreEmulatorModule', () => {
     const appWindow = { launched: new ReplaySubject<string>(), focused: new Subject<void>(), left: new Subject<void>() };

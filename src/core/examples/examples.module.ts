@@ -1,6 +1,6 @@
 import { inject, NgModule } from '@angular/core';
 
-import { CorePages } from '@app/pages';
+import { CorePages } from '@navigation/pages';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 
 /** Pages that show every shared part of the interface at work, for whoever builds screens. Only the demo edition has them. */

@@ -1,6 +1,6 @@
 import { inject, NgModule } from '@angular/core';
 
-import { CorePages } from '@app/pages';
+import { CorePages } from '@navigation/pages';
 
 import { CoreLoginInitPage } from './pages/init/init';
 import { CoreLoginSitePage } from './pages/site/site';

@@ -1,6 +1,6 @@
 import { inject, NgModule } from '@angular/core';
 
-import { CorePages } from '@app/pages';
+import { CorePages } from '@navigation/pages';
 
 @NgModule()
 export class CoreMainMenuModule {

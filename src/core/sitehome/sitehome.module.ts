@@ -1,6 +1,6 @@
 import { inject, NgModule } from '@angular/core';
 
-import { CorePages } from '@app/pages';
+import { CorePages } from '@navigation/pages';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 
 import { CoreSiteHomeIndexLinkHandler } from './providers/index-link-handler';

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreConstants, CorePackageStatus } from '@core/constants';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { FileEntry } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';

@@ -4,7 +4,7 @@ import SparkMD5 from 'spark-md5';
 import { CoreError } from '@classes/error';
 import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreTurns } from '@classes/turns';
-import { CoreConstants, CorePackageStatus } from '@core/constants';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 

@@ -1,4 +1,4 @@
-import type { CorePackageStatus } from '@core/constants';
+import type { CorePackageStatus } from '@singletons/constants';
 import { DeviceTransferProgress } from '@device/file-transfer';
 import { CoreWSExternalFile } from '@providers/ws/records';
 

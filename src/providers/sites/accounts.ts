@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreAppSchema } from '@classes/schemas';
-import { CoreSiteConfig, CoreSiteInfo } from '@classes/site';
+import { CoreSiteConfig, CoreSiteInfo } from '../site';
 import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreAppProvider } from '@providers/app';
 import { CoreLoggerProvider } from '@providers/logger';

@@ -1,7 +1,7 @@
 import { HttpResponse } from '@angular/common/http';
 import { TestBed } from '@angular/core/testing';
 
-import { CoreSite, CoreSitePublicConfig } from '@classes/site';
+import { CoreSite, CoreSitePublicConfig } from '../site';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError, CoreWSHttpRequestOptions, CoreWSProvider } from '@providers/ws';

@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreSite, CoreSitePublicConfig } from '@classes/site';
+import { CoreSite, CoreSitePublicConfig } from '../site';
 import { CoreConfigConstants } from '@configconstants';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 import { CoreTextUtilsProvider } from '@providers/utils/text';

@@ -1,6 +1,6 @@
 import SparkMD5 from 'spark-md5';
 
-import { CoreSiteInfo } from '@classes/site';
+import { CoreSiteInfo } from '../site';
 
 /** The id of a user's account on a site: names its row, its database and its folder. */
 export function createSiteID(siteUrl: string, username: string): string {

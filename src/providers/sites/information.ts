@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSite, CoreSiteInfo } from '@classes/site';
+import { CoreSite, CoreSiteInfo } from '../site';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 import { CoreWSError } from '@providers/ws';

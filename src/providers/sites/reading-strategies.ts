@@ -1,4 +1,4 @@
-import { CoreSiteWSPreSets } from '@classes/site';
+import { CoreSiteWSPreSets } from '../site';
 
 import { CoreSitesReadingStrategy } from './records';
 

@@ -1,4 +1,4 @@
-import { CoreSiteConfig, CoreSiteInfo, CoreSitePublicConfig } from '@classes/site';
+import { CoreSiteConfig, CoreSiteInfo, CoreSitePublicConfig } from '../site';
 
 /** One account as the app keeps it between runs. */
 export interface CoreStoredSite {

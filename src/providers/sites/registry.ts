@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '../site';
 import { CoreFeatures } from '@providers/features';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesFactoryProvider } from '@providers/sites-factory';

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSiteSchema, getSchemaVersions, installSchema, schemaVersionsTable, SQLiteDBTableSchema } from '@classes/schemas';
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '../site';
 import { CoreLoggerProvider } from '@providers/logger';
 
 const SCHEMA_VERSIONS_TABLE = 'schema_versions';

@@ -1,5 +1,5 @@
 import { CoreSiteSchema } from '@classes/schemas';
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '../site';
 import { SQLiteDB } from '@classes/sqlitedb';
 
 /** The tables that the site object itself keeps in its account's database: answers of the site, and local settings. */

@@ -1,8 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { VANTOR_PROVIDER } from '@app/vantor-provider';
-import { CoreSite, CoreSiteInfo } from '@classes/site';
+import { VANTOR_PROVIDER } from '../../config/vantor-provider';
+import { CoreSite, CoreSiteInfo } from '../site';
 
 import { CoreSiteLoginError } from './records';
 

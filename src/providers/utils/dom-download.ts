@@ -1,6 +1,6 @@
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
 
 import { CoreFileSizeSum } from './dom-types';

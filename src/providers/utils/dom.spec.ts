@@ -2,7 +2,7 @@ import { KeyValueDiffers } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';

@@ -2,9 +2,9 @@ import { inject, Injector, KeyValueChanges, Service, SimpleChange } from '@angul
 import { DomSanitizer, SafeHtml } from '@angular/platform-browser';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreModals } from '@app/modals';
+import { CoreModals } from '@navigation/modals';
 import { CoreCanceledError } from '@classes/canceled-error';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';

@@ -1,8 +1,8 @@
 import { inject, Injector, NgZone, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { NavController } from '@app/nav/nav-controller';
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { NavController } from '@navigation/nav-controller';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { DeviceFrameScripts } from '@device/frame-scripts';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';

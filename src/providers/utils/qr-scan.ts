@@ -1,7 +1,7 @@
 import { inject, Injector, Service } from '@angular/core';
 import { Subscription } from 'rxjs';
 
-import { CoreModals } from '@app/modals';
+import { CoreModals } from '@navigation/modals';
 import { CoreCanceledError } from '@classes/canceled-error';
 import { DeviceQRScanner } from '@device/qr-scanner';
 import { CoreAppProvider } from '@providers/app';

@@ -1,7 +1,7 @@
 import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreModalOptions, CoreModals } from '@app/modals';
+import { CoreModalOptions, CoreModals } from '@navigation/modals';
 import { CoreAnyError } from '@classes/error';
 import { CoreLangProvider } from '@providers/lang';
 import { makeSingleton } from '@singletons/core.singletons';

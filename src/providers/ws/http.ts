@@ -3,7 +3,7 @@ import { inject } from '@angular/core';
 import { firstValueFrom, Observable, timeout } from 'rxjs';
 
 import { CoreNativeHttpResponse } from '@classes/native-http-response';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { DeviceNativeHttp } from '@device/native-http';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFile, CoreFileProvider } from '@providers/file';

@@ -2,7 +2,7 @@ import { inject, NgModule } from '@angular/core';
 
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
-import { CoreCourseModulePrefetchDelegate } from '@core/course/providers/module-prefetch-delegate';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 
 import { AddonModLabelLinkHandler } from './providers/link-handler';
 import { AddonModLabelModuleHandler } from './providers/module-handler';

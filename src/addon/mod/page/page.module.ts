@@ -1,12 +1,12 @@
 import { inject, NgModule } from '@angular/core';
 
-import { CorePages } from '@app/pages';
+import { CorePages } from '@navigation/pages';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
-import { CoreCourseModulePrefetchDelegate } from '@core/course/providers/module-prefetch-delegate';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 
-import { AddonModPageHelperProvider } from './providers/helper';
+import { AddonModPageHelperProvider } from './providers/page-helper';
 import { AddonModPageLinkHandler } from './providers/link-handler';
 import { AddonModPageListLinkHandler } from './providers/list-link-handler';
 import { AddonModPageModuleHandler } from './providers/module-handler';

@@ -4,7 +4,7 @@ import type { MockInstance } from 'vitest';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
-import { CoreCourseModulePrefetchDelegate } from '@core/course/providers/module-prefetch-delegate';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
@@ -17,7 +17,7 @@ import { useTexts } from '@testing/texts';
 
 import { AddonModPageIndexComponent } from './components/index/index';
 import { AddonModPageModule } from './page.module';
-import { AddonModPageHelperProvider } from './providers/helper';
+import { AddonModPageHelperProvider } from './providers/page-helper';
 import { AddonModPagePage, AddonModPageProvider } from './providers/page';
 
 const COURSE = 2;

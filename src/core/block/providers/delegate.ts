@@ -1,8 +1,8 @@
 import { inject, Injector, Service } from '@angular/core';
 import { Observable, Subject } from 'rxjs';
 
-import { CoreDelegate, CoreDelegateHandler } from '@classes/delegate';
-import { CoreSite } from '@classes/site';
+import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
+import { CoreSite } from '@providers/site';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreBlockDefaultHandler } from './default-block-handler';

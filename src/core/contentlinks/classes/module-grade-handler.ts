@@ -1,5 +1,5 @@
-import type { NavController } from '@app/nav/nav-controller';
-import type { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import type { NavController } from '@navigation/nav-controller';
+import type { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import type { CoreSitesProvider } from '@providers/sites';
 import type { CoreDomUtilsProvider } from '@providers/utils/dom';
 

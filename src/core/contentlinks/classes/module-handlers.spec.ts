@@ -1,14 +1,14 @@
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
-import type { NavController } from '@app/nav/nav-controller';
-import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import type { NavController } from '@navigation/nav-controller';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { provideTesting } from '@testing/providers';
 
-import { CoreContentLinksHelperProvider } from '../providers/helper';
+import { CoreContentLinksHelperProvider } from '../providers/contentlinks-helper';
 import { CoreContentLinksHandlerBase } from './base-handler';
 import { CoreContentLinksModuleGradeHandler } from './module-grade-handler';
 import { CoreContentLinksModuleIndexHandler } from './module-index-handler';

@@ -1,4 +1,4 @@
-import type { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import type { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 
 import { CoreContentLinksAction } from '../providers/delegate';
 import { CoreContentLinksHandlerBase } from './base-handler';

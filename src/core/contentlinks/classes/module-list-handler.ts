@@ -1,7 +1,7 @@
 import type { TranslateService } from '@ngx-translate/core';
 
 import { CoreContentLinksAction } from '../providers/delegate';
-import type { CoreContentLinksHelperProvider } from '../providers/helper';
+import type { CoreContentLinksHelperProvider } from '../providers/contentlinks-helper';
 import { CoreContentLinksHandlerBase } from './base-handler';
 import { modulePagePattern } from './module-pattern';
 

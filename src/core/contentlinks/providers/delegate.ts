@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import type { NavController } from '@app/nav/nav-controller';
+import type { NavController } from '@navigation/nav-controller';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';

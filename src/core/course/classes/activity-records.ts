@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 
 import { CoreError } from '@classes/error';
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 

@@ -4,7 +4,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 
-import { CoreCourseModulePrefetchHandler } from '../providers/module-prefetch-handler';
+import { CoreCourseModulePrefetchHandler } from '../downloads/module-prefetch-handler';
 import { CoreCourseModuleData } from '../providers/records';
 import { CoreCourseActivitySyncBaseProvider } from './activity-sync-base';
 

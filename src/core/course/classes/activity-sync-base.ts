@@ -1,8 +1,8 @@
 import { inject } from '@angular/core';
 
-import { CoreSyncBaseProvider, CoreSyncResult } from '@classes/base-sync';
+import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 
-import { CoreCourseModulePrefetchDelegate, CoreCourseModulePrefetchHandler } from '../providers/module-prefetch-delegate';
+import { CoreCourseModulePrefetchDelegate, CoreCourseModulePrefetchHandler } from '../downloads/module-prefetch-delegate';
 import { CoreCourseModuleData } from '../providers/records';
 
 /** Base of the services that send what was done offline in an activity. */

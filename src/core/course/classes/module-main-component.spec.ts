@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { PopoverController } from '@ionic/angular/popover-controller';
 
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
@@ -16,7 +16,7 @@ import { useTexts } from '@testing/texts';
 
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseModuleDelegate } from '../providers/module-delegate';
-import { CoreCourseModulePrefetchDelegate } from '../providers/module-prefetch-delegate';
+import { CoreCourseModulePrefetchDelegate } from '../downloads/module-prefetch-delegate';
 import { CORE_COURSE_PAGE } from './course-page';
 import { CoreCourseModuleMainActivityComponent } from './module-main-activity-component';
 

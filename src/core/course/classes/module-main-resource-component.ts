@@ -2,10 +2,10 @@ import { DestroyRef, Directive, inject, input, OnInit, output, signal } from '@a
 import { TranslateService } from '@ngx-translate/core';
 
 import { AddonBlogProvider } from '@addon/blog/providers/blog';
-import { NavController } from '@app/nav/nav-controller';
-import { CorePages } from '@app/pages';
-import { CoreConstants, CorePackageStatus } from '@core/constants';
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { NavController } from '@navigation/nav-controller';
+import { CorePages } from '@navigation/pages';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
@@ -15,11 +15,11 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseProvider } from '../providers/course';
-import { CoreCourseHelperProvider } from '../providers/helper';
-import { CoreCourseContextMenuScreen } from '../providers/helper/context-menu';
+import { CoreCourseHelperProvider } from '../providers/course-helper';
+import { CoreCourseContextMenuScreen } from '../downloads/context-menu';
 import { CoreCourseModuleDelegate } from '../providers/module-delegate';
 import { CoreCourseModuleMainComponent } from '../providers/module-handler';
-import { CoreCourseModulePrefetchDelegate } from '../providers/module-prefetch-delegate';
+import { CoreCourseModulePrefetchDelegate } from '../downloads/module-prefetch-delegate';
 import { CoreCourseModuleData } from '../providers/records';
 import { CORE_COURSE_PAGE } from './course-page';
 

@@ -4,7 +4,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { CoreCourseProvider } from '../providers/course';
-import { CoreCourseHelperProvider } from '../providers/helper';
+import { CoreCourseHelperProvider } from '../providers/course-helper';
 import { CoreCourseModuleData } from '../providers/records';
 
 /** Templates may write numbers as text. */

@@ -1,11 +1,11 @@
 import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import type { NavController, NavParams } from '@app/nav/nav-controller';
+import type { NavController, NavParams } from '@navigation/nav-controller';
 import { CoreError } from '@classes/error';
-import { CoreSite, CoreSiteWSPreSets } from '@classes/site';
+import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import type { CoreCourseBlock } from '@core/block/providers/records';
-import type { CorePackageStatus } from '@core/constants';
+import type { CorePackageStatus } from '@singletons/constants';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesAnyCourse, CoreCoursesMyCoursesUpdatedData } from '@core/courses/providers/records';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
@@ -17,7 +17,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { CompletionState, CompletionTracking, stealthModulesSectionId } from '../constants';
 import { CoreCourseCompletions } from './course/completions';
 import { CoreCourseModuleReader } from './course/module-reader';
-import { CoreCourseOpening } from './course/opening';
+import { CoreCourseOpening } from '../opening/opening';
 import { CoreCourseStatuses } from './course/statuses';
 import {
     CoreCourseMarkCompletedResult,

@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
 
-import type { NavController, NavParams } from '@app/nav/nav-controller';
+import type { NavController, NavParams } from '@navigation/nav-controller';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
-import { CoreLoginHelper } from '@core/login/providers/helper';
+import { CoreLoginHelper } from '@core/login/providers/login-helper';
 
 import type { CoreCourseFormatHandler } from './format-delegate';
 import type { CoreCourseSection } from './records';

@@ -1,7 +1,7 @@
 import { inject, Injector, Service, Type } from '@angular/core';
 
-import type { NavController, NavParams } from '@app/nav/nav-controller';
-import { CoreDelegate, CoreDelegateHandler } from '@classes/delegate';
+import type { NavController, NavParams } from '@navigation/nav-controller';
+import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 
 import { CoreCourseFormatDefaultHandler } from './default-format';

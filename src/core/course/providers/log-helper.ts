@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSyncBaseProvider } from '@classes/base-sync';
+import { CoreSyncBaseProvider } from '@providers/sync/base-sync';
 import { CoreSiteSchema } from '@classes/schemas';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { makeSingleton } from '@singletons/core.singletons';

@@ -1,8 +1,8 @@
 import { computed } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
-import type { NavController } from '@app/nav/nav-controller';
-import { CoreConstants } from '@core/constants';
+import type { NavController } from '@navigation/nav-controller';
+import { CoreConstants } from '@singletons/constants';
 import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 

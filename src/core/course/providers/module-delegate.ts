@@ -1,6 +1,6 @@
 import { inject, Injector, Service } from '@angular/core';
 
-import { CoreDelegate } from '@classes/delegate';
+import { CoreDelegate } from '@providers/delegate';
 import { trackProperties } from '@classes/tracked-record';
 import { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 

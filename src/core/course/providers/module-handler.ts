@@ -1,8 +1,8 @@
 import type { Injector, InputSignal, OutputEmitterRef, Signal, Type } from '@angular/core';
 
-import type { NavController, NavOptions, NavParams } from '@app/nav/nav-controller';
-import type { CoreDelegateHandler } from '@classes/delegate';
-import type { CorePackageStatus } from '@core/constants';
+import type { NavController, NavOptions, NavParams } from '@navigation/nav-controller';
+import type { CoreDelegateHandler } from '@providers/delegate';
+import type { CorePackageStatus } from '@singletons/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 
 import type { CoreCourseModuleData } from './records';

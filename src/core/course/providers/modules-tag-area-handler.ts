@@ -1,7 +1,7 @@
 import { inject, Service, Type } from '@angular/core';
 
 import { CoreTagAreaHandler } from '@core/tag/providers/area-delegate';
-import { CoreTagFeedItem, CoreTagHelperProvider } from '@core/tag/providers/helper';
+import { CoreTagFeedItem, CoreTagHelperProvider } from '@core/tag/providers/tag-helper';
 
 /** Lists the activities that carry a tag. */
 @Service()

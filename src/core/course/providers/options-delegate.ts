@@ -1,7 +1,7 @@
 import { inject, Injector, Service, Type } from '@angular/core';
 
-import type { NavParams } from '@app/nav/nav-controller';
-import { CoreDelegate, CoreDelegateHandler } from '@classes/delegate';
+import type { NavParams } from '@navigation/nav-controller';
+import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesAnyCourse, CoreCoursesOptions } from '@core/courses/providers/records';
 import { CoreEventsProvider } from '@providers/events';

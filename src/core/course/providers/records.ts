@@ -1,4 +1,4 @@
-import type { CorePackageStatus } from '@core/constants';
+import type { CorePackageStatus } from '@singletons/constants';
 import { CoreWSExternalFile, CoreWSExternalWarning } from '@providers/ws/records';
 
 import type { CoreCourseModuleHandlerData } from './module-handler';

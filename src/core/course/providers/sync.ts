@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSyncBaseProvider, CoreSyncResult } from '@classes/base-sync';
-import { CoreOutboxSending } from '@classes/outbox';
+import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreOutboxSending } from '@providers/sync/outbox';
 
 import { CoreCourse, CoreCourseProvider } from './course';
 import { CoreCourseLogHelperProvider } from './log-helper';

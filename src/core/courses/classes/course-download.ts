@@ -1,8 +1,8 @@
 import { computed, DestroyRef, inject, signal } from '@angular/core';
 
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import type { CoreCourseOptionsHandlerToDisplay } from '@core/course/providers/options-delegate';
 import type { CoreCourseSection } from '@core/course/providers/records';
 import { CoreEventCourseStatusChangedData, CoreEventObserver, CoreEventsProvider } from '@providers/events';

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 
-import type { NavController } from '@app/nav/nav-controller';
-import { CoreSite } from '@classes/site';
+import type { NavController } from '@navigation/nav-controller';
+import { CoreSite } from '@providers/site';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';

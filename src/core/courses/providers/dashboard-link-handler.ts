@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-handler';
 import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
-import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { CoreDashboardMainMenuHandler } from './mainmenu-handler';

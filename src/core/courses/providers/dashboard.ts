@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '@providers/site';
 import { CoreCourseBlock } from '@core/block/providers/records';
 import { CoreSitesProvider } from '@providers/sites';
 

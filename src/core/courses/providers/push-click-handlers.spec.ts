@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreCourseHelperProvider } from '@core/course/providers/helper';
-import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CorePushNotificationsDelegate, CorePushNotificationsNotificationData } from '@core/pushnotifications/providers/delegate';
 import { provideTesting } from '@testing/providers';
 

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseHelperProvider } from '@core/course/providers/helper';
-import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import type { CorePushNotificationsNotificationData } from '@core/pushnotifications/providers/delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';

@@ -1,4 +1,4 @@
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { DeviceLocalNotification, DeviceNotificationProgress, DeviceNotificationTrigger } from '@device/local-notifications';
 
 const defaults: Partial<Record<keyof DeviceLocalNotification | string, unknown>> = {

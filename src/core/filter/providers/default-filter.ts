@@ -1,6 +1,6 @@
 import { Service, ViewContainerRef } from '@angular/core';
 
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '@providers/site';
 
 import type { CoreFilterHandler } from './delegate';
 import { CoreFilterRecord, CoreFilterTextOptions } from './records';

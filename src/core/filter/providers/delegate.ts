@@ -1,7 +1,7 @@
 import { inject, Service, ViewContainerRef } from '@angular/core';
 
-import { CoreDelegate, CoreDelegateHandler } from '@classes/delegate';
-import { CoreSite } from '@classes/site';
+import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
+import { CoreSite } from '@providers/site';
 
 import { CoreFilterDefaultHandler } from './default-filter';
 import { CoreFilterRecord, CoreFilterTextOptions } from './records';

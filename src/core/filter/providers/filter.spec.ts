@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '@providers/site';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreAppProvider } from '@providers/app';
@@ -12,7 +12,7 @@ import { useTexts } from '@testing/texts';
 import { CoreFilterDefaultHandler } from './default-filter';
 import { CoreFilterDelegate } from './delegate';
 import { CoreFilterContext, CoreFilterProvider, CoreFilterRecord, CoreFilterTextOptions } from './filter';
-import { CoreFilterHelperProvider } from './helper';
+import { CoreFilterHelperProvider } from './filter-helper';
 
 const HOME = 1;
 

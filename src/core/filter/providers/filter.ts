@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '@providers/site';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider, CoreEventSiteData } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';

@@ -1,10 +1,10 @@
 import { Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 
-import { CoreModals } from '@app/modals';
-import { NavController } from '@app/nav/nav-controller';
+import { CoreModals } from '@navigation/modals';
+import { NavController } from '@navigation/nav-controller';
 import { CoreConfigConstants } from '@configconstants';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreInitDelegate } from '@providers/init';

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
-import type { NavController, NavOptions, NavPage, NavParams } from '@app/nav/nav-controller';
-import { CoreConstants } from '@core/constants';
+import type { NavController, NavOptions, NavPage, NavParams } from '@navigation/nav-controller';
+import { CoreConstants } from '@singletons/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
 import { CoreAppProvider } from '@providers/app';

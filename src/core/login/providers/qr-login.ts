@@ -6,7 +6,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreLoginHelperProvider } from './helper';
+import { CoreLoginHelperProvider } from './login-helper';
 
 /** Reads the QR codes that sites show for logging in. */
 @Service()

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import type { CoreSite } from '@classes/site';
+import type { CoreSite } from '@providers/site';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventSessionExpiredData, CoreEventsProvider } from '@providers/events';
 import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';

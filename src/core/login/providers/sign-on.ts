@@ -2,10 +2,10 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import SparkMD5 from 'spark-md5';
 
-import type { CoreSiteIdentityProvider } from '@classes/site';
+import type { CoreSiteIdentityProvider } from '@providers/site';
 import { CoreError } from '@classes/error';
 import { CoreConfigConstants } from '@configconstants';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { DeviceBackButton } from '@device/back-button';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreAppProvider } from '@providers/app';

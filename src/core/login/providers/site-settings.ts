@@ -1,4 +1,4 @@
-import type { CoreSiteIdentityProvider, CoreSitePublicConfig } from '@classes/site';
+import type { CoreSiteIdentityProvider, CoreSitePublicConfig } from '@providers/site';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreTextUtils } from '@providers/utils/text';
 import { CoreUrlUtils } from '@providers/utils/url';

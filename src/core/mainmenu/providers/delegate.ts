@@ -1,6 +1,6 @@
 import { Service, signal } from '@angular/core';
 
-import { CoreDelegate, CoreDelegateHandler } from '@classes/delegate';
+import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
 import { CoreEventsProvider } from '@providers/events';
 
 /** An entry of the main menu: a tab, or a row of the More page where no tab is left for it. */

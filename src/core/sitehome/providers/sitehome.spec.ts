@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseSection } from '@core/course/providers/records';
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 

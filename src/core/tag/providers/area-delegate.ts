@@ -1,6 +1,6 @@
 import { Injector, Service, Type } from '@angular/core';
 
-import { CoreDelegate, CoreDelegateHandler } from '@classes/delegate';
+import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
 
 /** Shows the things of one kind that carry a tag. */
 export interface CoreTagAreaHandler<Item = unknown> extends CoreDelegateHandler {

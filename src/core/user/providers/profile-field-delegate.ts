@@ -1,6 +1,6 @@
 import { Injector, Service, Type } from '@angular/core';
 
-import { CoreDelegate, CoreDelegateHandler } from '@classes/delegate';
+import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
 import { makeSingleton } from '@singletons/core.singletons';
 
 /** A custom field of user profiles: its definition in a site's sign-up settings, or a user's value of it. */

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '@providers/site';
 import { CoreFilterDefaultHandler } from '@core/filter/providers/default-filter';
 import { CoreFilterRecord, CoreFilterTextOptions } from '@core/filter/providers/records';
 import { CoreTextUtilsProvider } from '@providers/utils/text';

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import type { CoreSite } from '@classes/site';
+import type { CoreSite } from '@providers/site';
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreContentLinksModuleIndexHandler } from '@core/contentlinks/classes/module-index-handler';
-import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 
 /** Opens the links to labels: the course that a label stands in. */
 @Service()

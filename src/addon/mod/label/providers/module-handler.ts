@@ -1,6 +1,6 @@
 import { Service } from '@angular/core';
 
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { CoreCourseModuleHandler, CoreCourseModuleHandlerData } from '@core/course/providers/module-handler';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 

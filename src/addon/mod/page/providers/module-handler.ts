@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { CoreCourseModuleHandlerBase } from '@core/course/classes/module-handler-base';
 import { CoreCourseModuleMainComponentType } from '@core/course/providers/module-handler';
 

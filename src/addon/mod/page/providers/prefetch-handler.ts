@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseResourcePrefetchHandlerBase } from '@core/course/classes/resource-prefetch-handler-base';
+import { CoreCourseResourcePrefetchHandlerBase } from '@core/course/downloads/resource-prefetch-handler-base';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 
 import { AddonModPageProvider } from './page';

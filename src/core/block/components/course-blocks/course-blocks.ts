@@ -16,7 +16,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
-import { CoreBlockHelperProvider } from '../../providers/helper';
+import { CoreBlockHelperProvider } from '../../providers/block-helper';
 import { CoreCourseBlock } from '../../providers/records';
 import { CoreBlockComponent } from '../block/block';
 

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
-import { NavController } from '@app/nav/nav-controller';
-import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { NavController } from '@navigation/nav-controller';
+import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreSitesProvider } from '@providers/sites';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';

@@ -11,15 +11,15 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { NavController } from '@app/nav/nav-controller';
+import { NavController } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreLoginHelperProvider } from '@core/login/providers/helper';
+import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreStoredSiteSummary } from '@providers/sites/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreContentLinksDelegate, CoreContentLinksFullAction } from '../../providers/delegate';
-import { CoreContentLinksHelperProvider } from '../../providers/helper';
+import { CoreContentLinksHelperProvider } from '../../providers/contentlinks-helper';
 
 /** Lets the user choose the account in which a link opens. */
 @Component({

@@ -1,14 +1,14 @@
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 
-import { CoreModals } from '@app/modals';
-import { CoreConstants } from '@core/constants';
+import { CoreModals } from '@navigation/modals';
+import { CoreConstants } from '@singletons/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 
 import { CoreCourseProvider } from '../../providers/course';
-import { CoreCourseHelperProvider } from '../../providers/helper';
+import { CoreCourseHelperProvider } from '../../providers/course-helper';
 import { CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
 import { CoreCourseFormatComponent } from './format';
 

@@ -20,11 +20,11 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreModals } from '@app/modals';
+import { CoreModals } from '@navigation/modals';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreEventsProvider } from '@providers/events';
@@ -35,8 +35,8 @@ import { addToProgress, canViewSection, isAllSections, isListed } from '../../cl
 import { CompletionState } from '../../constants';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
-import { CoreCourseHelperProvider } from '../../providers/helper';
-import { CoreCourseModulePrefetchDelegate } from '../../providers/module-prefetch-delegate';
+import { CoreCourseHelperProvider } from '../../providers/course-helper';
+import { CoreCourseModulePrefetchDelegate } from '../../downloads/module-prefetch-delegate';
 import { CoreCourseModuleCompletionData, CoreCourseSection } from '../../providers/records';
 import { CoreCourseSectionListComponent } from '../section-list/section-list';
 import { CoreCourseSectionComponent } from '../section/section';

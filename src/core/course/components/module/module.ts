@@ -20,7 +20,7 @@ import { CoreDownloadRefreshComponent } from '@components/download-refresh/downl
 import { CoreIconComponent } from '@components/icon/icon';
 import { currentIconName } from '@components/icon/icon-names';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
-import type { CorePackageStatus } from '@core/constants';
+import type { CorePackageStatus } from '@singletons/constants';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSitesProvider } from '@providers/sites';
@@ -28,10 +28,10 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { isPlainName } from '../../classes/plain-name';
 import { CoreCourseProvider } from '../../providers/course';
-import { CoreCourseHelperProvider } from '../../providers/helper';
+import { CoreCourseHelperProvider } from '../../providers/course-helper';
 import { CoreCourseModuleHandlerButton, CoreCourseModuleHandlerData } from '../../providers/module-handler';
-import { CoreCourseModulePrefetchDelegate } from '../../providers/module-prefetch-delegate';
-import { CoreCoursePackageStatusEvents } from '../../providers/package-status-events';
+import { CoreCourseModulePrefetchDelegate } from '../../downloads/module-prefetch-delegate';
+import { CoreCoursePackageStatusEvents } from '../../downloads/package-status-events';
 import { CoreCourseModuleCompletionData, CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
 import { CoreCourseModuleCompletionComponent } from '../module-completion/module-completion';
 

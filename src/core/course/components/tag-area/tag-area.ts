@@ -6,7 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 
-import { CoreCourseHelperProvider } from '../../providers/helper';
+import { CoreCourseHelperProvider } from '../../providers/course-helper';
 
 /** A course that carries a tag. */
 export interface CoreCourseTagAreaItem {

@@ -11,14 +11,14 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseModuleComponent } from '../../components/module/module';
 import { CoreCourseProvider } from '../../providers/course';
-import { CoreCourseHelperProvider } from '../../providers/helper';
+import { CoreCourseHelperProvider } from '../../providers/course-helper';
 import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
 import { CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
 

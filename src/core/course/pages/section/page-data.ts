@@ -9,7 +9,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { addToProgress, countDone } from '../../classes/section-view';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
-import { CoreCourseHelperProvider } from '../../providers/helper';
+import { CoreCourseHelperProvider } from '../../providers/course-helper';
 import { CoreCourseSection } from '../../providers/records';
 
 /** From this version on the sections of a course say how far the user is with each activity. */

@@ -25,7 +25,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { NavController, NavParams } from '@app/nav/nav-controller';
+import { NavController, NavParams } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
@@ -50,9 +50,9 @@ import { CORE_COURSE_PAGE, CoreCoursePage } from '../../classes/course-page';
 import { CoreCourseFormatComponent, CoreCourseRefresher } from '../../components/format/format';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
-import { CoreCourseHelperProvider } from '../../providers/helper';
-import { CoreCourseModulePrefetchDelegate } from '../../providers/module-prefetch-delegate';
-import { getDownloadProgress } from '../../providers/helper/section-downloads';
+import { CoreCourseHelperProvider } from '../../providers/course-helper';
+import { CoreCourseModulePrefetchDelegate } from '../../downloads/module-prefetch-delegate';
+import { getDownloadProgress } from '../../downloads/section-downloads';
 import {
     CoreCourseOptionsDelegate,
     CoreCourseOptionsHandlerData,

@@ -1,7 +1,7 @@
 import { inject, Injector, Service } from '@angular/core';
 
 import { CoreError } from '@classes/error';
-import { CoreSite, CoreSiteWSPreSets } from '@classes/site';
+import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 

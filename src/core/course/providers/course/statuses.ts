@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreConstants, CorePackageStatus } from '@core/constants';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreSiteSchema } from '@classes/schemas';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';

@@ -5,7 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { EnrolmentType } from '../../constants';

@@ -3,7 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -11,7 +11,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCoursesPrefetchCoursesData } from '../../classes/prefetch-data';
 import { CoreCoursesProvider } from '../../providers/courses';
-import { CoreCoursesHelperProvider } from '../../providers/helper';
+import { CoreCoursesHelperProvider } from '../../providers/courses-helper';
 import { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '../../providers/records';
 import { CoreCoursesCourseGridComponent } from '../course-grid/course-grid';
 import { CoreCoursesFilterComponent } from '../filter/filter';

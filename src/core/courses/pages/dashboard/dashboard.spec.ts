@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
-import { NavController } from '@app/nav/nav-controller';
-import { CoreSite } from '@classes/site';
+import { NavController } from '@navigation/nav-controller';
+import { CoreSite } from '@providers/site';
 import { CoreBlockDelegate } from '@core/block/providers/delegate';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreEventsProvider } from '@providers/events';

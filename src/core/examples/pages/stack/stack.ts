@@ -8,8 +8,8 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
-import { CoreModalRef, CoreModals } from '@app/modals';
-import { NAV_PAGE, NavController } from '@app/nav/nav-controller';
+import { CoreModalRef, CoreModals } from '@navigation/modals';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 

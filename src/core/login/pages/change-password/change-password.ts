@@ -11,7 +11,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
-import { CoreLoginHelperProvider } from '../../providers/helper';
+import { CoreLoginHelperProvider } from '../../providers/login-helper';
 
 /** Stands before a site that wants a new password first. It is changed on the site's own page. */
 @Component({

@@ -19,8 +19,8 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { debounceTime, Subscription } from 'rxjs';
 
-import { NavController } from '@app/nav/nav-controller';
-import type { CoreSiteIdentityProvider, CoreSitePublicConfig } from '@classes/site';
+import { NavController } from '@navigation/nav-controller';
+import type { CoreSiteIdentityProvider, CoreSitePublicConfig } from '@providers/site';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreShowPasswordComponent } from '@components/show-password/show-password';
@@ -30,11 +30,11 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteLoginErrorDetails, CoreSitesProvider } from '@providers/sites';
-import { CoreCustomURLSchemesHandleError, CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreCustomURLSchemesHandleError, CoreCustomURLSchemesProvider } from '../../providers/urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreLoginHelperProvider } from '../../providers/helper';
+import { CoreLoginHelperProvider } from '../../providers/login-helper';
 import { CoreLoginQR } from '../../providers/qr-login';
 
 const WARNING_TIME = 4000;

@@ -7,8 +7,8 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { NavController } from '@app/nav/nav-controller';
-import type { CoreSitePublicConfig } from '@classes/site';
+import { NavController } from '@navigation/nav-controller';
+import type { CoreSitePublicConfig } from '@providers/site';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -31,7 +31,7 @@ import {
     CoreLoginHelperProvider,
     CoreLoginProfileField,
     CoreLoginSignupCategory,
-} from '../../providers/helper';
+} from '../../providers/login-helper';
 
 interface SignupSettings {
     namefields: string[];

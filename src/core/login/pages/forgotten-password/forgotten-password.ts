@@ -7,13 +7,13 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { NAV_PAGE, NavController } from '@app/nav/nav-controller';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
-import { CoreLoginHelperProvider, CoreLoginPasswordResetResponse } from '../../providers/helper';
+import { CoreLoginHelperProvider, CoreLoginPasswordResetResponse } from '../../providers/login-helper';
 
 /** Asks a site to send the user a link for a new password. */
 @Component({

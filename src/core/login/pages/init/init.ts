@@ -3,9 +3,9 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { NavController } from '@app/nav/nav-controller';
-import { CorePages } from '@app/pages';
-import { CoreConstants } from '@core/constants';
+import { NavController } from '@navigation/nav-controller';
+import { CorePages } from '@navigation/pages';
+import { CoreConstants } from '@singletons/constants';
 import { DeviceSplashScreen } from '@device/splash-screen';
 import { CoreAppProvider } from '@providers/app';
 import type { CoreRedirectData } from '@providers/app/redirect';
@@ -14,7 +14,7 @@ import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
 import { whenIdle } from '@singletons/idle';
 
-import { CoreLoginHelperProvider } from '../../providers/helper';
+import { CoreLoginHelperProvider } from '../../providers/login-helper';
 
 /** How long before the start a page may have been asked for, in milliseconds. */
 const REDIRECT_TIME = 20000;

@@ -17,8 +17,8 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { NavController, NavParams } from '@app/nav/nav-controller';
-import type { CoreSite, CoreSiteIdentityProvider, CoreSitePublicConfig } from '@classes/site';
+import { NavController, NavParams } from '@navigation/nav-controller';
+import type { CoreSite, CoreSiteIdentityProvider, CoreSitePublicConfig } from '@providers/site';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreShowPasswordComponent } from '@components/show-password/show-password';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
@@ -27,7 +27,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteLoginErrorDetails, CoreSitesProvider, CoreSiteUserTokenResult } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
-import { CoreLoginHelperProvider } from '../../providers/helper';
+import { CoreLoginHelperProvider } from '../../providers/login-helper';
 
 /** Asks the user of an account whose session has ended for the password, and leads back to where they were. */
 @Component({

@@ -7,14 +7,14 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreModalRef } from '@app/modals';
+import { CoreModalRef } from '@navigation/modals';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { GETTING_STARTED_URL } from '../../constants';
-import { CoreLoginHelperProvider } from '../../providers/helper';
+import { CoreLoginHelperProvider } from '../../providers/login-helper';
 
 /** Answers the usual questions about finding a site and connecting to it. */
 @Component({

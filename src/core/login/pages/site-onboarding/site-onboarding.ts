@@ -6,12 +6,12 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreModalRef } from '@app/modals';
+import { CoreModalRef } from '@navigation/modals';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreLoginHelperProvider } from '../../providers/helper';
+import { CoreLoginHelperProvider } from '../../providers/login-helper';
 import { GETTING_STARTED_URL } from '../../constants';
 
 /** Greets people who open the app for the first time. */

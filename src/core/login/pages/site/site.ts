@@ -21,8 +21,8 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreModals } from '@app/modals';
-import { NavController } from '@app/nav/nav-controller';
+import { CoreModals } from '@navigation/modals';
+import { NavController } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreConfigConstants } from '@configconstants';
@@ -30,7 +30,7 @@ import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
-import type { CoreCustomURLSchemesHandleError } from '@providers/urlschemes';
+import type { CoreCustomURLSchemesHandleError } from '../../providers/urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -40,7 +40,7 @@ import { injectLazy } from '@singletons/lazy-service';
 import { CoreUrl } from '@singletons/url';
 
 import type { CoreDemoSite } from '../../../../config/types';
-import { CoreLoginHelperProvider } from '../../providers/helper';
+import { CoreLoginHelperProvider } from '../../providers/login-helper';
 import { CoreLoginQR } from '../../providers/qr-login';
 import { CoreLoginSiteFinderSettings, CoreLoginSiteInfo, CoreLoginSiteInfoExtended, extendSiteInfo } from './site-info';
 
@@ -104,7 +104,9 @@ export class CoreLoginSitePage implements OnInit {
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
-    private readonly urlSchemes = injectLazy(() => import('@providers/urlschemes').then((m) => m.CoreCustomURLSchemesProvider));
+    private readonly urlSchemes = injectLazy(() =>
+        import('../../providers/urlschemes').then((m) => m.CoreCustomURLSchemesProvider),
+    );
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly qr = inject(CoreLoginQR);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('siteFormEl');

@@ -13,8 +13,8 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { NavController } from '@app/nav/nav-controller';
-import { CorePages } from '@app/pages';
+import { NavController } from '@navigation/nav-controller';
+import { CorePages } from '@navigation/pages';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFabDirective } from '@directives/fab';
@@ -23,7 +23,7 @@ import { CoreSitesProvider, CoreStoredSiteSummary } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
-import { CoreLoginHelperProvider } from '../../providers/helper';
+import { CoreLoginHelperProvider } from '../../providers/login-helper';
 
 interface AccountRow extends CoreStoredSiteSummary {
     /** Unread notifications. */

@@ -1,8 +1,8 @@
 import { Component, input } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
-import { NavController } from '@app/nav/nav-controller';
-import { CorePages } from '@app/pages';
+import { NavController } from '@navigation/nav-controller';
+import { CorePages } from '@navigation/pages';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';

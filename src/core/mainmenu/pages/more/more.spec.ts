@@ -1,10 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 
-import { NavController } from '@app/nav/nav-controller';
-import { CoreSite } from '@classes/site';
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/helper';
+import { NavController } from '@navigation/nav-controller';
+import { CoreSite } from '@providers/site';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreCustomURLSchemesProvider } from '@providers/urlschemes';
+import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { provideTesting } from '@testing/providers';

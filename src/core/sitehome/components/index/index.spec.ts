@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreSite } from '@classes/site';
+import { CoreSite } from '@providers/site';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';

@@ -7,7 +7,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreLinkDirective } from '@directives/link';
 
-import { CoreTagFeedItem } from '../../providers/helper';
+import { CoreTagFeedItem } from '../../providers/tag-helper';
 
 /** Lists things that carry a tag. */
 @Component({

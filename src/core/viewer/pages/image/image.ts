@@ -7,7 +7,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreModalRef } from '@app/modals';
+import { CoreModalRef } from '@navigation/modals';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreExternalContentDirective } from '@directives/external-content';
 

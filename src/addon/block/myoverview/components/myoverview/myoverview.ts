@@ -21,13 +21,13 @@ import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
-import { CoreCourseHelperProvider } from '@core/course/providers/helper';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreCoursesPrefetchCoursesData } from '@core/courses/classes/prefetch-data';
 import { CoreCoursesCourseGridComponent } from '@core/courses/components/course-grid/course-grid';
 import { CoreCoursesFilterComponent } from '@core/courses/components/filter/filter';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
-import { CoreCoursesHelperProvider } from '@core/courses/providers/helper';
+import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
 import { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';

@@ -6,7 +6,7 @@ import { CoreCourseActivityComponent } from '@core/course/components/activity/ac
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 
-import { AddonModPageHelperProvider } from '../../providers/helper';
+import { AddonModPageHelperProvider } from '../../providers/page-helper';
 import { AddonModPageDisplayOptions, AddonModPagePage, AddonModPageProvider } from '../../providers/page';
 
 /** A page to read. */

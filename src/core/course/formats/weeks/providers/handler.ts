@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreConstants } from '@core/constants';
+import { CoreConstants } from '@singletons/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 

@@ -1,0 +1,132 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import type { NavController, NavParams } from '@navigation/nav-controller';
+import { CoreSite } from '@providers/site';
+import { CoreLoginHelper } from '@core/login/providers/login-helper';
+import { CoreMainMenuProvider } from '@core/mainmenu/providers/mainmenu';
+import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { CoreContentLinksDelegate, CoreContentLinksFullAction } from './delegate';
+
+/** Opens links of sites inside the app. */
+@Service()
+export class CoreContentLinksHelperProvider {
+    private readonly appProvider = inject(CoreAppProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly linksDelegate = inject(CoreContentLinksDelegate);
+    private readonly menuProvider = inject(CoreMainMenuProvider);
+    private readonly sitesProvider = inject(CoreSitesProvider);
+    private readonly translate = inject(TranslateService);
+
+    /** Whether the app can open the link itself. Never fails. */
+    async canHandleLink(url: string, _courseId?: number, username?: string, checkRoot = false): Promise<boolean> {
+        try {
+            if (checkRoot && (await this.sitesProvider.isStoredRootURL(url, username)).siteIds.length) {
+                return true;
+            }
+
+            return !!this.getFirstValidAction(await this.linksDelegate.getActionsFor(url, undefined, username));
+        } catch {
+            return false;
+        }
+    }
+
+    /**
+     * Opens a page in an account: on the stack given when it is the current one, else through the main menu.
+     *
+     * @param checkMenu Whether a page that is the first one of a tab is opened by selecting that tab.
+     */
+    async goInSite(
+        navCtrl: NavController | undefined,
+        pageName: string,
+        pageParams: NavParams = {},
+        siteId = this.sitesProvider.getCurrentSiteId(),
+        checkMenu = false,
+    ): Promise<void> {
+        if (!navCtrl || siteId !== this.sitesProvider.getCurrentSiteId()) {
+            return CoreLoginHelper.instance.redirect(pageName, pageParams, siteId);
+        }
+        if (checkMenu && (await this.menuProvider.isCurrentMainMenuHandler(pageName))) {
+            return CoreLoginHelper.instance.loadPageInMainMenu(pageName, pageParams);
+        }
+        await navCtrl.push(pageName, pageParams);
+    }
+
+    /** Gives false when the app has nothing to open the link with; the caller then opens it in the browser. */
+    async handleLink(
+        url: string,
+        username?: string,
+        navCtrl?: NavController,
+        checkRoot = false,
+        openBrowserRoot = false,
+    ): Promise<boolean> {
+        if (checkRoot) {
+            const { site } = await this.sitesProvider.isStoredRootURL(url, username);
+            if (site) {
+                void this.handleRootURL(site, openBrowserRoot).catch((error) => this.domUtils.showErrorModal(error));
+
+                return true;
+            }
+        }
+
+        const action = this.getFirstValidAction(await this.linksDelegate.getActionsFor(url, undefined, username));
+        if (!action) {
+            return false;
+        }
+
+        const currentSiteId = this.sitesProvider.getCurrentSiteId();
+        const open = async (): Promise<void> => {
+            if (action.sites.length === 1) {
+                await action.action(action.sites[0], navCtrl);
+            } else {
+                this.goToChooseSite(url);
+            }
+        };
+        if (!this.sitesProvider.isLoggedIn() || (action.sites.length === 1 && action.sites[0] === currentSiteId)) {
+            void this.run(open);
+        } else {
+            void this.run(async () => {
+                await this.domUtils.showConfirm(this.translate.instant('core.contentlinks.confirmurlothersite'));
+                await open();
+            });
+        }
+
+        return true;
+    }
+
+    /** Opens a site, with its account. */
+    async handleRootURL(site: CoreSite, openBrowserRoot = false, checkToken = false): Promise<void> {
+        const current = this.sitesProvider.getCurrentSite();
+        if (current?.getURL() === site.getURL() && (!checkToken || current.getToken() === site.getToken())) {
+            return openBrowserRoot ? site.openInBrowserWithAutoLogin(site.getURL()) : undefined;
+        }
+
+        return CoreLoginHelper.instance.redirect('', {}, site.getId());
+    }
+
+    /** The action to run: the first that some account can. */
+    getFirstValidAction(actions?: CoreContentLinksFullAction[]): CoreContentLinksFullAction | undefined {
+        return actions?.find((action) => action.sites.length > 0);
+    }
+
+    /** Lets the user choose the account in which a link opens. */
+    goToChooseSite(url: string): void {
+        void this.appProvider.getRootNavController().setRoot('CoreContentLinksChooseSitePage', { url });
+    }
+
+    private async run(operation: () => Promise<void>): Promise<void> {
+        try {
+            await operation();
+        } catch (error) {
+            if (!this.domUtils.isCanceledError(error)) {
+                void this.domUtils.showErrorModal(error);
+            }
+        }
+    }
+}
+
+export class CoreContentLinksHelper extends makeSingleton(CoreContentLinksHelperProvider) {}

@@ -1,0 +1,228 @@
+import { inject, Service, WritableSignal } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import dayjs from 'dayjs';
+import relativeTime from 'dayjs/plugin/relativeTime';
+
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolComponentFileEventData } from '@providers/filepool/records';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import type { CoreFileSizeSum } from '@providers/utils/dom-types';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreCourseModulePrefetchDelegate, CoreCourseModulePrefetchHandler } from './module-prefetch-delegate';
+import { CoreCourseModuleData } from '../providers/records';
+
+dayjs.extend(relativeTime);
+
+/** What an activity's screen shows of its download in its context menu. `fillContextMenu` writes it, and keeps it current. */
+export interface CoreCourseContextMenuScreen {
+    /** What is stored, readable; 0 when there is nothing to remove. */
+    readonly size: WritableSignal<string | 0>;
+    readonly prefetchStatus: WritableSignal<CorePackageStatus | undefined>;
+    /** Empty when no download is offered. */
+    readonly prefetchStatusIcon: WritableSignal<string>;
+    readonly prefetchText: WritableSignal<string>;
+    /** Set once, and turned off by the screen when it is destroyed. */
+    contextMenuStatusObserver?: CoreEventObserver;
+    contextFileStatusObserver?: CoreEventObserver;
+    readonly isDestroyed: boolean;
+}
+
+/** How far one module is downloaded. */
+export interface CoreCourseModulePrefetchInfo {
+    /** What it takes on the device, in bytes. */
+    size: number;
+    sizeReadable: string;
+    status: CorePackageStatus;
+    /** Empty when no download is offered. */
+    statusIcon: string;
+    /** Seconds; 0 when it never was downloaded. */
+    downloadTime?: number;
+    downloadTimeReadable?: string;
+}
+
+/** How long a burst of changes of files is waited for, in milliseconds. */
+const SIZE_DELAY = 1000;
+
+/** Shows and changes in the context menus of activities how far those are downloaded, for `CoreCourseHelperProvider`. */
+@Service()
+export class CoreCourseContextMenus {
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly fileHelper = inject(CoreFileHelperProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly timeUtils = inject(CoreTimeUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    async getInfo(
+        module: CoreCourseModuleData,
+        courseId: number,
+        invalidateCache = false,
+        component = '',
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<CoreCourseModulePrefetchInfo> {
+        if (invalidateCache) {
+            this.prefetchDelegate.invalidateModuleStatusCache(module, siteId);
+        }
+        const [size, status, entry] = await Promise.all([
+            this.prefetchDelegate.getModuleStoredSize(module, courseId, siteId),
+            this.prefetchDelegate.getModuleStatus(module, courseId, undefined, undefined, undefined, siteId),
+            this.utils.ignoreErrors(this.filepool.getPackageData(siteId, component, module.id)),
+        ]);
+
+        const info: CoreCourseModulePrefetchInfo = {
+            size,
+            sizeReadable: this.textUtils.bytesToSize(size, 2),
+            status,
+            statusIcon: this.getIcon(status),
+        };
+        if (!entry) {
+            info.downloadTime = 0;
+        } else if (entry.downloadTime && this.fileHelper.isStateDownloaded(entry.status)) {
+            info.downloadTime = entry.downloadTime;
+            info.downloadTimeReadable = this.getReadableTime(entry.downloadTime);
+        }
+
+        return info;
+    }
+
+    async fill(
+        screen: CoreCourseContextMenuScreen,
+        module: CoreCourseModuleData,
+        courseId: number,
+        invalidateCache = false,
+        component = '',
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        const info = await this.getInfo(module, courseId, invalidateCache, component, siteId);
+
+        // What is being downloaded cannot be removed.
+        screen.size.set(info.size > 0 && info.status !== CoreConstants.DOWNLOADING ? info.sizeReadable : 0);
+        screen.prefetchStatusIcon.set(info.statusIcon);
+        screen.prefetchStatus.set(info.status);
+        if (info.status !== CoreConstants.NOT_DOWNLOADABLE) {
+            screen.prefetchText.set(
+                info.downloadTime
+                    ? `${this.translate.instant('core.lastdownloaded')}: ${info.downloadTimeReadable}`
+                    : this.translate.instant('core.download'),
+            );
+        }
+
+        if (component && !screen.isDestroyed) {
+            this.follow(screen, module, courseId, component, siteId);
+        }
+    }
+
+    async prefetch(
+        screen: CoreCourseContextMenuScreen,
+        module: CoreCourseModuleData,
+        courseId: number,
+        done?: () => void,
+    ): Promise<void> {
+        const siteId = this.sites.getCurrentSiteId();
+        const icon = screen.prefetchStatusIcon();
+        screen.prefetchStatusIcon.set('spinner');
+        try {
+            // It may have changed since the menu was filled.
+            const size = await this.prefetchDelegate.getModuleDownloadSize(module, courseId, true, siteId);
+            await this.domUtils.confirmDownloadSize(size);
+            await this.prefetchDelegate.prefetchModule(module, courseId, true, siteId);
+            done?.();
+        } catch (error) {
+            screen.prefetchStatusIcon.set(icon);
+            if (!screen.isDestroyed) {
+                void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
+            }
+        }
+    }
+
+    async prefetchModule(
+        handler: CoreCourseModulePrefetchHandler,
+        module: CoreCourseModuleData,
+        size: CoreFileSizeSum,
+        courseId: number,
+        refresh = false,
+    ): Promise<void> {
+        const siteId = this.sites.getCurrentSiteId();
+        await this.domUtils.confirmDownloadSize(size);
+        await this.prefetchDelegate.syncModule(module, courseId, siteId);
+        if (refresh) {
+            await this.utils.ignoreErrors(Promise.resolve(handler.invalidateContent?.(module.id, courseId, siteId)));
+        }
+        await handler.prefetch(module, courseId, true, undefined, siteId);
+    }
+
+    private follow(
+        screen: CoreCourseContextMenuScreen,
+        module: CoreCourseModuleData,
+        courseId: number,
+        component: string,
+        siteId: string,
+    ): void {
+        const isOfModule = (data: { component: string; componentId: string | number }): boolean =>
+            data.component === component && Number(data.componentId) === module.id;
+
+        screen.contextMenuStatusObserver ??= this.events.on(
+            CoreEventsProvider.PACKAGE_STATUS_CHANGED,
+            (data) => {
+                if (isOfModule(data)) {
+                    void this.utils.ignoreErrors(this.fill(screen, module, courseId, false, component, siteId));
+                }
+            },
+            siteId,
+        );
+
+        if (!screen.contextFileStatusObserver) {
+            const refreshSize = this.utils.debounce(async () => {
+                const size = await this.utils.ignoreErrors(this.prefetchDelegate.getModuleStoredSize(module, courseId, siteId));
+                if (size !== undefined) {
+                    // Each file that arrives comes here, but what is being downloaded cannot be removed.
+                    const isRemovable = size > 0 && screen.prefetchStatus() !== CoreConstants.DOWNLOADING;
+                    screen.size.set(isRemovable ? this.textUtils.bytesToSize(size, 2) : 0);
+                }
+            }, SIZE_DELAY);
+
+            screen.contextFileStatusObserver = this.events.on<CoreFilepoolComponentFileEventData>(
+                CoreEventsProvider.COMPONENT_FILE_ACTION,
+                (data) => {
+                    if (isOfModule(data) && this.filepool.isFileEventDownloadedOrDeleted(data)) {
+                        refreshSize();
+                    }
+                },
+                siteId,
+            );
+        }
+    }
+
+    private getIcon(status: CorePackageStatus): string {
+        switch (status) {
+            case CoreConstants.NOT_DOWNLOADED:
+                return 'cloud-download';
+            case CoreConstants.DOWNLOADING:
+                return 'spinner';
+            case CoreConstants.OUTDATED:
+                return 'refresh';
+            case CoreConstants.DOWNLOADED:
+                // A site that cannot tell what has changed leaves it to the user.
+                return this.prefetchDelegate.canCheckUpdates() ? '' : 'refresh';
+            default:
+                return '';
+        }
+    }
+
+    private getReadableTime(time: number): string {
+        return this.timeUtils.timestamp() - time < CoreConstants.SECONDS_WEEK
+            ? this.translate.instant('core.ago', { $a: dayjs(time * 1000).fromNow(true) })
+            : this.timeUtils.userDate(time * 1000, 'core.strftimedate');
+    }
+}

@@ -1,0 +1,234 @@
+import { Injectable } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+
+import { CoreConstants } from '@singletons/constants';
+import { CoreCourseActivityPrefetchHandlerBase } from './activity-prefetch-handler-base';
+import { CoreCourseResourcePrefetchHandlerBase } from './resource-prefetch-handler-base';
+import { CoreCoursesUserCourse } from '@core/courses/providers/records';
+import { DeviceDatabases } from '@device/databases';
+import { DeviceFiles } from '@device/files';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreFilepoolPackageEntry } from '@providers/filepool/records';
+import { CoreInitDelegate } from '@providers/init';
+import { CoreSitesProvider } from '@providers/sites';
+import { MemoryDatabases } from '@testing/databases';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { TestOverlays } from '@testing/overlays';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import courseTexts from '../lang/en.json';
+import { CoreCourseProvider } from '../providers/course';
+import { CoreCourseHelperProvider } from '../providers/course-helper';
+import { CoreCourseModulePrefetchDelegate, CoreCourseModulePrefetchHandler } from './module-prefetch-delegate';
+import { CoreCourseOptionsDelegate } from '../providers/options-delegate';
+import { CoreCourseModuleData, CoreCourseSection } from '../providers/records';
+
+const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED } = CoreConstants;
+
+@Injectable()
+class ResourceHandler extends CoreCourseResourcePrefetchHandlerBase {}
+
+@Injectable()
+class ForumHandler extends CoreCourseActivityPrefetchHandlerBase {
+    override name = 'forum';
+    override modName = 'forum';
+    override component = 'test-forum';
+
+    prefetch(module: CoreCourseModuleData, courseId?: number, single?: boolean, _dirPath?: string, siteId?: string) {
+        return this.prefetchPackage(module, courseId, single, (_module, ...args) => this.readForums(...args), siteId);
+    }
+
+    private async readForums(courseId: number, _single: boolean, siteId: string): Promise<void> {
+        const site = await this.sitesProvider.getSite(siteId);
+        await site.read('mod_forum_get_forums_by_courses', { courseids: [courseId] }, { cacheKey: `forums:${courseId}` });
+    }
+}
+
+const wait = { timeout: 10_000 };
+/** It has 300 activities of eight kinds, five of which can be downloaded here. */
+const course = { id: 1001 } as CoreCoursesUserCourse;
+
+describe('Downloading a course', { timeout: 30_000 }, () => {
+    let demo: RunningDemoSite;
+    let siteId: string;
+    let helper: CoreCourseHelperProvider;
+    let courses: CoreCourseProvider;
+    let delegate: CoreCourseModulePrefetchDelegate;
+    let handlers: CoreCourseModulePrefetchHandler[];
+
+    /** Starts the app; with what an earlier run left, if given. */
+    function startApp(earlier?: { databases: DeviceDatabases; stored: DeviceFiles }): void {
+        TestBed.resetTestingModule();
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                ForumHandler,
+                earlier
+                    ? [
+                          { provide: DeviceDatabases, useValue: earlier.databases },
+                          { provide: DeviceFiles, useValue: earlier.stored },
+                      ]
+                    : [],
+            ],
+        });
+        useTexts(Object.fromEntries(Object.entries(courseTexts).map(([key, text]) => [`core.course.${key}`, text])));
+        delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        const resources = ['page', 'resource', 'folder', 'label'].map((modName) => {
+            const handler = TestBed.runInInjectionContext(() => new ResourceHandler());
+
+            return Object.assign(handler, { name: modName, modName, component: `test-${modName}` });
+        });
+        handlers = [...resources, TestBed.inject(ForumHandler)];
+        handlers.forEach((handler) => delegate.registerHandler(handler));
+        helper = TestBed.inject(CoreCourseHelperProvider);
+        courses = TestBed.inject(CoreCourseProvider);
+    }
+
+    const readSections = () => courses.getSections(course.id, false, true, undefined, siteId);
+    const download = (sections: CoreCourseSection[]) => helper.prefetchCourse(course, sections, [], [], siteId);
+    const getFiles = () => demo.control.requests().filter(({ method, path }) => method === 'GET' && path.includes('pluginfile'));
+
+    async function getPackages(account = siteId): Promise<CoreFilepoolPackageEntry[]> {
+        const db = await TestBed.inject(CoreSitesProvider).getSiteDb(account);
+
+        return db.getAllRecords('filepool_packages');
+    }
+
+    /** How many packages have each status. */
+    async function countPackages(account = siteId): Promise<Record<string, number>> {
+        const counts: Record<string, number> = {};
+        for (const { status } of await getPackages(account)) {
+            counts[status] = (counts[status] ?? 0) + 1;
+        }
+
+        return counts;
+    }
+
+    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => demo.close());
+
+    beforeEach(async () => {
+        demo.control.reset();
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        startApp();
+        siteId = await logIn(demo.url, 'collector');
+        await delegate.handlersInitPromise;
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    it('says beforehand how large it is, and stops there if the user wants that', async () => {
+        const data = { downloadSucceeded: false, prefetchCourseIcon: 'cloud-download', title: 'core.course.downloadcourse' };
+        const before = { ...data };
+        const overlays = TestBed.inject(TestOverlays);
+        demo.control.forgetRequests();
+        const declined = helper.confirmAndPrefetchCourse(data, course);
+        expect(data.prefetchCourseIcon).toBe('spinner');
+        const question = await overlays.nextAlert();
+        // Each activity is not asked for its own files.
+        expect(demo.control.requests().length).toBeLessThan(12);
+        await question.press('Cancel');
+        await expect(declined).rejects.toMatchObject({ coreCanceled: true });
+        expect(data).toEqual(before);
+        expect(await courses.getCourseStatus(course.id)).toBe(NOT_DOWNLOADED);
+        expect(getFiles()).toEqual([]);
+
+        const options = vi.spyOn(TestBed.inject(CoreCourseOptionsDelegate), 'getHandlersToDisplay');
+        options.mockRejectedValueOnce(new Error('Broken'));
+        const broken = helper.confirmAndPrefetchCourse(data, course);
+        await (await overlays.nextAlert()).press('OK');
+        await expect(broken).rejects.toMatchObject({ message: 'Broken' });
+        expect(data).toEqual(before);
+
+        const accepted = helper.confirmAndPrefetchCourse(data, course);
+        await (await overlays.nextAlert()).press('OK');
+        expect(await accepted).toBe(true);
+        expect(data.downloadSucceeded).toBe(true);
+
+        const pool = TestBed.inject(CoreFilepoolProvider);
+        const stored = await Promise.all(
+            (await getPackages()).map(({ component, componentId }) => pool.getFilesByComponent(siteId, component, componentId)),
+        );
+        // Sites do not tell the size of the texts of pages.
+        const paths = stored.flatMap((files) => files.map(({ path }) => path)).filter((path) => !path.includes('/index_'));
+        const sizes = await Promise.all(paths.map((path) => TestBed.inject(CoreFileProvider).getFileSize(path)));
+        const sum = sizes.reduce((total, size) => total + size, 0);
+        expect(question.options.message).toContain(`download ${(sum / 1024).toFixed(2)} KB`);
+    });
+
+    it('shows how far it is, and is not spoilt by what fails', async () => {
+        const sections = await readSections();
+        const statuses: string[] = [];
+        TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.COURSE_STATUS_CHANGED, ({ status }) => statuses.push(status));
+        demo.control.fail('error500', 'picture-55.svg', 1);
+
+        const run = download(sections);
+        expect(download([])).toBe(run);
+        expect(helper.getCourseDownloadPromise(course.id)).toBe(run);
+        const isHalfWay = ({ count = 0, total = 0 }) => count > 5 && count < total;
+        await vi.waitUntil(() => sections.some(isHalfWay), wait);
+        expect(sections.find(isHalfWay)!.isDownloading).toBe(true);
+        await expect(run).rejects.toMatchObject({ http_status: 500 });
+
+        expect(statuses).toEqual([DOWNLOADING, NOT_DOWNLOADED]);
+        expect(await countPackages()).toEqual({ [DOWNLOADED]: 224, [NOT_DOWNLOADED]: 1 });
+        expect(sections.map(({ downloadStatus }) => downloadStatus).filter((status) => status !== DOWNLOADED)).toEqual([
+            NOT_DOWNLOADED,
+        ]);
+        expect(sections.some(({ isDownloading, total }) => isDownloading || total)).toBe(false);
+
+        demo.control.forgetRequests();
+        await download(sections);
+        expect(getFiles()).toHaveLength(1);
+        expect(await courses.getCourseStatus(course.id)).toBe(DOWNLOADED);
+    });
+
+    it('goes on after a restart with what is missing', async () => {
+        demo.control.fail('silence', 'picture-150.svg', 1);
+        void download(await readSections()).catch(() => undefined);
+        await vi.waitUntil(() => getFiles().some(({ path }) => path.includes('picture-150.svg')), wait);
+        // As many as are on their way at once now wait for that file.
+        await vi.waitUntil(async () => (await countPackages())[DOWNLOADING] === 40, wait);
+        const files = getFiles().length - 1;
+
+        const databases = (TestBed.inject(DeviceDatabases) as MemoryDatabases).kill();
+        startApp({ databases, stored: TestBed.inject(DeviceFiles) });
+        demo.control.forgetRequests();
+        await TestBed.inject(CoreSitesProvider).loadSite(siteId);
+        await delegate.handlersInitPromise;
+        expect(await courses.getCourseStatus(course.id)).toBe(DOWNLOADING);
+        expect(helper.getCourseDownloadPromise(course.id)).toBeUndefined();
+
+        // Whoever shows the sections has what was broken off continued.
+        TestBed.inject(CoreInitDelegate).executeInitProcesses();
+        const sections = await readSections();
+        await helper.calculateSectionsStatus(sections, course.id);
+        await vi.waitUntil(async () => !(await countPackages())[DOWNLOADING], wait);
+
+        await download(sections);
+        expect(await countPackages()).toEqual({ [DOWNLOADED]: 225 });
+        expect(files + getFiles().length).toBe(399);
+    });
+
+    it('stays with its account when another one becomes current', async () => {
+        const sections = await readSections();
+        demo.control.slow(30, 'core_course_get_contents');
+        const run = download(sections);
+        await vi.waitUntil(() => getFiles().length > 20, wait);
+        // The other account's site allows none of these activities.
+        handlers.forEach((handler) => vi.spyOn(handler, 'isEnabled').mockReturnValue(false));
+        const other = await logIn(demo.url, 'student');
+        await delegate.updateHandlers();
+        await run;
+
+        expect(await countPackages(siteId)).toEqual({ [DOWNLOADED]: 225 });
+        expect(await countPackages(other)).toEqual({});
+        expect(await courses.getCourseStatus(course.id, siteId)).toBe(DOWNLOADED);
+        expect(await courses.getCourseStatus(course.id, other)).toBe(NOT_DOWNLOADED);
+    });
+});

@@ -1,0 +1,224 @@
+import { inject, Injector, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreFilterHelperProvider } from '@core/filter/providers/filter-helper';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreCourseProvider } from '../providers/course';
+import { CoreCourseOptionsDelegate, CoreCourseOptionsHandlerToDisplay } from '../providers/options-delegate';
+import {
+    CoreCourseCoursesProgress,
+    CoreCoursePrefetchCourseData,
+    CoreCoursePrefetchCoursesData,
+    CoreCourseSection,
+    CoreCourseStatusIconAndTitle,
+} from '../providers/records';
+import { CoreCourseSectionDownloads } from './section-downloads';
+
+/** What there is to download of a course. */
+export interface CoreCourseParts {
+    sections: CoreCourseSection[];
+    courseHandlers: CoreCourseOptionsHandlerToDisplay[];
+    menuHandlers: CoreCourseOptionsHandlerToDisplay[];
+}
+
+/** Downloads whole courses, for `CoreCourseHelperProvider`. */
+@Service()
+export class CoreCourseDownloads {
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly courses = inject(CoreCoursesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly filterHelper = inject(CoreFilterHelperProvider);
+    private readonly injector = inject(Injector);
+    private readonly options = inject(CoreCourseOptionsDelegate);
+    private readonly sectionDownloads = inject(CoreCourseSectionDownloads);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+    /** Those under way, by account and course. */
+    private readonly courseDwnPromises = new Map<string, Promise<void>>();
+
+    getRunning(courseId: number, siteId: string): Promise<void> | undefined {
+        return this.courseDwnPromises.get(`${siteId}/${courseId}`);
+    }
+
+    prefetch(course: CoreCoursesAnyCourse, parts: CoreCourseParts, siteId: string): Promise<void> {
+        const running = this.getRunning(course.id, siteId);
+        if (running) {
+            return running;
+        }
+
+        const key = `${siteId}/${course.id}`;
+        const download = this.run(course, parts, siteId).finally(() => this.courseDwnPromises.delete(key));
+        this.courseDwnPromises.set(key, download);
+
+        return download;
+    }
+
+    async confirmAndPrefetch(
+        data: CoreCoursePrefetchCourseData,
+        course: CoreCoursesAnyCourse,
+        given: Partial<CoreCourseParts>,
+    ): Promise<boolean> {
+        const siteId = this.sites.getCurrentSiteId();
+        const { prefetchCourseIcon, title } = data;
+        Object.assign(data, { downloadSucceeded: false, prefetchCourseIcon: 'spinner', title: 'core.downloading' });
+
+        let parts: CoreCourseParts;
+        try {
+            const sections = given.sections ?? (await this.getSections(course.id, siteId));
+            await this.sectionDownloads.confirmSize(course.id, undefined, sections, true, siteId);
+            parts = await this.getParts(course, { ...given, sections }, siteId);
+        } catch (error) {
+            Object.assign(data, { prefetchCourseIcon, title });
+            throw error;
+        }
+
+        // From here on the course's status tells the screens how things stand.
+        await this.prefetch(course, parts, siteId);
+        data.downloadSucceeded = true;
+
+        return true;
+    }
+
+    async confirmAndPrefetchSeveral(
+        courses: CoreCoursesAnyCourse[],
+        onProgress?: (progress: CoreCourseCoursesProgress) => void,
+    ): Promise<void> {
+        const siteId = this.sites.getCurrentSiteId();
+        const total = courses.length;
+        await this.domUtils.showConfirm(this.translate.instant('core.areyousure'));
+
+        let count = 0;
+        const downloads = courses.map(async (course) => {
+            let success = false;
+            try {
+                await this.prefetch(course, await this.getParts(course, {}, siteId), siteId);
+                success = true;
+            } finally {
+                onProgress?.({ count: ++count, total, courseId: course.id, success });
+            }
+        });
+        onProgress?.({ count, total, success: true });
+        await this.utils.allPromises(downloads);
+    }
+
+    async prefetchSeveral(courses: CoreCoursesAnyCourse[], prefetch: CoreCoursePrefetchCoursesData): Promise<void> {
+        Object.assign(prefetch, { icon: 'spinner', badge: '' });
+        try {
+            await this.confirmAndPrefetchSeveral(courses, ({ count, total }) => (prefetch.badge = `${count} / ${total}`));
+            prefetch.icon = 'refresh';
+        } finally {
+            prefetch.badge = '';
+        }
+    }
+
+    async determineStatus(courses: CoreCoursesAnyCourse[], siteId: string): Promise<CorePackageStatus> {
+        const statuses = await Promise.all(courses.map(({ id }) => this.courseProvider.getCourseStatus(id, siteId)));
+
+        return statuses.reduce<CorePackageStatus>(
+            (whole, status) => this.filepool.determinePackagesStatus(whole, status),
+            CoreConstants.NOT_DOWNLOADABLE,
+        );
+    }
+
+    async initIcons(
+        courses: CoreCoursesAnyCourse[] | undefined,
+        prefetch: CoreCoursePrefetchCoursesData,
+        minCourses: number,
+    ): Promise<CoreCoursePrefetchCoursesData> {
+        if (!courses || courses.length < minCourses) {
+            prefetch.icon = '';
+
+            return prefetch;
+        }
+        const { icon } = this.getIconAndTitle(await this.determineStatus(courses, this.sites.getCurrentSiteId()));
+        // One can always ask for those that are not on their way.
+        prefetch.icon = icon === 'spinner' ? 'cloud-download' : icon;
+
+        return prefetch;
+    }
+
+    getIconAndTitle(status: string): CoreCourseStatusIconAndTitle {
+        switch (status) {
+            case CoreConstants.DOWNLOADED:
+                // Nobody can tell whether there is something new in what features add to a course.
+                return { icon: 'refresh', title: 'core.course.refreshcourse' };
+            case CoreConstants.DOWNLOADING:
+                return { icon: 'spinner', title: 'core.downloading' };
+            default:
+                return { icon: 'cloud-download', title: 'core.course.downloadcourse' };
+        }
+    }
+
+    private async run(course: CoreCoursesAnyCourse, parts: CoreCourseParts, siteId: string): Promise<void> {
+        await this.courseProvider.setCourseStatus(course.id, CoreConstants.DOWNLOADING, siteId);
+        try {
+            await this.utils.allPromises(this.startAll(course, parts, siteId));
+            await this.courseProvider.setCourseStatus(course.id, CoreConstants.DOWNLOADED, siteId);
+        } catch (error) {
+            await this.utils.ignoreErrors(this.courseProvider.setCoursePreviousStatus(course.id, siteId));
+            throw error;
+        }
+    }
+
+    private startAll(
+        course: CoreCoursesAnyCourse,
+        { sections, courseHandlers, menuHandlers }: CoreCourseParts,
+        siteId: string,
+    ): Promise<unknown>[] {
+        const all: CoreCourseSection =
+            sections[0]?.id === CoreCourseProvider.ALL_SECTIONS_ID
+                ? sections[0]
+                : { id: CoreCourseProvider.ALL_SECTIONS_ID, name: '', modules: [] };
+        // New sites send with each module how far the user is.
+        const [firstModule] = this.courseProvider.getSectionsModules(sections);
+
+        return [
+            this.sectionDownloads.prefetch(all, course.id, sections, siteId),
+            ...[...courseHandlers, ...menuHandlers].map(async (handler) => handler.prefetch?.(course, siteId)),
+            this.loadCourse(course.id, siteId),
+            ...(firstModule?.completion === undefined
+                ? [this.courseProvider.getActivitiesCompletionStatus(course.id, siteId)]
+                : []),
+            this.filterHelper.getFilters('course', course.id, {}, siteId),
+        ];
+    }
+
+    /** Leaves the course's record where screens find it without a network. */
+    private async loadCourse(courseId: number, siteId: string): Promise<void> {
+        if (await this.courses.isGetCoursesByFieldAvailableInSite(siteId)) {
+            await this.courses.getCourseByField('id', courseId, siteId);
+        }
+    }
+
+    private async getParts(
+        course: CoreCoursesAnyCourse,
+        given: Partial<CoreCourseParts>,
+        siteId: string,
+    ): Promise<CoreCourseParts> {
+        const [sections, courseHandlers, menuHandlers] = await Promise.all([
+            given.sections ?? this.getSections(course.id, siteId),
+            given.courseHandlers ?? this.options.getHandlersToDisplay(this.injector, course),
+            given.menuHandlers ?? this.options.getMenuHandlersToDisplay(this.injector, course),
+        ]);
+        if (!this.sites.isCurrentSite(siteId)) {
+            // What features add to a course is known for the current account only.
+            throw new CoreCanceledError();
+        }
+
+        return { sections, courseHandlers, menuHandlers };
+    }
+
+    private getSections(courseId: number, siteId: string): Promise<CoreCourseSection[]> {
+        return this.courseProvider.getSections(courseId, false, true, undefined, siteId);
+    }
+}

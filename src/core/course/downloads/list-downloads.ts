@@ -1,0 +1,91 @@
+import { inject } from '@angular/core';
+
+import { CoreQueueRunner } from '@classes/queue-runner';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import type { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
+import { CoreCourseModuleData, CoreCourseModulesProgress } from '../providers/records';
+
+type ProgressListener = (progress: CoreCourseModulesProgress) => void;
+
+interface ListDownload {
+    promise: Promise<void>;
+    progress: CoreCourseModulesProgress;
+    listeners: Set<ProgressListener>;
+}
+
+/** So many modules are on their way at once: a site that is asked for a thousand at once answers the last ones too late. */
+const MODULES_AT_ONCE = 40;
+
+/** Downloads lists of modules. Whoever wants a list that is on its way joins. */
+export class CoreCourseModuleListDownloads {
+    private readonly utils = inject(CoreUtilsProvider);
+    /** By account and id. */
+    private readonly downloads = new Map<string, ListDownload>();
+    private readonly turns = new CoreQueueRunner(MODULES_AT_ONCE);
+
+    constructor(private readonly delegate: CoreCourseModulePrefetchDelegate) {}
+
+    start(
+        id: string,
+        modules: CoreCourseModuleData[],
+        courseId: number,
+        onProgress: ProgressListener | undefined,
+        siteId: string,
+    ): Promise<void> {
+        const key = `${siteId}/${id}`;
+        let download = this.downloads.get(key);
+        if (!download) {
+            download = {
+                promise: Promise.resolve(),
+                progress: { count: 0, total: modules.length },
+                listeners: new Set<ProgressListener>(),
+            };
+            this.downloads.set(key, download);
+            download.promise = this.run(download, modules, courseId, siteId).finally(() => this.downloads.delete(key));
+        }
+        if (onProgress) {
+            this.listen(download, onProgress);
+        }
+
+        return download.promise;
+    }
+
+    follow(id: string, onProgress: ProgressListener, siteId: string): void {
+        const download = this.downloads.get(`${siteId}/${id}`);
+        if (download) {
+            this.listen(download, onProgress);
+        }
+    }
+
+    isRunning(id: string, siteId: string): boolean {
+        return this.downloads.has(`${siteId}/${id}`);
+    }
+
+    private listen({ listeners, progress }: ListDownload, onProgress: ProgressListener): void {
+        listeners.add(onProgress);
+        onProgress(progress);
+    }
+
+    /** All are tried, whatever fails. */
+    private async run(download: ListDownload, modules: CoreCourseModuleData[], courseId: number, siteId: string): Promise<void> {
+        // They are known now; after a change of account others may be current.
+        const handled = modules.map((module) => ({ module, handler: this.delegate.getPrefetchHandlerFor(module, siteId) }));
+        const missing = new Set(modules.map(({ id }) => id));
+
+        await this.utils.allPromises(
+            handled.map(async ({ module, handler }) => {
+                if (!handler || !(await this.delegate.isModuleDownloadable(module, courseId, siteId))) {
+                    return;
+                }
+                await this.turns.run(`${siteId}/${module.id}`, () =>
+                    handler.prefetch(module, courseId, false, undefined, siteId),
+                );
+                if (missing.delete(module.id)) {
+                    download.progress = { ...download.progress, count: download.progress.count + 1 };
+                    download.listeners.forEach((listener) => listener(download.progress));
+                }
+            }),
+        );
+    }
+}

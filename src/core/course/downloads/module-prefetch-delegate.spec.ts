@@ -1,0 +1,209 @@
+import { TestBed } from '@angular/core/testing';
+
+import { AddonModLabelPrefetchHandler } from '@addon/mod/label/providers/prefetch-handler';
+import { AddonModPageProvider } from '@addon/mod/page/providers/page';
+import { AddonModPagePrefetchHandler } from '@addon/mod/page/providers/prefetch-handler';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { CoreCourseProvider } from '../providers/course';
+import { CoreCourseHelperProvider } from '../providers/course-helper';
+import { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
+import { CoreCourseModuleData, CoreCourseSection } from '../providers/records';
+
+const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, NOT_DOWNLOADABLE, OUTDATED } = CoreConstants;
+const COURSE = 2;
+const { COMPONENT } = AddonModPageProvider;
+
+describe('How far modules are downloaded', () => {
+    let demo: RunningDemoSite;
+    let delegate: CoreCourseModulePrefetchDelegate;
+    let pool: CoreFilepoolProvider;
+    let pages: AddonModPagePrefetchHandler;
+    let siteId: string;
+    let sections: CoreCourseSection[];
+    let tides: CoreCourseModuleData;
+
+    const getStatus = (module = tides, courseId = COURSE) => delegate.getModuleStatus(module, courseId, undefined, true);
+    /** As a download does it, which notes when it started. */
+    const store = async (status: CorePackageStatus, module = tides, account = siteId) => {
+        await pool.storePackageStatus(account, DOWNLOADING, COMPONENT, module.id);
+        await pool.storePackageStatus(account, status, COMPONENT, module.id);
+    };
+    const getSections = (courseId = COURSE) => TestBed.inject(CoreCourseProvider).getSections(courseId);
+    const getChecks = () =>
+        demo.control
+            .requests()
+            .flatMap(({ functions, params }) => (functions.includes('core_course_check_updates') ? params : []))
+            .map((params) => Object.keys((params as { tocheck: object }).tocheck).length);
+
+    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => demo.close());
+
+    beforeEach(async () => {
+        demo.control.reset();
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        pool = TestBed.inject(CoreFilepoolProvider);
+        pages = TestBed.inject(AddonModPagePrefetchHandler);
+        delegate.registerHandler(pages);
+        delegate.registerHandler(TestBed.inject(AddonModLabelPrefetchHandler));
+        siteId = await logIn(demo.url);
+        await delegate.handlersInitPromise;
+        sections = await getSections();
+        tides = sections.flatMap(({ modules }) => modules).find(({ name }) => name === 'Why there are tides')!;
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    it('is known from the download to the next change on the site', async () => {
+        expect(await getStatus()).toBe(NOT_DOWNLOADED);
+        const { size, total } = await delegate.getModuleDownloadSize(tides, COURSE);
+        expect(total).toBe(true);
+
+        await delegate.prefetchModule(tides, COURSE, true);
+        expect(await getStatus()).toBe(DOWNLOADED);
+        expect(await delegate.getModuleDownloadedSize(tides, COURSE)).toBeGreaterThan(size);
+        expect(await delegate.getModuleDownloadSize(tides, COURSE)).toEqual({ size: 0, total: true });
+
+        // Each change counts from the next second on, and the download may have begun in that.
+        demo.control.changeModule(tides.id, { content: '<p>New</p>' });
+        demo.control.changeModule(tides.id, { content: '<p>Newer</p>' });
+        await delegate.invalidateCourseUpdates(COURSE);
+        expect(await getStatus()).toBe(OUTDATED);
+        expect(await pool.getPackageStatus(siteId, COMPONENT, tides.id)).toBe(OUTDATED);
+    });
+
+    it('of a section is that of what still needs most, without the texts between', async () => {
+        const section = sections.find(({ modules }) => modules.includes(tides))!;
+        const getList = (onlyToDisplay: boolean) =>
+            delegate.getModulesStatus(section.modules, COURSE, section.id, true, onlyToDisplay);
+        const label = section.modules.find(({ modname }) => modname === 'label')!;
+
+        for (const module of section.modules.filter(({ modname }) => modname === 'page')) {
+            await store(DOWNLOADED, module);
+        }
+        expect(await getList(true)).toMatchObject({ status: DOWNLOADED, not_downloaded: [] });
+        expect(await getList(false)).toMatchObject({ status: NOT_DOWNLOADED, not_downloaded: [label] });
+        expect(await delegate.getModulesStatus([], COURSE)).toMatchObject({ status: NOT_DOWNLOADABLE, total: 0 });
+    });
+
+    it('is asked of the site once for a whole course, in small parts, and found out offline from the last answer', async () => {
+        siteId = await logIn(demo.url, 'collector');
+        const modules = (await getSections(1001)).flatMap((section) => section.modules);
+        const [first, ...others] = modules.filter(({ modname }) => modname === 'page').slice(0, 23);
+        await Promise.all([first, ...others].map((module) => store(DOWNLOADED, module)));
+        demo.control.forgetRequests();
+
+        await Promise.all([modules.slice(0, 50), modules.slice(50)].map((list) => delegate.getModulesStatus(list, 1001)));
+        // They are sent together, so any may come first.
+        expect(getChecks().toSorted((a, b) => b - a)).toEqual([10, 10, 3]);
+
+        const site = await TestBed.inject(CoreSitesProvider).getSite(siteId);
+        const read = vi.spyOn(site, 'read');
+        const changed = (id: number) => ({ id, updates: [{ name: 'contentfiles' }] });
+        read.mockImplementation(async (_method, _data, preSets) => {
+            if (!preSets?.getCacheUsingCacheKey) {
+                throw new Error('Offline');
+            }
+
+            return {
+                instances: [first.id, others[0].id].map(changed),
+                warnings: [{ warningcode: 'missingcallback', itemid: others[1].id }],
+            } as never;
+        });
+        const db = site.getDb();
+        await db.updateRecords('check_updates_times', { time: 1000 }, { courseId: 1001 });
+        for (const { id } of [first, others[1]]) {
+            await db.updateRecords('filepool_packages', { downloadTime: 999 }, { componentId: id });
+        }
+        await db.updateRecords('filepool_packages', { downloadTime: 1001 }, { componentId: others[0].id });
+        expect(await delegate.getCourseUpdates([first, ...others], 1001)).toEqual({
+            [first.id]: changed(first.id),
+            [others[1].id]: false,
+        });
+    });
+
+    it('is another matter for each account, though their modules have the same ids', async () => {
+        await store(DOWNLOADED);
+        expect(await getStatus()).toBe(DOWNLOADED);
+        const teacher = await logIn(demo.url, 'teacher');
+        await delegate.updateHandlers();
+        expect(await delegate.getModuleStatus(tides, COURSE)).toBe(NOT_DOWNLOADED);
+
+        const changed = vi.fn();
+        TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.SECTION_STATUS_CHANGED, changed, teacher);
+        await delegate.getModuleStatus(tides, COURSE, undefined, false, 7);
+        await store(OUTDATED, tides, siteId);
+        expect(await delegate.getModuleStatus(tides, COURSE)).toBe(NOT_DOWNLOADED);
+        expect(changed).not.toHaveBeenCalled();
+        await pool.storePackageStatus(teacher, DOWNLOADED, COMPONENT, tides.id);
+        await pool.storePackageStatus(teacher, DOWNLOADED, COMPONENT, tides.id);
+        expect(changed.mock.calls).toEqual([[{ sectionId: 7, courseId: COURSE, siteId: teacher }]]);
+    });
+
+    it('is compared with the site for the account that is asked about, not for the current one', async () => {
+        await store(DOWNLOADED);
+        const site = await TestBed.inject(CoreSitesProvider).getSite(siteId);
+        await site.getDb().updateRecords('filepool_packages', { downloadTime: 1001 }, { componentId: tides.id });
+        const teacher = await logIn(demo.url, 'teacher');
+        await delegate.updateHandlers();
+        const answer = { id: tides.id, updates: [{ name: 'configuration' }] };
+        const read = vi.spyOn(site, 'read').mockResolvedValue({ instances: [answer] });
+
+        await expect(delegate.getModuleUpdates(tides, COURSE, true, siteId)).resolves.toEqual(answer);
+        expect(read.mock.lastCall?.[1]).toMatchObject({ tocheck: [{ id: tides.id, since: 1001 }] });
+        await expect(delegate.getModuleUpdates(tides, COURSE, true, teacher)).resolves.toEqual({});
+    });
+
+    it('counts what is stored of a module that was closed since, until it is removed', async () => {
+        await delegate.prefetchModule(tides, COURSE, true);
+        const size = await delegate.getModuleDownloadedSize(tides, COURSE);
+        tides.uservisible = false;
+        delegate.invalidateModuleStatusCache(tides);
+        expect(await getStatus()).toBe(NOT_DOWNLOADABLE);
+        expect(await delegate.getModuleDownloadedSize(tides, COURSE)).toBe(size);
+
+        await delegate.removeModuleFiles(tides, COURSE);
+        delegate.invalidateModuleStatusCache(tides);
+        expect(await delegate.getModuleDownloadedSize(tides, COURSE)).toBe(0);
+        expect(await pool.getPackageStatus(siteId, COMPONENT, tides.id)).toBe(NOT_DOWNLOADED);
+        expect(await pool.getFilesByComponent(siteId, COMPONENT, tides.id)).toEqual([]);
+    });
+
+    it('goes on with a download that was broken off, and shows none that cannot go on', async () => {
+        await store(DOWNLOADING);
+        const prefetch = vi.spyOn(pages, 'prefetch');
+        const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+        expect(await getStatus()).toBe(DOWNLOADING);
+        await vi.waitUntil(async () => (await pool.getPackageStatus(siteId, COMPONENT, tides.id)) === NOT_DOWNLOADED);
+
+        isOnline.mockReturnValue(true);
+        await store(DOWNLOADING);
+        expect(await getStatus()).toBe(DOWNLOADING);
+        expect(prefetch).toHaveBeenLastCalledWith(tides, COURSE, undefined, undefined, siteId);
+        await vi.waitUntil(async () => (await getStatus()) === DOWNLOADED);
+    });
+
+    it('of a course depends on a section that was on its way before', async () => {
+        const helper = TestBed.inject(CoreCourseHelperProvider);
+        const section = sections.find(({ modules }) => modules.includes(tides))!;
+        demo.control.fail('error500', 'tides.webm', 1);
+        const first = helper.prefetchSection(section, COURSE);
+        await vi.waitUntil(() => section.total);
+        const whole = helper.prefetchCourse({ id: COURSE } as never, sections, [], []);
+
+        await expect(first).rejects.toBeDefined();
+        await expect(whole).rejects.toMatchObject({ http_status: 500 });
+        expect(await TestBed.inject(CoreCourseProvider).getCourseStatus(COURSE)).toBe(NOT_DOWNLOADED);
+        expect(section).toMatchObject({ downloadStatus: NOT_DOWNLOADED, isDownloading: false, total: 0 });
+    });
+});

@@ -1,0 +1,167 @@
+import { inject } from '@angular/core';
+
+import { CoreConstants } from '@singletons/constants';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import type { CoreFileSizeSum } from '@providers/utils/dom-types';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+
+import type { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
+import type { CoreCourseModulePrefetchHandler } from './module-prefetch-handler';
+import { CoreCourseModuleData } from '../providers/records';
+import { CoreCourseModuleStatusCache } from './status-cache';
+
+/** Measures modules, before and after they are downloaded, and removes what is stored of them. */
+export class CoreCourseModuleSizes {
+    private readonly files = inject(CoreFileProvider);
+    private readonly fileHelper = inject(CoreFileHelperProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    constructor(
+        private readonly delegate: CoreCourseModulePrefetchDelegate,
+        private readonly cache: CoreCourseModuleStatusCache,
+    ) {}
+
+    async getDownloadSizeOfList(modules: CoreCourseModuleData[], courseId: number, siteId: string): Promise<CoreFileSizeSum> {
+        const status = await this.delegate.getModulesStatus(modules, courseId, undefined, false, false, true, siteId);
+        const sizes = await Promise.all(
+            [...status.not_downloaded, ...status.outdated].map((module) => this.getDownloadSize(module, courseId, false, siteId)),
+        );
+
+        return { size: sizes.reduce((sum, { size }) => sum + size, 0), total: sizes.every(({ total }) => total) };
+    }
+
+    async getDownloadSize(
+        module: CoreCourseModuleData,
+        courseId: number,
+        single: boolean,
+        siteId: string,
+    ): Promise<CoreFileSizeSum> {
+        const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
+        if (!handler) {
+            return { size: 0, total: false };
+        }
+        if (!(await this.delegate.isModuleDownloadable(module, courseId, siteId))) {
+            return { size: 0, total: true };
+        }
+
+        const key = this.delegate.getModuleKey(handler, module, siteId);
+        const cached = this.cache.get(key, 'downloadSize');
+        if (cached) {
+            return cached;
+        }
+        try {
+            return this.cache.set(key, 'downloadSize', await handler.getDownloadSize(module, courseId, single, siteId));
+        } catch (error) {
+            const last = this.cache.get(key, 'downloadSize', true);
+            if (!last) {
+                throw error;
+            }
+
+            return last;
+        }
+    }
+
+    async getDownloadedSize(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<number> {
+        const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
+        if (!handler) {
+            return 0;
+        }
+        const key = this.delegate.getModuleKey(handler, module, siteId);
+        const cached = this.cache.get(key, 'downloadedSize');
+        if (cached !== undefined) {
+            return cached;
+        }
+        try {
+            return this.cache.set(key, 'downloadedSize', await this.measure(handler, module, courseId, siteId));
+        } catch {
+            return this.cache.get(key, 'downloadedSize', true) ?? 0;
+        }
+    }
+
+    /** What a module takes on the device: its files and what the site answered. */
+    async getStoredSize(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<number> {
+        const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
+        const site = await this.sites.getSite(siteId);
+        const [downloaded, answers] = await Promise.all([
+            this.getDownloadedSize(module, courseId, siteId),
+            handler ? site.getComponentCacheSize(handler.component, module.id) : 0,
+        ]);
+
+        return (Number(downloaded) || 0) + answers;
+    }
+
+    async getFiles(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<CoreWSExternalFile[]> {
+        const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
+        if (handler?.getFiles) {
+            return handler.getFiles(module, courseId, undefined, siteId);
+        }
+        await handler?.loadContents?.(module, courseId, false, siteId);
+
+        return module.contents ?? [];
+    }
+
+    async removeFiles(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<void> {
+        const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
+        const isDownloadable = await this.delegate.isModuleDownloadable(module, courseId, siteId);
+        if (handler?.removeFiles) {
+            await handler.removeFiles(module, courseId, siteId);
+        } else if (handler && !isDownloadable) {
+            // The site no longer says what belongs to it.
+            await this.filepool.removeFilesByComponent(siteId, handler.component, module.id);
+        } else {
+            const files = await this.getFiles(module, courseId, siteId);
+            await Promise.allSettled(
+                files.map((file) => this.filepool.removeFileByUrl(siteId, this.fileHelper.getFileUrl(file))),
+            );
+        }
+
+        if (handler) {
+            this.cache.set(this.delegate.getModuleKey(handler, module, siteId), 'downloadedSize', 0);
+            if (isDownloadable || (await this.isStored(handler, module, siteId))) {
+                await this.filepool.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, handler.component, module.id);
+            }
+        }
+    }
+
+    private async measure(
+        handler: CoreCourseModulePrefetchHandler,
+        module: CoreCourseModuleData,
+        courseId: number,
+        siteId: string,
+    ): Promise<number> {
+        if (!(await this.delegate.isModuleDownloadable(module, courseId, siteId))) {
+            // One that was closed or hidden after its download still takes its place.
+            return (await this.isStored(handler, module, siteId))
+                ? this.filepool.getFilesSizeByComponent(siteId, handler.component, module.id)
+                : 0;
+        }
+        if (handler.getDownloadedSize) {
+            return handler.getDownloadedSize(module, courseId, siteId);
+        }
+        const files = await this.getFiles(module, courseId, siteId);
+        const sizes = await Promise.all(files.map((file) => this.measureFile(file, siteId)));
+
+        return sizes.reduce((sum, size) => sum + size, 0);
+    }
+
+    private async measureFile(file: CoreWSExternalFile, siteId: string): Promise<number> {
+        const url = this.fileHelper.getFileUrl(file);
+        try {
+            return await this.files.getFileSize(await this.filepool.getFilePathByUrl(siteId, url));
+        } catch {
+            const isQueued = await this.utils.promiseWorks(this.filepool.isFileDownloadingByUrl(siteId, url));
+
+            return isQueued ? (file.filesize ?? 0) : 0;
+        }
+    }
+
+    private isStored(handler: CoreCourseModulePrefetchHandler, module: CoreCourseModuleData, siteId: string): Promise<boolean> {
+        return this.utils.promiseWorks(this.filepool.getPackageData(siteId, handler.component, module.id));
+    }
+}

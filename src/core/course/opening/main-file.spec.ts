@@ -1,0 +1,115 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreSite } from '@providers/site';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
+import { CoreAppProvider } from '@providers/app';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSExternalFile } from '@providers/ws/records';
+import { provideTesting } from '@testing/providers';
+
+import { CoreCourseProvider } from '../providers/course';
+import { CoreCourseHelperProvider } from '../providers/course-helper';
+import { CoreCourseModuleData } from '../providers/records';
+
+const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED } = CoreConstants;
+const module: CoreCourseModuleData = { id: 7, name: 'A file', instance: 1, modname: 'resource' };
+const online = 'https://x/webservice/pluginfile.php/1/file.pdf';
+const file: CoreWSExternalFile = { filename: 'file.pdf', fileurl: online, filesize: 10 };
+
+describe('Opening the main file of a module', () => {
+    let filepool: CoreFilepoolProvider;
+    let site: Pick<CoreSite, 'checkAndFixPluginfileURL' | 'openInBrowserWithAutoLoginIfSameSite' | 'getStoredConfig'>;
+    let opened: string[];
+    let isOnline: boolean;
+    let isWifi: boolean;
+    let status: CorePackageStatus;
+    let isStored: boolean;
+    let isLarge: boolean;
+    let downloads: number;
+
+    const open = (files: CoreWSExternalFile[] = [file]) =>
+        TestBed.inject(CoreCourseHelperProvider).downloadModuleAndOpenFile(module, 2, 'resource', 7, files, 'a');
+
+    beforeEach(() => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        [opened, isOnline, isWifi, isStored, isLarge, downloads] = [[], true, false, false, false, 0];
+        site = {
+            checkAndFixPluginfileURL: async (url) => `${url}?token=secret`,
+            openInBrowserWithAutoLoginIfSameSite: async (url) => void opened.push(`browser ${url}`),
+            getStoredConfig: (() => undefined) as CoreSite['getStoredConfig'],
+        };
+        const sites = TestBed.inject(CoreSitesProvider);
+        vi.spyOn(sites, 'getSite').mockResolvedValue(site as CoreSite);
+        const app = TestBed.inject(CoreAppProvider);
+        vi.spyOn(app, 'isOnline').mockImplementation(() => isOnline);
+        vi.spyOn(app, 'isWifi').mockImplementation(() => isWifi);
+        vi.spyOn(app, 'isDesktop').mockReturnValue(false);
+        const utils = TestBed.inject(CoreUtilsProvider);
+        vi.spyOn(utils, 'openFile').mockImplementation(async (path) => void opened.push(path));
+        vi.spyOn(utils, 'openOnlineFile').mockImplementation(async (url) => void opened.push(url));
+        filepool = TestBed.inject(CoreFilepoolProvider);
+        vi.spyOn(filepool, 'getPackageStatus').mockImplementation(async () => status);
+        vi.spyOn(filepool, 'storePackageStatus').mockResolvedValue();
+        vi.spyOn(filepool, 'shouldDownloadBeforeOpen').mockImplementation(() => (isLarge ? Promise.resolve() : Promise.reject()));
+        vi.spyOn(filepool, 'getInternalUrlByUrl').mockImplementation(async () => (isStored ? 'file:///a.pdf' : Promise.reject()));
+        vi.spyOn(filepool, 'downloadOrPrefetchFiles').mockImplementation(async () => {
+            downloads++;
+            isStored = true;
+        });
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    const embedded = `${online}?token=secret#brelvomobile-embedded`;
+    it.each([
+        ['shows what is stored', { status: DOWNLOADED, isStored: true }, 'file:///a.pdf', 0],
+        ['shows it online while it is being downloaded', { status: DOWNLOADING }, embedded, 0],
+        ['downloads what cannot be shown online', { status: NOT_DOWNLOADED, isLarge: true }, 'file:///a.pdf', 1],
+        ['downloads on Wi-Fi what it shows online', { status: NOT_DOWNLOADED, isWifi: true }, embedded, 1],
+        ['downloads nothing else on a limited network', { status: OUTDATED }, embedded, 0],
+        ['downloads what somebody deleted', { status: DOWNLOADED, isLarge: true }, 'file:///a.pdf', 1],
+    ])('%s', async (_name, state, expected, expectedDownloads) => {
+        [status, isStored, isLarge, isWifi] = [
+            state.status as CorePackageStatus,
+            'isStored' in state,
+            'isLarge' in state,
+            'isWifi' in state,
+        ];
+        await open();
+
+        expect(opened).toEqual([expected]);
+        expect(downloads).toBe(expectedDownloads);
+        expect(vi.mocked(filepool.storePackageStatus).mock.calls.length).toBe(
+            status === DOWNLOADED && !('isStored' in state) ? 1 : 0,
+        );
+    });
+
+    it('says that there is no connection, or no file', async () => {
+        [status, isOnline] = [NOT_DOWNLOADED, false];
+        await expect(open()).rejects.toThrow('core.networkerrormsg');
+        module.contents = [];
+        vi.spyOn(TestBed.inject(CoreCourseProvider), 'loadModuleContents').mockResolvedValue();
+        await expect(open([])).rejects.toMatchObject({ message: 'core.filenotfound' });
+        expect([opened, downloads]).toEqual([[], 0]);
+    });
+
+    it('opens a document of an online service in the browser, without the token', async () => {
+        const document = {
+            ...file,
+            fileurl: `${online}?forcedownload=1&offline=1`,
+            isexternalfile: true,
+            repositorytype: 'onedrive',
+            mimetype: 'text/plain',
+        };
+        await open([document]);
+        expect(opened).toEqual(['browser https://x/pluginfile.php/1/file.pdf']);
+
+        [isOnline, isStored] = [false, false];
+        await expect(open([document])).rejects.toThrow('core.networkerrormsg');
+        isStored = true;
+        await open([document]);
+        expect(opened[1]).toBe('file:///a.pdf');
+    });
+});

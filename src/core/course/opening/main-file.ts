@@ -1,0 +1,203 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreError } from '@classes/error';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
+import { CoreAppProvider } from '@providers/app';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import type { CoreFilepoolComponentId } from '@providers/filepool/records';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+
+import { CoreCourseProvider } from '../providers/course';
+import { CoreCourseModulePrefetchDelegate } from '../downloads/module-prefetch-delegate';
+import { CoreCourseModuleData } from '../providers/records';
+
+/** The main file of a module, ready to be opened. */
+export interface CoreCourseMainFile {
+    /** Its address on the site. */
+    fixedUrl: string;
+    /** What to open: on the device, or on the site. */
+    path: string;
+    /** Of the module; absent on a device without files. */
+    status?: CorePackageStatus;
+}
+
+/** The files of a module, of which the first is the main one, and whose they are. */
+interface ModuleFiles {
+    module: CoreCourseModuleData;
+    courseId: number;
+    component: string;
+    componentId?: CoreFilepoolComponentId;
+    files: CoreWSExternalFile[];
+    siteId: string;
+}
+
+/** Makes the address of a file shown online differ from that of its download, or some devices fetch only what they have seen. */
+const EMBEDDED_MARK = '#brelvomobile-embedded';
+
+/** Opens the main files of modules, for `CoreCourseHelperProvider`. */
+@Service()
+export class CoreCourseMainFiles {
+    private readonly app = inject(CoreAppProvider);
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly fileHelper = inject(CoreFileHelperProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileProvider = inject(CoreFileProvider);
+    private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly urlUtils = inject(CoreUrlUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    async downloadAndOpen(
+        module: CoreCourseModuleData,
+        courseId: number,
+        component: string,
+        componentId: CoreFilepoolComponentId | undefined,
+        files: CoreWSExternalFile[] = [],
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        if (!files.length) {
+            await this.courseProvider.loadModuleContents(module, courseId, undefined, false, false, siteId);
+            files = module.contents ?? [];
+        }
+        const [mainFile] = files;
+        if (!mainFile) {
+            throw this.utils.createFakeWSError('core.filenotfound', true);
+        }
+        if (!this.fileHelper.isOpenableInApp(mainFile)) {
+            await this.fileHelper.showConfirmOpenUnsupportedFile();
+        }
+
+        const moduleFiles = { module, courseId, component, componentId, files, siteId };
+        if (this.fileHelper.shouldOpenInBrowser(mainFile)) {
+            return this.openInBrowser(moduleFiles);
+        }
+
+        const { path, status } = await this.downloadIfNeeded(moduleFiles);
+        if (this.urlUtils.isLocalFileUrl(path)) {
+            return this.utils.openFile(path);
+        }
+        try {
+            await this.utils.openOnlineFile(path + EMBEDDED_MARK);
+        } catch (error) {
+            if (!this.fileProvider.isAvailable()) {
+                throw error;
+            }
+
+            // Some devices can't open files of a server.
+            if (status === CoreConstants.DOWNLOADING) {
+                throw new CoreError(this.translate.instant('core.erroropenfiledownloading'));
+            }
+            if (status === CoreConstants.NOT_DOWNLOADED) {
+                await this.download(moduleFiles);
+            }
+            await this.utils.openFile(await this.filepool.getInternalUrlByUrl(siteId, this.fileHelper.getFileUrl(mainFile)));
+        }
+    }
+
+    async downloadIfNeeded(moduleFiles: ModuleFiles): Promise<CoreCourseMainFile> {
+        const { component, componentId, files, siteId } = moduleFiles;
+        if (!files.length) {
+            throw new CoreError();
+        }
+        const site = await this.sites.getSite(siteId);
+        const fileUrl = this.fileHelper.getFileUrl(files[0]);
+        const fixedUrl = await site.checkAndFixPluginfileURL(fileUrl);
+        if (!this.fileProvider.isAvailable()) {
+            return { fixedUrl, path: fixedUrl };
+        }
+
+        const status = await this.filepool.getPackageStatus(siteId, component, componentId);
+        if (status === CoreConstants.DOWNLOADING && !this.app.isDesktop()) {
+            return { fixedUrl, path: fixedUrl, status };
+        }
+        if (status === CoreConstants.DOWNLOADED) {
+            const path = await this.filepool.getInternalUrlByUrl(siteId, fileUrl).catch(() => undefined);
+            if (path) {
+                return { fixedUrl, path, status };
+            }
+            // Somebody deleted the file.
+            await this.filepool.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
+        }
+
+        return { fixedUrl, path: await this.downloadMainFile(moduleFiles, fixedUrl, status), status };
+    }
+
+    /** Gives the address to open. */
+    async downloadMainFile(moduleFiles: ModuleFiles, fixedUrl: string, status: CorePackageStatus): Promise<string> {
+        const { component, componentId, files, siteId } = moduleFiles;
+        const [mainFile] = files;
+        const fileUrl = this.fileHelper.getFileUrl(mainFile);
+        const isOnline = this.app.isOnline();
+        if (!isOnline && status === CoreConstants.NOT_DOWNLOADED) {
+            throw new CoreError(this.translate.instant('core.networkerrormsg'));
+        }
+
+        const mustDownload = await this.utils.promiseWorks(
+            this.filepool.shouldDownloadBeforeOpen(fixedUrl, mainFile.filesize ?? 0),
+        );
+        if (mustDownload) {
+            await this.download(moduleFiles);
+
+            return this.filepool.getInternalUrlByUrl(siteId, fileUrl);
+        }
+
+        if (this.app.isWifi()) {
+            void this.utils.ignoreErrors(this.download(moduleFiles));
+        }
+        if (isOnline || !this.fileHelper.isStateDownloaded(status)) {
+            return fixedUrl;
+        }
+
+        return this.filepool.getUrlByUrl(siteId, fileUrl, component, componentId, mainFile.timemodified, false, false, mainFile);
+    }
+
+    async download({ module, courseId, component, componentId, files, siteId }: ModuleFiles): Promise<void> {
+        const handler = this.prefetchDelegate.getPrefetchHandlerFor(module, siteId);
+        if (handler) {
+            await handler.download(module, courseId, undefined, siteId);
+        } else {
+            await this.filepool.downloadOrPrefetchFiles(siteId, files, false, false, component, componentId);
+        }
+    }
+
+    /** Opens a document that only its own service can show. */
+    private async openInBrowser(moduleFiles: ModuleFiles): Promise<void> {
+        const { files, siteId } = moduleFiles;
+        const fileUrl = this.fileHelper.getFileUrl(files[0]);
+
+        if (this.app.isOnline()) {
+            const site = await this.sites.getSite(siteId);
+            // The browser gets a session of its own, since addresses with a token stay in its history.
+            await site.openInBrowserWithAutoLoginIfSameSite(this.getBrowserUrl(fileUrl));
+            if (this.fileProvider.isAvailable()) {
+                void this.utils.ignoreErrors(this.download(moduleFiles));
+            }
+
+            return;
+        }
+
+        let path;
+        try {
+            path = await this.filepool.getInternalUrlByUrl(siteId, fileUrl);
+        } catch {
+            throw new CoreError(this.translate.instant('core.networkerrormsg'));
+        }
+        await this.utils.openFile(path);
+    }
+
+    /** The address at which the site leads on to the document, rather than sending a copy. */
+    private getBrowserUrl(fileUrl: string): string {
+        return this.urlUtils
+            .unfixPluginfileURL(fileUrl)
+            .replace('&offline=1', '')
+            .replace(/forcedownload=\d+&/, '')
+            .replace(/[?&]forcedownload=\d+/, '');
+    }
+}

@@ -1,0 +1,134 @@
+import { TestBed } from '@angular/core/testing';
+
+import type { NavController } from '@navigation/nav-controller';
+import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
+import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
+import { DeviceAppWindow } from '@device/app-window';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { TestOverlays } from '@testing/overlays';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import { CoreCourseModuleDelegate } from '../providers/module-delegate';
+import { CoreCourseHelperProvider } from '../providers/course-helper';
+
+const COURSE = 2;
+
+describe('Opening courses and modules', () => {
+    let demo: RunningDemoSite;
+    let helper: CoreCourseHelperProvider;
+    let overlays: TestOverlays;
+    let siteId: string;
+    let module: number;
+    let push: ReturnType<typeof vi.fn<NavController['push']>>;
+    let navCtrl: NavController;
+    let redirect: ReturnType<typeof vi.fn>;
+
+    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => demo.close());
+
+    beforeEach(async () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        useTexts({
+            'core.course.errorgetmodule': 'The activity could not be opened.',
+            'core.courses.errorloadplugins': 'A plugin is missing.',
+            'core.courses.reload': 'Reload',
+            'core.courses.ignore': 'Not now',
+        });
+        helper = TestBed.inject(CoreCourseHelperProvider);
+        overlays = TestBed.inject(TestOverlays);
+        siteId = await logIn(demo.url);
+        module = demo.control.findModule('Why there are tides');
+        push = vi.fn(async () => true);
+        navCtrl = { push } as unknown as NavController;
+        redirect = vi.spyOn(TestBed.inject(CoreLoginHelperProvider), 'redirect').mockResolvedValue() as never;
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    it('opens a course with its format known, on the stack or in the main menu', async () => {
+        await helper.getAndOpenCourse(navCtrl, COURSE, { sectionId: 5 });
+        expect(push).toHaveBeenCalledWith(
+            'CoreCourseSectionPage',
+            expect.objectContaining({ sectionId: 5, course: expect.objectContaining({ id: COURSE, format: 'topics' }) }),
+        );
+
+        await helper.openCourse(undefined, { id: COURSE, format: 'topics' });
+        expect(redirect).toHaveBeenCalledWith('CoreCourseSectionPage', { course: { id: COURSE, format: 'topics' } });
+    });
+
+    it('opens a module at once where it can, and else the course, which opens it then', async () => {
+        const action = vi.fn();
+        TestBed.inject(CoreCourseModuleDelegate).registerHandler({
+            name: 'AddonModPage',
+            modName: 'page',
+            isEnabled: () => true,
+            getData: ({ name }) => ({ icon: '', title: name, action }),
+            getMainComponent: () => undefined,
+        });
+        await TestBed.inject(CoreCourseModuleDelegate).updateHandlers();
+        await helper.navigateToModule(module, siteId, undefined, undefined, undefined, { page: 1 }, navCtrl);
+        const [, nav, opened, courseId, , params] = action.mock.calls[0];
+        expect([nav, opened.id, courseId, params]).toEqual([navCtrl, module, COURSE, { page: 1 }]);
+
+        await helper.navigateToModule(module);
+        expect(redirect).toHaveBeenCalledWith(
+            'CoreCourseSectionPage',
+            expect.objectContaining({ module: expect.objectContaining({ id: module }), sectionId: expect.any(Number) }),
+        );
+
+        // A push for another account takes the user there.
+        const teacher = await logIn(demo.url, 'teacher');
+        await helper.navigateToModuleByInstance(opened.instance, 'page', siteId, undefined, undefined, false, undefined, navCtrl);
+        expect(redirect).toHaveBeenLastCalledWith(
+            CoreLoginHelperProvider.OPEN_COURSE,
+            expect.objectContaining({ course: expect.objectContaining({ id: COURSE }) }),
+            siteId,
+        );
+        expect([teacher, action.mock.calls.length]).toEqual([TestBed.inject(CoreSitesProvider).getCurrentSiteId(), 1]);
+    });
+
+    it('says that a module cannot be opened, also one of a front page that the app does not show', async () => {
+        const site = await TestBed.inject(CoreSitesProvider).getSite(siteId);
+        vi.spyOn(TestBed.inject(CoreSiteHomeProvider), 'isAvailable').mockResolvedValue(false);
+        const home = demo.control.findModule('School news');
+        for (const [id, courseId] of [
+            [home, site.getSiteHomeId()],
+            [999999, COURSE],
+        ]) {
+            await helper.navigateToModule(id, siteId, courseId, 1);
+            const alert = await overlays.nextAlert();
+            expect(alert.textContent).toContain('The activity could not be opened.');
+            await alert.press('OK');
+        }
+        expect(redirect).not.toHaveBeenCalled();
+    });
+
+    it('waits for the plugin of a format, and offers to reload the app when it does not load', async () => {
+        const plugins = TestBed.inject(CoreSitePluginsProvider);
+        plugins.registerSitePluginPromise('format_grid', Promise.resolve());
+        const opened = helper.openCourse(navCtrl, { id: COURSE, format: 'grid' });
+        await new Promise((resolve) => setTimeout(resolve));
+        expect(push).not.toHaveBeenCalled();
+        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.SITE_PLUGINS_LOADED, {}, siteId);
+        await opened;
+        expect(push).toHaveBeenCalledOnce();
+
+        const reload = vi.spyOn(TestBed.inject(DeviceAppWindow), 'reload').mockReturnValue();
+        plugins.registerSitePluginPromise('format_grid', Promise.reject(new Error('x')));
+        for (const answer of ['Not now', 'Reload']) {
+            const failed = helper.openCourse(navCtrl, { id: COURSE, format: 'grid' });
+            expect(reload).not.toHaveBeenCalled();
+            await (await overlays.nextAlert()).press(answer);
+            await failed;
+        }
+        expect(reload).toHaveBeenCalledOnce();
+        expect(push).toHaveBeenCalledOnce();
+    });
+});

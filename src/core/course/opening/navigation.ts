@@ -1,0 +1,180 @@
+import { inject, Service } from '@angular/core';
+
+import type { NavController, NavParams } from '@navigation/nav-controller';
+import { CoreError } from '@classes/error';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreLoginHelper, CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreCourseProvider } from '../providers/course';
+import { CoreCourseModuleDelegate } from '../providers/module-delegate';
+import { CoreCourseModuleData } from '../providers/records';
+
+/** What is known of a module that is to be opened. */
+export interface CoreCourseModuleTarget {
+    siteId?: string;
+    courseId?: number;
+    sectionId?: number;
+    modName?: string;
+    /** For the module's own page. */
+    modParams?: NavParams;
+    navCtrl?: NavController;
+}
+
+/** Finds courses and modules and opens them, for `CoreCourseHelperProvider`. */
+@Service()
+export class CoreCourseNavigation {
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly courses = inject(CoreCoursesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCourseHelperProvider');
+    private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
+    private readonly siteHome = inject(CoreSiteHomeProvider);
+    private readonly sites = inject(CoreSitesProvider);
+
+    async getCourse(
+        courseId: number,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<{ enrolled: boolean; course: CoreCoursesAnyCourse }> {
+        try {
+            return { enrolled: true, course: await this.courses.getUserCourse(courseId, false, siteId) };
+        } catch {
+            const course = (await this.courses.isGetCoursesByFieldAvailableInSite(siteId))
+                ? await this.courses.getCourseByField('id', courseId, siteId)
+                : await this.courses.getCourse(courseId, siteId);
+
+            return { enrolled: false, course };
+        }
+    }
+
+    async openCourse(
+        navCtrl: NavController | undefined,
+        course: CoreCoursesAnyCourse,
+        params?: NavParams,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        if (this.sites.isCurrentSite(siteId)) {
+            return this.courseProvider.openCourse(navCtrl, course, params);
+        }
+
+        return CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_COURSE, { ...params, course }, siteId);
+    }
+
+    async getAndOpenCourse(
+        navCtrl: NavController | undefined,
+        courseId: number,
+        params?: NavParams,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        const modal = this.domUtils.showModalLoading();
+        const course = await this.getCourse(courseId, siteId)
+            .then((found) => found.course)
+            .catch(() => ({ id: Number(courseId) }))
+            .finally(() => void modal.dismiss());
+
+        return this.openCourse(navCtrl, course, params, siteId);
+    }
+
+    openModule(
+        navCtrl: NavController,
+        module: CoreCourseModuleData,
+        courseId: number,
+        sectionId?: number,
+        modParams?: NavParams,
+    ): boolean {
+        module.handlerData ??= this.moduleDelegate.getModuleDataFor(module.modname, module, courseId, sectionId, false);
+        const { action } = module.handlerData;
+        action?.(new Event('click'), navCtrl, module, courseId, { animate: false }, modParams);
+
+        return !!action;
+    }
+
+    /** @param target May leave out what can be found out. */
+    async navigateToModule(moduleId: number, target: CoreCourseModuleTarget): Promise<void> {
+        const siteId = target.siteId || this.sites.getCurrentSiteId();
+        const modal = this.domUtils.showModalLoading();
+        try {
+            const { courseId, sectionId } = await this.getPlace(moduleId, siteId, target);
+            const { modName, modParams, navCtrl } = target;
+            const module = await this.courseProvider.getModule(moduleId, courseId, sectionId, false, false, siteId, modName);
+
+            if (navCtrl && this.sites.isCurrentSite(siteId)) {
+                module.handlerData = this.moduleDelegate.getModuleDataFor(module.modname, module, courseId, sectionId, false);
+                if (module.handlerData.action) {
+                    void modal.dismiss();
+                    await module.handlerData.action(new Event('click'), navCtrl, module, courseId, undefined, modParams);
+
+                    return;
+                }
+            }
+            this.logger.warn(`A module of type '${module.modname}' cannot be opened directly, so its course is opened.`);
+
+            const pageParams = { course: { id: courseId }, module, sectionId, modParams };
+            if (courseId === (await this.sites.getSiteHomeId(siteId))) {
+                if (!(await this.siteHome.isAvailable(siteId))) {
+                    // Without a text: the usual message says that the module could not be opened.
+                    throw new CoreError();
+                }
+                await CoreLoginHelper.instance.redirect('CoreSiteHomeIndexPage', pageParams, siteId);
+            } else {
+                void modal.dismiss();
+                await this.getAndOpenCourse(navCtrl, courseId, pageParams, siteId);
+            }
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+        } finally {
+            void modal.dismiss();
+        }
+    }
+
+    /** @param useModName Whether the type serves to read the module too. */
+    async navigateToModuleByInstance(
+        instanceId: number,
+        modName: string,
+        useModName: boolean,
+        target: CoreCourseModuleTarget,
+    ): Promise<void> {
+        const siteId = target.siteId || this.sites.getCurrentSiteId();
+        const modal = this.domUtils.showModalLoading();
+        let info;
+        try {
+            info = await this.courseProvider.getModuleBasicInfoByInstance(instanceId, modName, siteId);
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+
+            return;
+        } finally {
+            void modal.dismiss();
+        }
+
+        return this.navigateToModule(info.id, {
+            ...target,
+            siteId,
+            courseId: target.courseId || info.course,
+            sectionId: target.sectionId ?? info.section,
+            modName: useModName ? modName : undefined,
+        });
+    }
+
+    /** Ids out of addresses are texts. */
+    private async getPlace(
+        moduleId: number,
+        siteId: string,
+        { courseId, sectionId }: CoreCourseModuleTarget,
+    ): Promise<{ courseId: number; sectionId: number }> {
+        if (!courseId) {
+            const { course, section } = await this.courseProvider.getModuleBasicInfo(moduleId, siteId);
+
+            return { courseId: Number(course), sectionId: Number(section) };
+        }
+
+        return {
+            courseId: Number(courseId),
+            sectionId: Number(sectionId ?? (await this.courseProvider.getModuleSectionId(moduleId, siteId))),
+        };
+    }
+}

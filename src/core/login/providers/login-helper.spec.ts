@@ -1,0 +1,341 @@
+import { TestBed } from '@angular/core/testing';
+import SparkMD5 from 'spark-md5';
+
+import { CoreConfigConstants } from '@configconstants';
+import { CoreConstants } from '@singletons/constants';
+import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
+import { DeviceInAppBrowser } from '@device/in-app-browser';
+import { CoreAppProvider } from '@providers/app';
+import { CoreConfigProvider } from '@providers/config';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError, CoreWSProvider } from '@providers/ws';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { TestOverlays } from '@testing/overlays';
+import { provideTesting } from '@testing/providers';
+import { TestStack } from '@testing/stack';
+
+import { CoreLoginHelperProvider } from './login-helper';
+
+const MENU = 'CoreMainMenuPage';
+
+describe('CoreLoginHelperProvider', () => {
+    let school: RunningDemoSite;
+    let helper: CoreLoginHelperProvider;
+    let stack: TestStack;
+    let app: CoreAppProvider;
+    let sites: CoreSitesProvider;
+    let events: CoreEventsProvider;
+    let opened: { url: string; isLaunchStored: boolean }[];
+    let overlays: TestOverlays;
+
+    beforeAll(async () => (school = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => school.close());
+
+    beforeEach(() => {
+        school.control.reset();
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        helper = TestBed.inject(CoreLoginHelperProvider);
+        app = TestBed.inject(CoreAppProvider);
+        sites = TestBed.inject(CoreSitesProvider);
+        events = TestBed.inject(CoreEventsProvider);
+        overlays = TestBed.inject(TestOverlays);
+        stack = new TestStack();
+        app.setRootNavController(stack.controller);
+
+        opened = [];
+        const config = TestBed.inject(CoreConfigProvider);
+        const open = async (url: string) => {
+            // What is stored at the very moment when the browser opens.
+            const stored = config.has(CoreConstants.LOGIN_LAUNCH_DATA);
+            opened.push({ url, isLaunchStored: await stored });
+        };
+        const utils = TestBed.inject(CoreUtilsProvider);
+        vi.spyOn(utils, 'openInBrowser').mockImplementation((url) => void open(url));
+        vi.spyOn(utils, 'openInApp').mockImplementation((url) => void open(url));
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    describe('leading to a screen', () => {
+        it('gives every page of the login area a sensible way back', async () => {
+            await helper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', { siteUrl: 'a' });
+            expect(stack.names).toEqual(['CoreLoginSitePage', 'CoreLoginCredentialsPage']);
+            await helper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage', { siteUrl: 'b' });
+            expect(stack.top?.params).toEqual({ siteUrl: 'a' });
+
+            await logIn(school.url);
+            await helper.goToNoSitePage(undefined, 'CoreLoginSitePage');
+            expect(stack.names).toEqual(['CoreLoginSitesPage', 'CoreLoginSitePage']);
+            await helper.goToNoSitePage(undefined, 'CoreLoginCredentialsPage');
+            expect(stack.names).toEqual(['CoreLoginSitesPage', 'CoreLoginSitePage', 'CoreLoginCredentialsPage']);
+            await helper.goToNoSitePage(undefined, 'CoreLoginSitesPage');
+            expect(stack.names).toEqual(['CoreLoginSitesPage']);
+        });
+
+        it('keeps the last page asked for until the main menu opens, for five seconds', () => {
+            vi.useFakeTimers();
+            const shown: string[] = [];
+            events.on(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, ({ redirectPage }) => shown.push(redirectPage));
+
+            void helper.loadPageInMainMenu('First');
+            void helper.loadPageInMainMenu('Second');
+            vi.advanceTimersByTime(4000);
+            app.setMainMenuOpen(1, true);
+            expect(shown).toEqual(['Second']);
+
+            app.setMainMenuOpen(1, false);
+            void helper.loadPageInMainMenu('Late');
+            vi.advanceTimersByTime(5000);
+            app.setMainMenuOpen(2, true);
+            expect(shown).toEqual(['Second']);
+            vi.useRealTimers();
+        });
+
+        it('opens a page of another account, through a restart where plug-ins are loaded', async () => {
+            await helper.redirect('Page', {});
+            expect(stack.names).toEqual(['CoreLoginSitesPage']);
+
+            const student = await logIn(school.url);
+            const teacher = await logIn(school.url, 'teacher');
+            await helper.redirect('Page', { id: 1 }, student);
+            expect(sites.getCurrentSiteId()).toBe(student);
+            expect(stack.top).toMatchObject({ name: MENU, params: { redirectPage: 'Page', redirectParams: { id: 1 } } });
+
+            TestBed.inject(CoreSitePluginsProvider).hasSitePluginsLoaded = true;
+            await helper.redirect('Page', { id: 2 }, teacher);
+            expect(sites.isLoggedIn()).toBe(false);
+            expect(app.getRedirect()).toMatchObject({ siteId: teacher, page: 'Page', params: { id: 2 } });
+            app.storeRedirect('', '', '');
+        });
+    });
+
+    describe('logging in with a browser', () => {
+        const browserLogin = () =>
+            helper.openBrowserForSSOLogin(school.url, CoreConstants.LOGIN_SSO_CODE, 'service', undefined, 'Page');
+        const answerTo = (url: string, siteUrl = school.url) =>
+            SparkMD5.hash(siteUrl + new URL(url).searchParams.get('passport')) + ':::token:::private';
+
+        it('records the login before the browser opens', async () => {
+            await browserLogin();
+            await vi.waitUntil(() => opened.length);
+            const scheme = TestBed.inject(DeviceInAppBrowser).getReturnScheme();
+            expect(opened[0].url).toMatch(
+                /^http:.*\/local\/mobile\/launch\.php\?service=service&passport=\d+(\.\d+)?(e-\d+)?&urlscheme=/,
+            );
+            expect(opened[0].url.endsWith(scheme)).toBe(true);
+            expect(opened[0].isLaunchStored).toBe(true);
+        });
+
+        it('takes the answer to the last login, once, signed with either scheme', async () => {
+            await browserLogin();
+            await vi.waitUntil(() => opened.length);
+            const secure = school.url.replace('http:', 'https:');
+            const answer = answerTo(opened[0].url, secure);
+            await expect(helper.validateBrowserSSOLogin(answer)).resolves.toEqual({
+                siteUrl: secure,
+                token: 'token',
+                privateToken: 'private',
+                pageName: 'Page',
+                pageParams: {},
+                ssoUrlParams: {},
+            });
+            await expect(helper.validateBrowserSSOLogin(answer)).rejects.toThrow('core.login.signonnotexpected');
+        });
+
+        it('takes nothing after a forged answer, not even the right one', async () => {
+            await browserLogin();
+            await vi.waitUntil(() => opened.length);
+            await expect(helper.validateBrowserSSOLogin('forged:::token')).rejects.toThrow('core.login.signonnotexpected');
+            await expect(helper.validateBrowserSSOLogin(answerTo(opened[0].url))).rejects.toThrow();
+        });
+
+        it('offers the identity providers that the site has and the app may use', async () => {
+            const provider = (id: number, root = school.url) => ({
+                name: `${id}`,
+                url: `${root}/auth/oauth2/login.php?id=${id}`,
+            });
+            const config = {
+                wwwroot: school.url,
+                identityproviders: [provider(1), provider(2), provider(3, 'https://elsewhere.example')],
+                tool_mobile_disabledfeatures: 'NoDelegate_IdentityProvider_2',
+            };
+            expect(helper.getValidIdentityProviders(config).map(({ name }) => name)).toEqual(['1']);
+            expect(helper.getValidIdentityProviders(config, 'NoDelegate_IdentityProviders')).toEqual([]);
+
+            await expect(helper.openBrowserForOAuthLogin(school.url, { name: '', url: `${school.url}/auth` })).resolves.toBe(
+                false,
+            );
+            await expect(helper.openBrowserForOAuthLogin(school.url, provider(1))).resolves.toBe(true);
+            await vi.waitUntil(() => opened.length);
+            expect(opened).toEqual([
+                { url: expect.stringMatching(/\/admin\/tool\/mobile\/launch\.php\?.*&oauthsso=1$/), isLaunchStored: true },
+            ]);
+        });
+    });
+
+    describe('when a session ends', () => {
+        it('asks for the password above the main menu, and leads back to it', async () => {
+            const siteId = await logIn(school.url);
+            await helper.goToSiteInitialPage();
+            const [menu] = stack.controller.pages();
+
+            await Promise.all([helper.sessionExpired({ siteId }), helper.sessionExpired({ siteId })]);
+            await helper.sessionExpired({ siteId: 'other' });
+            expect(stack.names).toEqual([MENU, 'CoreLoginReconnectPage']);
+            expect(stack.top?.params).toMatchObject({ siteId, infoSiteUrl: school.url, siteUrl: school.url });
+
+            await helper.goToSiteInitialPage(stack.controller);
+            expect(stack.controller.pages()).toEqual([menu]);
+
+            // So that nothing is lost there that was being written, whatever else the site asks for.
+            helper.passwordChangeForced(siteId);
+            await vi.waitUntil(() => stack.top?.name === 'CoreLoginChangePasswordPage');
+            expect(stack.controller.pages()[0]).toBe(menu);
+        });
+
+        it('asks once before it opens a browser', async () => {
+            const siteId = await logIn(school.url);
+            school.control.setPublicConfig('typeoflogin', CoreConstants.LOGIN_SSO_CODE);
+
+            const expired = [helper.sessionExpired({ siteId }), helper.sessionExpired({ siteId })];
+            await (await overlays.nextAlert()).press('core.ok');
+            await Promise.all(expired);
+            await helper.sessionExpired({ siteId });
+            expect(overlays.alerts).toHaveLength(1);
+            expect(helper.waitingForBrowser).toBe(true);
+            await vi.waitUntil(() => opened.length);
+
+            helper.waitingForBrowser = false;
+            const again = helper.sessionExpired({ siteId });
+            await vi.waitUntil(() => overlays.alerts.length === 2);
+            await (await overlays.nextAlert()).press('core.cancel');
+            await again;
+            expect(sites.isLoggedIn()).toBe(false);
+        });
+
+        it('leaves a logged-out account whose site cannot be reached, and only that', async () => {
+            const siteId = await logIn(school.url);
+            vi.spyOn(sites, 'checkSite').mockRejectedValue(new Error('No way'));
+            await helper.sessionExpired({ siteId });
+            expect(sites.isLoggedIn()).toBe(true);
+
+            await sites.setSiteLoggedOut(siteId, true);
+            await helper.sessionExpired({ siteId });
+            expect(sites.isLoggedIn()).toBe(false);
+            expect((await overlays.nextAlert()).textContent).toContain('No way');
+        });
+    });
+
+    it('leaves the reconnect page of those who come back from a browser without a login, and of nobody else', async () => {
+        const siteId = await logIn(school.url);
+        await sites.setSiteLoggedOut(siteId, true);
+        await stack.controller.setRoot('CoreLoginReconnectPage');
+        helper.checkLogout();
+        expect(sites.isLoggedIn()).toBe(true);
+
+        await helper.openBrowserForOAuthLogin(school.url, { name: '', url: `${school.url}?id=1` });
+        app.startSSOAuthentication();
+        helper.checkLogout();
+        expect(sites.isLoggedIn()).toBe(true);
+
+        app.finishSSOAuthentication();
+        await helper.openBrowserForOAuthLogin(school.url, { name: '', url: `${school.url}?id=1` });
+        helper.checkLogout();
+        expect(sites.isLoggedIn()).toBe(false);
+    });
+
+    describe('when a login fails', () => {
+        const treat = (errorcode?: string, password?: string) =>
+            helper.treatUserTokenError(school.url, new CoreWSError({ errorcode, message: 'Why' }), 'unconfirmed', password);
+
+        it.each([
+            [undefined, 'Why', []],
+            ['forcepasswordchangenotice', 'Why', [/\/login\/change_password\.php$/]],
+            ['usernotconfirmed', 'core.login.emailconfirmsentnoemail', []],
+            ['connecttovantorapp', 'Why', []],
+        ])('says what %s means', async (errorcode, text, urls) => {
+            treat(errorcode);
+            const alert = await overlays.nextAlert();
+            expect(alert.textContent).toContain(text);
+            await alert.dismiss();
+            await vi.waitUntil(() => opened.length === urls.length);
+            urls.forEach((url, index) => expect(opened[index].url).toMatch(url));
+        });
+
+        it('sends the e-mail again where the site can', async () => {
+            treat('usernotconfirmed', 'quenlark-demo');
+            await (await overlays.nextAlert()).press('core.login.resendemail');
+            await vi.waitUntil(() => overlays.alerts.length === 2);
+            expect(school.control.mails()).toHaveLength(1);
+        });
+    });
+
+    it('finds the site policy and takes an agreement that was there already', async () => {
+        const siteId = await logIn(school.url);
+        await expect(helper.getSitePolicy(siteId)).resolves.toContain('/user/policy.php');
+
+        const site = await sites.getSite(siteId);
+        const write = vi.spyOn(site, 'write');
+        write.mockResolvedValueOnce({ status: false, warnings: [{ warningcode: 'x' }, { warningcode: 'alreadyagreed' }] });
+        await expect(helper.acceptSitePolicy(siteId)).resolves.toBeUndefined();
+        write.mockResolvedValueOnce({ status: false, warnings: [{ warningcode: 'x' }] });
+        await expect(helper.acceptSitePolicy(siteId)).rejects.toEqual({ warningcode: 'x' });
+    });
+
+    it.each([
+        [{ available: 1 }, true],
+        [{ errorcode: 'codingerror' }, true],
+        [{ errorcode: 'invalidrecord', available: -1 }, false],
+        [{ available: 0 }, false],
+    ])('knows from %o whether the app may ask for a new password', async (fields, expected) => {
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'callAjax').mockRejectedValue(new CoreWSError(fields));
+        await expect(helper.canRequestPasswordReset(school.url)).resolves.toBe(expected);
+    });
+
+    it('groups the fields of the sign-up by category, in the order of the categories', () => {
+        const field = (shortname: string, categoryid: number, signup = 1) => ({
+            shortname,
+            categoryid,
+            categoryname: `C${categoryid}`,
+            signup,
+        });
+        const categories = helper.formatProfileFieldsForSignup([field('a', 5), field('b', 2), field('c', 5), field('d', 1, 0)]);
+        expect(categories.map(({ id, fields }) => [id, fields.map(({ shortname }) => shortname)])).toEqual([
+            [2, ['b']],
+            [5, ['a', 'c']],
+        ]);
+    });
+
+    describe('in an edition with sites of its own', () => {
+        const { siteurl } = CoreConfigConstants;
+        afterEach(() => (CoreConfigConstants.siteurl = siteurl));
+
+        it.each([
+            ['', false, false, true],
+            ['https://a.example', true, false, false],
+            [[{ url: 'https://b.example/x/' }], true, false, true],
+            [[{ url: 'https://a.example' }, { url: 'http://b.example/x' }], false, true, true],
+        ])('knows of %o which may be used', async (urls, isFixed, isList, isAllowed) => {
+            CoreConfigConstants.siteurl = urls;
+            expect([helper.isFixedUrlSet(), helper.hasSeveralFixedSites()]).toEqual([isFixed, isList]);
+            await expect(helper.isSiteUrlAllowed('https://b.example/x')).resolves.toBe(isAllowed);
+
+            await helper.goToAddSite(true);
+            expect(stack.names).toEqual([isFixed ? 'CoreLoginCredentialsPage' : 'CoreLoginSitePage']);
+        });
+    });
+
+    it('shows only errors that nothing else leads the user through', async () => {
+        const siteId = await logIn(school.url);
+        school.control.expireTokens('student');
+        const domUtils = TestBed.inject(CoreDomUtilsProvider);
+        const site = await sites.getSite(siteId);
+        const error = await site.read('core_course_get_contents', { courseid: 2 }).catch((failure) => failure);
+        expect(error).toMatchObject({ errorcode: 'invalidtoken' });
+        expect(domUtils.getErrorMessage(error)).toBeNull();
+        expect(domUtils.getErrorMessage(new CoreWSError({ errorcode: 'nopermission', message: 'Why' }))).toBe('Why');
+    });
+});

@@ -1,0 +1,144 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreLoginHelperProvider } from './login-helper';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { CoreInitDelegate } from '@providers/init';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreCustomURLSchemesHandleError, CoreCustomURLSchemesProvider } from './urlschemes';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+describe('CoreCustomURLSchemesProvider', () => {
+    let school: RunningDemoSite;
+    let sites: CoreSitesProvider;
+    let schemes: CoreCustomURLSchemesProvider;
+
+    const loginHelper = {
+        validateBrowserSSOLogin: vi.fn(),
+        isSSOLoginNeeded: vi.fn(() => false),
+        getOAuthIdFromParams: vi.fn(),
+        treatUserTokenError: vi.fn(),
+        goToNoSitePage: vi.fn(),
+        goToSiteInitialPage: vi.fn(),
+        confirmAndOpenBrowserForSSOLogin: vi.fn(),
+    };
+    const links = { handleLink: vi.fn(async () => true), handleRootURL: vi.fn() };
+    const confirm = vi.fn(async () => undefined);
+
+    /** A token of the demo site that no account of the app has. */
+    async function getToken(username = 'teacher'): Promise<string> {
+        return (await sites.getUserToken(school.url, username, 'quenlark-demo')).token;
+    }
+
+    const handle = (url: string) => schemes.handleCustomURL(`quenlarkapp://${url}`);
+    const host = () => school.url.replace('http://', '');
+
+    beforeAll(async () => (school = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => school.close());
+
+    beforeEach(() => {
+        vi.clearAllMocks();
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: CoreLoginHelperProvider, useValue: loginHelper },
+                { provide: CoreContentLinksHelperProvider, useValue: links },
+                { provide: CoreContentLinksDelegate, useValue: { getSiteUrl: () => undefined } },
+            ],
+        });
+        sites = TestBed.inject(CoreSitesProvider);
+        schemes = TestBed.inject(CoreCustomURLSchemesProvider);
+        vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showConfirm').mockImplementation(confirm);
+        TestBed.inject(CoreInitDelegate).executeInitProcesses();
+    });
+
+    it.each([
+        ['quenlarkapp://school.example', true],
+        ['QuenlarkApp://school.example', true],
+        ['https://school.example?next=quenlarkapp://token=abc', false],
+    ])('knows whether %s is meant for the app', (url, expected) => expect(schemes.isCustomURL(url)).toBe(expected));
+
+    it('adds the account of a token only with the user’s yes, and logs no secret', async () => {
+        const token = await getToken();
+        const log = vi.spyOn(console, 'debug');
+        const url = `${school.url}?token=${token}&privateToken=P`;
+
+        confirm.mockRejectedValueOnce(new CoreCanceledError());
+        await expect(handle(url)).rejects.toMatchObject({ data: { isAuthenticationURL: true, siteUrl: school.url } });
+        await expect(sites.hasSites()).resolves.toBe(false);
+
+        await handle(url);
+        expect(confirm).toHaveBeenCalledTimes(2);
+        await expect(sites.getSites()).resolves.toMatchObject([{ siteUrl: school.url }]);
+        // It is stored only; opening it is up to the link.
+        expect(sites.isLoggedIn()).toBe(false);
+        expect(links.handleRootURL).toHaveBeenCalledOnce();
+        expect(JSON.stringify(log.mock.calls)).not.toContain(token);
+    });
+
+    it('opens what a launch names in the account that it belongs to', async () => {
+        const student = await logIn(school.url);
+        const teacher = await logIn(school.url, 'teacher');
+
+        await handle(`student@${host()}?redirect=${encodeURIComponent('/course/view.php?id=2')}`);
+        expect(links.handleLink).toHaveBeenLastCalledWith(`${school.url}/course/view.php?id=2`, 'student');
+
+        await handle(`link=student@${school.url}/`);
+        expect((await sites.getSite(student)).getURL()).toBe(school.url);
+        expect(links.handleRootURL.mock.lastCall?.[0]).toBe(await sites.getSite(student));
+
+        await handle(`link=${school.url}/mod/page/view.php?id=5`);
+        expect(links.handleLink).toHaveBeenLastCalledWith(`${school.url}/mod/page/view.php?id=5`, undefined);
+
+        // The token that an account already has changes nothing.
+        await handle(`${host()}?token=${sites.getCurrentSite()?.getToken()}`);
+        expect(confirm).not.toHaveBeenCalled();
+        expect(sites.getCurrentSiteId()).toBe(teacher);
+    });
+
+    it('leads to a site that is not stored, from another one only with the user’s yes', async () => {
+        const college = await startDemoSite({ port: 0, quiet: true });
+        const id = await logIn(college.url);
+
+        confirm.mockRejectedValueOnce(new CoreCanceledError());
+        await expect(handle(`me@${host()}`)).rejects.toBeInstanceOf(CoreCustomURLSchemesHandleError);
+        expect(sites.getCurrentSiteId()).toBe(id);
+
+        await handle(`me@${host()}`);
+        expect(sites.isLoggedIn()).toBe(false);
+        expect(loginHelper.goToNoSitePage).toHaveBeenCalledWith(
+            undefined,
+            'CoreLoginCredentialsPage',
+            expect.objectContaining({ siteUrl: school.url, username: 'me' }),
+        );
+        await college.close();
+    });
+
+    describe('with the answer to a sign-on', () => {
+        const answer = `token=${btoa('signature:::token')}`;
+
+        it('logs in once, however often the answer arrives', async () => {
+            loginHelper.validateBrowserSSOLogin.mockResolvedValue({ siteUrl: school.url, token: await getToken() });
+            const [first, second] = await Promise.allSettled([handle(`${answer}/#/`), handle(answer)]);
+
+            expect(first.status).toBe('fulfilled');
+            expect(second).toMatchObject({ status: 'rejected', reason: { error: 'Duplicated' } });
+            expect(loginHelper.validateBrowserSSOLogin).toHaveBeenCalledExactlyOnceWith('signature:::token');
+            expect(sites.getCurrentSite()?.getInfo()?.username).toBe('teacher');
+            expect(confirm).not.toHaveBeenCalled();
+            expect(loginHelper.goToSiteInitialPage).toHaveBeenCalledOnce();
+        });
+
+        it('changes nothing when the answer is forged or garbled, and takes the next one', async () => {
+            const forged = new Error('Something is wrong');
+            loginHelper.validateBrowserSSOLogin.mockRejectedValue(forged);
+            await expect(handle(answer)).rejects.toEqual(new CoreCustomURLSchemesHandleError(forged));
+            await expect(handle('token=%%%')).rejects.toEqual(new CoreCustomURLSchemesHandleError());
+            await expect(sites.hasSites()).resolves.toBe(false);
+        });
+    });
+});

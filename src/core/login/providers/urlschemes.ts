@@ -1,0 +1,326 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreConstants } from '@singletons/constants';
+import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreLoginHelperProvider } from './login-helper';
+import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
+import { makeSingleton } from '@singletons/core.singletons';
+import { CUSTOM_URL_SCHEME, isCustomURL, startsWith } from '@singletons/custom-url';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreInitDelegate } from '@providers/init';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSiteCheckResult } from '@providers/sites/records';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { maskSecrets } from '@providers/utils/secrets';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+/** What a custom URL carries. */
+export interface CoreCustomURLData {
+    /** With its scheme whenever that is known. */
+    siteUrl: string;
+    username?: string;
+    token?: string;
+    privateToken?: string;
+    /** What to open inside the site. */
+    redirect?: string;
+    /** Whether it carries a token. */
+    isAuthenticationURL?: boolean;
+    /** Whether it is the answer to a sign-on that this app began in a browser. */
+    isSSOToken?: boolean;
+    /** The screen that was to be opened when the sign-on began. */
+    pageName?: string;
+    pageParams?: Record<string, unknown>;
+    /** What was recorded about the identity provider when the sign-on began. */
+    ssoUrlParams?: Record<string, unknown>;
+}
+
+/** Why a launch could not be acted on. */
+export class CoreCustomURLSchemesHandleError {
+    constructor(
+        /** A text, an error, or nothing when the URL makes no sense. */
+        readonly error?: unknown,
+        /** What was read from the URL, when reading got that far. */
+        readonly data?: CoreCustomURLData,
+    ) {}
+}
+
+const LINK_SCHEME = `${CUSTOM_URL_SCHEME}link=`;
+const TOKEN_SCHEME = `${CUSTOM_URL_SCHEME}token=`;
+
+/** Acts on the URLs of the app's own scheme: from the system, the in-app browser, or a scanned code. */
+@Service()
+export class CoreCustomURLSchemesProvider {
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCustomURLSchemesProvider');
+    private readonly app = inject(CoreAppProvider);
+    private readonly init = inject(CoreInitDelegate);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly urlUtils = inject(CoreUrlUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly linksDelegate = inject(CoreContentLinksDelegate);
+    private readonly linksHelper = inject(CoreContentLinksHelperProvider);
+    private readonly sitePlugins = inject(CoreSitePluginsProvider);
+
+    isCustomURL(url: string): boolean {
+        return isCustomURL(url);
+    }
+
+    isCustomURLToken(url: string): boolean {
+        return startsWith(url, TOKEN_SCHEME);
+    }
+
+    isCustomURLLink(url: string): boolean {
+        return startsWith(url, LINK_SCHEME);
+    }
+
+    removeCustomURLScheme(url: string): string {
+        return withoutStart(url, CUSTOM_URL_SCHEME);
+    }
+
+    removeCustomURLLinkScheme(url: string): string {
+        return withoutStart(url, LINK_SCHEME);
+    }
+
+    removeCustomURLTokenScheme(url: string): string {
+        return withoutStart(url, TOKEN_SCHEME);
+    }
+
+    /** Fails with a `CoreCustomURLSchemesHandleError`. */
+    async handleCustomURL(url: string): Promise<void> {
+        if (!this.isCustomURL(url)) {
+            throw new CoreCustomURLSchemesHandleError();
+        }
+        if (this.isCustomURLToken(url)) {
+            return this.handleSSOAnswer(url);
+        }
+
+        await this.init.ready();
+        const data = await this.read(() =>
+            this.isCustomURLLink(url) ? this.getCustomURLLinkData(url) : this.getCustomURLData(url),
+        );
+        await this.actOn(data, async () => {
+            const siteId = await this.createSiteIfNeeded(data);
+            const siteIds = siteId ? [siteId] : await this.findSiteIds(data.siteUrl, data.username);
+            if (!siteIds.length) {
+                return this.goToAddSite(data, await this.sites.checkSite(data.siteUrl));
+            }
+            if (!data.redirect) {
+                return this.linksHelper.handleRootURL(await this.sites.getSite(siteIds[0]), false);
+            }
+
+            return this.openRedirect(data, siteIds[0]);
+        });
+    }
+
+    async getCustomURLData(url: string): Promise<CoreCustomURLData> {
+        if (!this.isCustomURL(url)) {
+            throw new CoreCustomURLSchemesHandleError();
+        }
+        this.logger.debug(`Treating custom URL scheme: ${url.replace(/([?&](?:token|privateToken)=)[^&#]*/gi, '$1')}`);
+
+        const [address, username] = this.splitUsername(this.removeCustomURLScheme(url));
+        const { token, privateToken, redirect } = this.urlUtils.extractUrlParams(address);
+        let [siteUrl] = address.split('?');
+        if (!/^https?:\/\//i.test(siteUrl)) {
+            const [siteId] = await this.findSiteIds(siteUrl, username);
+            siteUrl = siteId ? (await this.sites.getSite(siteId)).getURL() : siteUrl;
+        }
+
+        return { siteUrl, username, token, privateToken, redirect, isAuthenticationURL: !!token };
+    }
+
+    async getCustomURLLinkData(url: string): Promise<CoreCustomURLData> {
+        if (!this.isCustomURLLink(url)) {
+            throw new CoreCustomURLSchemesHandleError();
+        }
+        this.logger.debug(`Treating custom URL scheme with link param: ${maskSecrets(url)}`);
+
+        const [link, username] = this.splitUsername(this.removeCustomURLLinkScheme(url));
+        const { siteIds, site } = await this.sites.isStoredRootURL(link, username);
+        if (site) {
+            return { siteUrl: site.getURL(), username };
+        }
+        if (siteIds.length) {
+            return { siteUrl: (await this.sites.getSite(siteIds[0])).getURL(), username, redirect: link };
+        }
+
+        const siteUrl = this.linksDelegate.getSiteUrl(link);
+
+        return siteUrl ? { siteUrl, username, redirect: link } : { siteUrl: link, username };
+    }
+
+    /** Reads the answer to a sign-on. Marks a sign-on as being handled; whoever calls this ends the mark. */
+    async getCustomURLTokenData(url: string): Promise<CoreCustomURLData> {
+        if (!this.isCustomURLToken(url)) {
+            throw new CoreCustomURLSchemesHandleError();
+        }
+        if (this.app.isSSOAuthenticationOngoing()) {
+            throw new CoreCustomURLSchemesHandleError('Duplicated');
+        }
+        if (this.app.isDesktop()) {
+            this.utils.closeInAppBrowser(true);
+        }
+        this.app.startSSOAuthentication();
+        this.logger.debug('App launched by URL with an SSO');
+
+        let answer: string;
+        try {
+            // Some systems add a slash to the URL, some sites a hash sign.
+            answer = atob(this.removeCustomURLTokenScheme(url).replace(/\/?#?\/?$/, ''));
+        } catch {
+            this.logger.error('Error decoding parameter received for login SSO');
+
+            throw new CoreCustomURLSchemesHandleError();
+        }
+
+        return { ...(await this.loginHelper.validateBrowserSSOLogin(answer)), isSSOToken: true, isAuthenticationURL: true };
+    }
+
+    /** Makes or renews the account that the data's token belongs to, and gives its id. */
+    async createSiteIfNeeded(data: CoreCustomURLData): Promise<string | undefined> {
+        if (!data.token) {
+            return undefined;
+        }
+        if (this.sites.getCurrentSite()?.getToken() === data.token) {
+            return this.sites.getCurrentSiteId();
+        }
+
+        if (!data.isSSOToken) {
+            // Anyone can write such a link; only the answer to a sign-on was asked for by the user.
+            const host = URL.parse(this.urlUtils.formatURL(data.siteUrl))?.host ?? '';
+            await this.domUtils.showConfirm(this.translate.instant('core.login.confirmaddaccount', { $a: host }));
+        }
+        if (!/^https?:\/\//i.test(data.siteUrl)) {
+            const check = await this.sites.checkSite(data.siteUrl);
+            data.siteUrl = check.siteUrl;
+            await this.sites.checkApplication(check.config);
+        }
+
+        return this.sites.newSite(
+            data.siteUrl,
+            data.token,
+            data.privateToken,
+            !!data.isSSOToken,
+            this.loginHelper.getOAuthIdFromParams(data.ssoUrlParams),
+        );
+    }
+
+    /** Leads the user to a site that is not among the accounts. */
+    async goToAddSite(data: CoreCustomURLData, check: CoreSiteCheckResult): Promise<void> {
+        const isSSONeeded = this.loginHelper.isSSOLoginNeeded(check.code);
+        const page = 'CoreLoginCredentialsPage';
+        const params = {
+            siteUrl: check.siteUrl,
+            username: data.username,
+            urlToOpen: data.redirect,
+            siteConfig: check.config,
+        };
+
+        if (this.sites.isLoggedIn()) {
+            await this.domUtils.showConfirm(this.translate.instant('core.contentlinks.confirmurlothersite'));
+
+            if (!isSSONeeded) {
+                const willReload = this.sitePlugins.hasSitePluginsLoaded;
+                if (willReload) {
+                    this.app.storeRedirect(CoreConstants.NO_SITE_ID, page, params);
+                }
+                await this.sites.logout();
+                if (willReload) {
+                    return;
+                }
+            }
+        }
+
+        if (isSSONeeded) {
+            void this.loginHelper.confirmAndOpenBrowserForSSOLogin(
+                check.siteUrl,
+                check.code,
+                check.service,
+                check.config?.launchurl,
+            );
+        } else {
+            await this.loginHelper.goToNoSitePage(undefined, page, params);
+        }
+    }
+
+    /** Tells the user about a failure of `handleCustomURL`. */
+    treatHandleCustomURLError({ error, data }: CoreCustomURLSchemesHandleError): void {
+        if (error === 'Duplicated') {
+            return;
+        }
+
+        if (error && data?.isSSOToken) {
+            this.loginHelper.treatUserTokenError(data.siteUrl, error);
+            void this.sites.logout();
+        } else {
+            void this.domUtils.showErrorModalDefault(error, 'core.login.invalidsite', true);
+        }
+    }
+
+    private async handleSSOAnswer(url: string): Promise<void> {
+        const isOther = this.app.isSSOAuthenticationOngoing();
+        try {
+            const data = await this.read(() => this.getCustomURLTokenData(url));
+            await this.actOn(data, async () => {
+                await this.init.ready();
+                await this.createSiteIfNeeded(data);
+                await this.loginHelper.goToSiteInitialPage(undefined, data.pageName, data.pageParams);
+            });
+        } finally {
+            if (!isOther) {
+                this.app.finishSSOAuthentication();
+            }
+        }
+    }
+
+    private findSiteIds(siteUrl: string, username?: string): Promise<string[]> {
+        // Without a scheme it would count as an address inside the current site.
+        return this.sites.getSiteIdsFromUrl(this.urlUtils.formatURL(siteUrl), true, username);
+    }
+
+    private async openRedirect({ redirect = '', username }: CoreCustomURLData, siteId: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        const link = this.urlUtils.isAbsoluteURL(redirect) ? redirect : `${site.getURL()}/${redirect.replace(/^\//, '')}`;
+
+        if (!(await this.linksHelper.handleLink(link, username))) {
+            void this.domUtils.showErrorModal('core.contentlinks.errornoactions', true);
+        }
+    }
+
+    /** Takes the user name off an address such as "student@https://school.example". */
+    private splitUsername(address: string): [address: string, username: string | undefined] {
+        const username = this.urlUtils.getUsernameFromUrl(address) || undefined;
+
+        return [username ? address.replace(`${username}@`, '') : address, username];
+    }
+
+    private async read(reader: () => Promise<CoreCustomURLData>): Promise<CoreCustomURLData> {
+        try {
+            return await reader();
+        } catch (error) {
+            throw error instanceof CoreCustomURLSchemesHandleError ? error : new CoreCustomURLSchemesHandleError(error);
+        }
+    }
+
+    private async actOn(data: CoreCustomURLData, action: () => Promise<unknown>): Promise<void> {
+        try {
+            await action();
+        } catch (error) {
+            throw new CoreCustomURLSchemesHandleError(error, data);
+        }
+    }
+}
+
+export class CoreCustomURLSchemes extends makeSingleton(CoreCustomURLSchemesProvider) {}
+
+/** Schemes are written in any case. */
+function withoutStart(url: string, start: string): string {
+    return startsWith(url, start) ? url.slice(start.length) : url;
+}

@@ -1,0 +1,117 @@
+import { afterNextRender, ChangeDetectionStrategy, Component, inject, input, Service, viewChild } from '@angular/core';
+import { IonModalToken } from '@ionic/angular/ion-modal-token';
+
+import { CoreNavComponent } from '@components/nav/nav';
+import { modalLateralEnter, modalLateralLeave } from '@classes/modal-lateral-transition';
+import { injectLazy } from '@singletons/lazy-service';
+
+import { NavController, NavParams } from './nav-controller';
+
+/** The modal that a page stands in; absent for a page on a usual stack. */
+export class CoreModalRef {
+    constructor(private readonly element: HTMLIonModalElement) {}
+
+    /** Closes the modal and hands the data to whoever opened it. */
+    dismiss(data?: unknown, role?: string): Promise<boolean> {
+        return this.element.dismiss(data, role);
+    }
+}
+
+const OVERLAYS = 'ion-loading, ion-alert, ion-action-sheet, ion-popover, ion-modal';
+
+/** The stack inside each open modal. */
+const stacks = new WeakMap<HTMLElement, NavController>();
+
+@Component({
+    selector: 'core-modal-shell',
+    template: '<core-nav [root]="page()" [rootParams]="params()" />',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreNavComponent],
+    providers: [{ provide: CoreModalRef, useFactory: () => new CoreModalRef(inject(IonModalToken)) }],
+})
+export class CoreModalShellComponent {
+    readonly page = input.required<string>();
+    readonly params = input<NavParams>({});
+
+    private readonly nav = viewChild.required(CoreNavComponent);
+
+    constructor() {
+        const modal = inject(IonModalToken);
+        afterNextRender(() => stacks.set(modal, this.nav().controller));
+    }
+}
+
+export interface CoreModalOptions {
+    cssClass?: string;
+    /** Slides in from the side and leaves part of the screen below visible. */
+    lateral?: boolean;
+    /** Whether the modal fills a large window too. */
+    fullscreen?: boolean;
+}
+
+/** Opens pages in modals. A modal has a stack of its own, so its pages may open further ones. */
+@Service()
+export class CoreModals {
+    private readonly controller = injectLazy(() => import('@app/toolkit-overlays').then((m) => m.ModalController));
+    private readonly opened = new Set<HTMLIonModalElement>();
+
+    /** Resolves when the modal is closed, with what its page handed back. */
+    async open<T>(page: string, params: NavParams = {}, options: CoreModalOptions = {}): Promise<T | undefined> {
+        const controller = await this.controller();
+        const modal = await controller.create({
+            component: CoreModalShellComponent,
+            componentProps: { page, params },
+            cssClass: [
+                options.cssClass,
+                options.lateral && 'core-modal-lateral',
+                options.fullscreen && 'core-modal-fullscreen',
+            ].filter((name): name is string => !!name),
+            canDismiss: () => this.canLeave(modal),
+            ...(options.lateral ? { enterAnimation: modalLateralEnter, leaveAnimation: modalLateralLeave } : {}),
+        });
+        this.opened.add(modal);
+        try {
+            await modal.present();
+            const { data } = await modal.onDidDismiss<T>();
+
+            return data;
+        } finally {
+            this.opened.delete(modal);
+        }
+    }
+
+    /** Closes every modal without asking its page: what they belong to is no longer there. */
+    async closeAll(): Promise<void> {
+        await Promise.all(
+            [...this.opened].map((modal) => {
+                modal.canDismiss = true;
+                modal.animated = false;
+
+                return modal.dismiss();
+            }),
+        );
+    }
+
+    /**
+     * Handles a press of the device's back button, which never goes past what lies on top of the pages: back inside a modal, or
+     * out of it; an alert or menu closes. Gives false when nothing lies there.
+     */
+    closeTopOverlay(): boolean {
+        const top = [...document.querySelectorAll<HTMLIonModalElement>(OVERLAYS)]
+            .filter((overlay) => !overlay.classList.contains('overlay-hidden'))
+            .sort((a, b) => Number(getComputedStyle(a).zIndex) - Number(getComputedStyle(b).zIndex))
+            .at(-1);
+        const stack = top && stacks.get(top);
+        if (stack?.canGoBack()) {
+            void stack.pop();
+        } else if (top?.tagName !== 'ION-LOADING') {
+            void top?.dismiss(undefined, 'backdrop');
+        }
+
+        return !!top;
+    }
+
+    private async canLeave(modal: HTMLElement): Promise<boolean> {
+        return (await stacks.get(modal)?.canLeave()) ?? true;
+    }
+}

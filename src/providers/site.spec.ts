@@ -1,0 +1,438 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from './app';
+import { CoreEventsProvider } from './events';
+import { CoreSitesFactoryProvider } from './sites-factory';
+import { siteSchema } from './sites/tables';
+import { CoreWSError, CoreWSPreSets, CoreWSProvider } from './ws';
+import { provideTesting } from '@testing/providers';
+
+import { CoreSite, CoreSiteInfo, CoreSiteWSPreSets } from './site';
+
+const siteUrl = 'https://school.example/site';
+const batch = 'tool_mobile_call_external_functions';
+const refusal = new CoreWSError({ errorcode: 'nopermission', message: 'No.' });
+const lost = new CoreWSError({ message: 'Lost' });
+
+const infoWith = (...functions: string[]): CoreSiteInfo => ({
+    username: 'student',
+    userid: 7,
+    siteurl: siteUrl,
+    functions: functions.map((name) => ({ name })),
+});
+
+describe('CoreSite', () => {
+    let site: CoreSite;
+    let call: ReturnType<typeof vi.fn<(method: string, data: Record<string, unknown>, preSets: CoreWSPreSets) => unknown>>;
+    let count: number;
+
+    const makeSite = async (info?: CoreSiteInfo): Promise<void> => {
+        site = TestBed.inject(CoreSitesFactoryProvider).makeSite('id', siteUrl, 'token', info, 'private');
+        await site.getDb().createTablesFromSchema(siteSchema.tables!);
+    };
+    const read = (preSets?: CoreSiteWSPreSets, data: object = { id: 1 }) =>
+        site.read<{ count: number }>('core_get', data, preSets);
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const age = (milliseconds: number) =>
+        site.getDb().updateRecords(CoreSite.WS_CACHE_TABLE, { expirationTime: Date.now() - milliseconds });
+
+    beforeEach(async () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        vi.spyOn(console, 'error').mockReturnValue();
+        count = 0;
+        call = vi.fn(() => ({ count: ++count }));
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'call').mockImplementation(
+            async (...args) => call(...(args as Parameters<typeof call>)) as never,
+        );
+        await makeSite();
+    });
+
+    afterEach(() => {
+        vi.useRealTimers();
+        vi.restoreAllMocks();
+    });
+
+    describe('asking the site', () => {
+        type BatchData = { requests: { function: string; arguments: string }[] };
+        const answerBatch = (_: string, data: unknown) => ({
+            responses: (data as BatchData).requests.map((request) => ({ error: false, data: request.arguments })),
+        });
+
+        beforeEach(() => makeSite(infoWith('core_get', 'local_mobile_core_old', batch)));
+
+        it('sends ten requests as one, and the eleventh after a moment', async () => {
+            call.mockImplementation((method, data) => (method === batch ? answerBatch(method, data) : { alone: true }));
+            const answers = await Promise.all(Array.from({ length: 11 }, (_, id) => read({ filter: false }, { id })));
+
+            expect(answers).toEqual([...Array.from({ length: 10 }, (_, id) => ({ id: `${id}` })), { alone: true }]);
+            expect(call.mock.calls.map(([method]) => method)).toEqual([batch, 'core_get']);
+            expect((call.mock.calls[0][1] as BatchData).requests[0]).toEqual({
+                function: 'core_get',
+                arguments: '{"id":"0"}',
+                settingfilter: '0',
+                settingfileurl: '1',
+            });
+            expect(call.mock.calls[1][1]).toMatchObject({ brelvowssettingfilter: 'false', brelvowssettingfileurl: 'true' });
+        });
+
+        it('fails one request of a batch without its neighbours, whatever is wrong with its answer', async () => {
+            call.mockReturnValue({
+                responses: [
+                    { error: false, data: '{"fine":1}' },
+                    { error: true, exception: JSON.stringify({ errorcode: 'nopermission', message: 'No.' }) },
+                    { error: false, data: '{"cut' },
+                    { error: false, data: 'null' },
+                    { error: false, data: '"words"' },
+                ],
+            });
+            const answers = await Promise.allSettled([0, 1, 2, 3, 4].map((id) => read({}, { id })));
+
+            expect(answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : answer.reason.message))).toEqual([
+                { fine: 1 },
+                'No.',
+                'core.errorinvalidresponse',
+                'core.serverconnection',
+                'core.errorinvalidresponse',
+            ]);
+            await expect(site.getDb().countRecords(CoreSite.WS_CACHE_TABLE)).resolves.toBe(1);
+        });
+
+        it('asks again for what a batch left out, but not for ever', async () => {
+            call.mockReturnValueOnce({ responses: [{ data: '1', error: false }] });
+            const preSets: CoreSiteWSPreSets = { typeExpected: 'number' };
+            call.mockReturnValueOnce(2);
+            await expect(Promise.all([read(preSets, { id: 1 }), read(preSets, { id: 2 })])).resolves.toEqual([1, 2]);
+
+            call.mockReturnValueOnce({ responses: [] });
+            call.mockReturnValueOnce(3).mockReturnValueOnce(4);
+            await expect(Promise.all([read(preSets, { id: 3 }), read(preSets, { id: 4 })])).resolves.toEqual([3, 4]);
+            expect(call).toHaveBeenCalledTimes(5);
+        });
+
+        it('sends a long list alone, where it can be cut', async () => {
+            const splitRequest = { param: 'ids', maxLength: 2 };
+            call.mockImplementation((method, data) => (method === batch ? answerBatch(method, data) : { alone: true }));
+
+            await expect(
+                Promise.all([read({ splitRequest }, { ids: [1, 2, 3] }), read({ splitRequest }, { ids: [1, 2] }), read()]),
+            ).resolves.toEqual([{ alone: true }, { ids: ['1', '2'] }, { id: '1' }]);
+        });
+
+        it('uses the name that the extended service gives a function, and fails for a missing one', async () => {
+            await site.read('core_old');
+            expect(call.mock.calls[0][0]).toBe('local_mobile_core_old');
+            await expect(site.read('core_missing')).rejects.toMatchObject({ message: 'core.wsfunctionnotavailable' });
+            expect(site.wsAvailable('core_old')).toBe(true);
+            expect(site.wsAvailable('core_old', false)).toBe(false);
+        });
+
+        it('leaves long characters out once the site proved unable to store them', async () => {
+            const error = new CoreWSError({ errorcode: 'dmlwriteexception', message: 'Error writing to database' });
+            call.mockImplementation((_, data) => {
+                if (JSON.stringify(data).includes('😀')) {
+                    throw error;
+                }
+
+                return { text: data['text'] };
+            });
+            await expect(site.write('core_get', { text: 'Hi 😀' }, { skipQueue: true })).resolves.toEqual({ text: 'Hi ' });
+
+            call.mockImplementation(() => {
+                throw error;
+            });
+            await makeSite();
+            await expect(site.write('core_get', { text: 'Hi 😀' })).rejects.toBe(error);
+            call.mockImplementation((_, data) => data['text']);
+            await expect(site.write('core_get', { text: 'Hi 😀' }, { typeExpected: 'string' })).resolves.toBe('Hi 😀');
+        });
+    });
+
+    describe('remembering answers', () => {
+        it('sends equal reads once and gives each caller a copy', async () => {
+            const [first, second] = await Promise.all([read(), read({}, { id: '1' })]);
+            first.count = 99;
+
+            expect(second).toEqual({ count: 1 });
+            await expect(read()).resolves.toEqual({ count: 1 });
+            expect(call).toHaveBeenCalledTimes(1);
+        });
+
+        it('joins the newest of equal reads, unless told not to', async () => {
+            const answers = await Promise.all([read(), read({ getFromCache: false }), read()]);
+
+            // The first one looks for a stored answer before it asks.
+            expect(answers).toEqual([{ count: 2 }, { count: 1 }, { count: 1 }]);
+        });
+
+        it('joins no read that is content with less', async () => {
+            await read();
+            await age(1e9);
+            const { promise, reject } = Promise.withResolvers<never>();
+            call.mockReturnValueOnce(promise);
+            const strict = read({ getFromCache: false, emergencyCache: false });
+            const stored = read({ omitExpires: true, forceOffline: true });
+            await expect(stored).resolves.toEqual({ count: 1 });
+
+            call.mockImplementationOnce(() => {
+                throw lost;
+            });
+            const usual = read();
+            reject(lost);
+            await expect(strict).rejects.toBe(lost);
+            await expect(usual).resolves.toEqual({ count: 1 });
+
+            await expect(Promise.all([read({ omitExpires: true }), read()])).resolves.toEqual([{ count: 1 }, { count: 2 }]);
+        });
+
+        it.each([
+            ['fresh', { updateFrequency: 1 }, 1200000 - 1000, 1],
+            ['old', { updateFrequency: 1 }, 1200000 + 1, 2],
+            ['of another day, but any age will do', { omitExpires: true }, 86400000, 1],
+            ['of an unknown frequency', { updateFrequency: 9 }, 420001, 2],
+            ['of a time to come, as after setting the clock back', {}, -60000, 2],
+        ])('answers from an entry that is %s', async (_, preSets, milliseconds, expected) => {
+            await read();
+            await age(milliseconds);
+
+            await expect(read(preSets)).resolves.toEqual({ count: expected });
+        });
+
+        it('keeps answers longer where data may cost money', async () => {
+            vi.spyOn(TestBed.inject(CoreAppProvider), 'isNetworkAccessLimited').mockReturnValue(true);
+
+            expect(site.getExpirationDelay(CoreSite.FREQUENCY_USUALLY)).toBe(630000);
+        });
+
+        it('shows what was seen when there is no network, and when the site fails', async () => {
+            await read({ cacheKey: 'bvTest:1' });
+            await site.invalidateWsCacheForKeyStartingWith('bvTest:');
+            setOnline(false);
+            await expect(read()).resolves.toEqual({ count: 1 });
+            await expect(read({ forceOffline: true }, { id: 2 })).rejects.toMatchObject({ message: 'core.networkerrormsg' });
+            expect(call).toHaveBeenCalledTimes(1);
+
+            setOnline(true);
+            call.mockImplementation(() => {
+                throw lost;
+            });
+            await expect(read()).resolves.toEqual({ count: 1 });
+            await expect(read({ getFromCache: false })).resolves.toEqual({ count: 1 });
+            await expect(read({ getFromCache: false, emergencyCache: false })).rejects.toBe(lost);
+            await expect(read({}, { id: 2 })).rejects.toBe(lost);
+            await expect(read({ cacheKey: 'bvTest:1', getEmergencyCacheUsingCacheKey: true }, { id: 2 })).resolves.toEqual({
+                count: 1,
+            });
+        });
+
+        it('does what the presets say of a refusal', async () => {
+            await read();
+            await age(1e9);
+            call.mockImplementation(() => {
+                throw refusal;
+            });
+            await expect(read({ deleteCacheIfWSError: true })).rejects.toBe(refusal);
+            await expect(read()).rejects.toBe(refusal);
+
+            await expect(read({ cacheErrors: ['nopermission'] })).rejects.toBe(refusal);
+            call.mockClear();
+            await expect(read()).rejects.toMatchObject({ errorcode: 'nopermission', message: 'No.' });
+            expect(call).not.toHaveBeenCalled();
+        });
+
+        it('never takes a broken entry for an answer', async () => {
+            await read();
+            await site.getDb().updateRecords(CoreSite.WS_CACHE_TABLE, { data: '{"cou' });
+
+            await expect(read()).resolves.toEqual({ count: 2 });
+        });
+
+        it('keeps one answer for a key that wants one', async () => {
+            await read({}, { id: 0 });
+            for (const id of [1, 2]) {
+                await read({ cacheKey: 'bvTest:1', uniqueCacheKey: true }, { id });
+            }
+            await read({ uniqueCacheKey: true }, { id: 3 });
+
+            const rows = await site.getDb().getRecords(CoreSite.WS_CACHE_TABLE, undefined, 'rowid', 'key, data');
+            expect(rows).toEqual([
+                { key: null, data: '{"count":1}' },
+                { key: 'bvTest:1', data: '{"count":3}' },
+                { key: null, data: '{"count":4}' },
+            ]);
+        });
+
+        it('takes no answer for fresh that was on its way when the user changed something', async () => {
+            const { promise, resolve } = Promise.withResolvers<{ count: number }>();
+            call.mockReturnValueOnce(promise);
+            const before = read({ cacheKey: 'bvTest:1' });
+            await vi.waitFor(() => expect(call).toHaveBeenCalled());
+            await site.invalidateWsCacheForKey('bvTest:1');
+            const after = read({ cacheKey: 'bvTest:1' });
+            await expect(after).resolves.toEqual({ count: 1 });
+            resolve({ count: 0 });
+            await expect(before).resolves.toEqual({ count: 0 });
+
+            await expect(read()).resolves.toEqual({ count: 2 });
+        });
+
+        it('counts and frees what a component takes', async () => {
+            const component = 'bvaModTest';
+            await read({ component, componentId: 1 }, { id: 1 });
+            await read({ component, componentId: 2 }, { id: 2 });
+            await read({}, { id: 3 });
+            const size = '{"count":1}'.length;
+
+            await expect(site.getComponentCacheSize(component)).resolves.toBe(2 * size);
+            await expect(site.getComponentCacheSize(component, 1)).resolves.toBe(size);
+            await site.deleteComponentFromCache(component, 1);
+            await expect(site.getCacheUsage()).resolves.toBe(2 * size);
+        });
+
+        it('stores nothing on a site that forbids it', async () => {
+            await read();
+            site.setConfig({ tool_mobile_disabledfeatures: 'NoDelegate_CoreTag,NoDelegate_CoreOffline' });
+            await expect(read()).resolves.toEqual({ count: 2 });
+            setOnline(false);
+
+            await expect(read()).rejects.toMatchObject({ message: 'core.errorofflinedisabled' });
+        });
+    });
+
+    describe('a session that ends', () => {
+        const expired = new CoreWSError({ errorcode: 'invalidtoken', message: 'Invalid token - token not found' });
+
+        it.each([
+            ['session_expired', { errorcode: 'invalidtoken' }],
+            ['session_expired', { errorcode: 'accessexception', message: 'Invalid token - token expired' }],
+            ['password_change_forced', { errorcode: 'forcepasswordchangenotice' }],
+            ['user_not_fully_setup', { errorcode: 'usernotfullysetup' }],
+            ['site_policy_not_agreed', { errorcode: 'sitepolicynotagreed' }],
+        ])('is told as %s, once for all requests made together', async (event, fields) => {
+            const heard: unknown[] = [];
+            TestBed.inject(CoreEventsProvider).on(event, (data) => heard.push(data));
+            call.mockImplementation(() => {
+                throw new CoreWSError(fields);
+            });
+            await Promise.allSettled([1, 2, 3].map((id) => read({}, { id })));
+            expect(heard).toEqual([{ siteId: 'id' }]);
+
+            await read().catch(() => undefined);
+            expect(heard).toHaveLength(2);
+        });
+
+        it('goes on with a token that came meanwhile', async () => {
+            const heard = vi.fn();
+            TestBed.inject(CoreEventsProvider).on('session_expired', heard);
+            call.mockImplementation((_, __, preSets) => {
+                if (preSets.wsToken === 'token') {
+                    site.setToken('new');
+                    throw expired;
+                }
+
+                return { with: preSets.wsToken };
+            });
+
+            await expect(read()).resolves.toEqual({ with: 'new' });
+            expect(heard).not.toHaveBeenCalled();
+        });
+    });
+
+    it.each([
+        ['2019052000', '3.7', true],
+        ['2019052000', '3.8', false],
+        ['2019052000', ['3.6.5', '3.7.2'], false],
+        ['2019052000', ['3.6.5', '3.8'], false],
+        ['2018120310', ['3.6.5', '3.8'], true],
+        ['2020092400', '4.0', true],
+        ['2020061511', '3.9.12', false],
+        ['2020061512', '3.9.12', true],
+        ['2020061512', [], false],
+    ])('finds out whether version %s is at least %j', (version, releases, expected) => {
+        site.setInfo({ ...infoWith(), version });
+
+        expect(site.isVersionGreaterEqualThan(releases)).toBe(expected);
+    });
+
+    it.each([
+        [`${siteUrl}/mod/page/view.php?id=1`, true],
+        [siteUrl, true],
+        ['http://www.school.example/site/', true],
+        ['https://school.example/sites/1', false],
+        ['https://school.example.org/site/1', false],
+        ['https://school.example@evil.example/site/1', false],
+        ['https://school.example:8443/site/', false],
+        ['mailto:a@school.example', false],
+        ['/site/1', false],
+        ['', false],
+    ])('knows whether %s is in the site', (url, expected) => expect(site.containsUrl(url)).toBe(expected));
+
+    it('asks for the public configuration in the way that the site understands', async () => {
+        const ajax = vi.spyOn(TestBed.inject(CoreWSProvider), 'callAjax');
+        const error = new CoreWSError({ errorcode: 'codingerror' });
+        ajax.mockRejectedValueOnce(error).mockResolvedValueOnce({ httpswwwroot: 'https://www.school.example' });
+        await site.getPublicConfig();
+        expect(ajax.mock.lastCall?.[2]).toEqual({ siteUrl, noLogin: true, useGet: true });
+        expect(site.getURL()).toBe('https://www.school.example');
+
+        ajax.mockRejectedValueOnce(error).mockRejectedValueOnce(lost);
+        await expect(site.getPublicConfig()).rejects.toBe(error);
+        site.setInfo({ ...infoWith(), version: '2019052000' });
+        ajax.mockClear().mockRejectedValue(error);
+        await expect(site.getPublicConfig()).rejects.toBe(error);
+        expect(ajax).toHaveBeenCalledTimes(1);
+    });
+
+    it('logs the user in on the way to a page, when the site gives a key for it', async () => {
+        site.setInfo(infoWith('tool_mobile_get_autologin_key'));
+        const url = `${siteUrl}/my?a=b&c`;
+        call.mockReturnValueOnce({ autologinurl: `${siteUrl}/login.php` });
+        await expect(site.getAutoLoginUrl(url, false)).resolves.toBe(url);
+        call.mockReturnValueOnce({ autologinurl: `${siteUrl}/login.php`, key: 'k' });
+        await expect(site.getAutoLoginUrl(url, false)).resolves.toBe(
+            `${siteUrl}/login.php?userid=7&key=k&urltogo=${encodeURIComponent(url)}`,
+        );
+
+        // The site gives no second key so soon.
+        await expect(site.getAutoLoginUrl(url, false)).resolves.toBe(url);
+        expect(call).toHaveBeenCalledTimes(2);
+    });
+
+    it.each([
+        [{ code: '0' }, { code: 0, service: 'local_mobile', coreSupported: false }],
+        [{ code: '3', error: 'Off' }, { code: 0 }],
+        [{ code: '2', error: 'Off' }, 'core.login.webservicesnotenabled'],
+        [{}, { code: 0, warning: 'core.login.localmobileunexpectedresponse' }],
+        [null, { code: 0 }],
+        [{ errorcode: 'requirecorrectaccess', error: 'Other address' }, 'Other address'],
+    ])('reads %j of the extended service', async (body, expected) => {
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'sendHTTPRequest').mockResolvedValue({ body } as never);
+
+        await expect(site.checkLocalMobilePlugin().catch((error) => error)).resolves.toEqual(expected);
+        expect(site.getURL()).toBe(expected === 'Other address' ? 'https://www.school.example/site' : siteUrl);
+    });
+
+    it('finds out once whether files can be had by the access key', async () => {
+        const url = `${siteUrl}/pluginfile.php/1/a.png`;
+        const head = vi.spyOn(TestBed.inject(CoreWSProvider), 'performHead').mockRejectedValue({ status: 404 });
+        site.setInfo({ ...infoWith(), userprivateaccesskey: 'key' });
+        setOnline(false);
+        await expect(site.checkAndFixPluginfileURL(url)).resolves.toBe(`${siteUrl}/tokenpluginfile.php/key/1/a.png?offline=1`);
+
+        setOnline(true);
+        await expect(site.checkAndFixPluginfileURL(url)).resolves.toBe(
+            `${siteUrl}/webservice/pluginfile.php/1/a.png?token=token&offline=1`,
+        );
+        await site.checkTokenPluginFile(url);
+        expect(head).toHaveBeenCalledTimes(1);
+        expect(site.fixPluginfileURL('https://other.example/pluginfile.php/1')).toBe('https://other.example/pluginfile.php/1');
+    });
+
+    it('keeps settings of the account', async () => {
+        await expect(site.getLocalSiteConfig('sort')).rejects.toThrow();
+        await expect(site.getLocalSiteConfig('sort', 'name')).resolves.toBe('name');
+        await site.setLocalSiteConfig('sort', 3);
+        await expect(site.getLocalSiteConfig('sort', 0)).resolves.toBe(3);
+        await site.deleteSiteConfig('sort');
+        await expect(site.getLocalSiteConfig('sort', 0)).resolves.toBe(0);
+    });
+});

@@ -1,0 +1,543 @@
+import { inject } from '@angular/core';
+
+import { CoreConfigConstants } from '@configconstants';
+import { CoreConstants } from '@singletons/constants';
+import { InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
+import { CoreAppProvider } from './app';
+import { CoreDbProvider } from './db';
+import { CoreEventsProvider } from './events';
+import { CoreFile } from './file';
+import { CoreTextUtils } from './utils/text';
+import { CoreUrlUtils } from './utils/url';
+import { CoreUtils } from './utils/utils';
+import {
+    CoreWSAjaxPreSets,
+    CoreWSError,
+    CoreWSFileUploadOptions,
+    CoreWSProgressListener,
+    CoreWSProvider,
+    CoreWSUploadFileResult,
+} from './ws';
+
+import { CoreError } from '@classes/error';
+import { CoreInterceptor } from '@classes/interceptor';
+import { isInSite } from './site/addresses';
+import { CoreSiteAutoLogin } from './site/auto-login';
+import { CoreSiteLocalMobile } from './site/local-mobile';
+import { CoreSiteConfig, CoreSiteInfo, CoreSiteLocalMobileResult, CoreSitePublicConfig, CoreSiteWSPreSets } from './site/records';
+import * as releases from './site/releases';
+import { CoreSiteRequests } from './site/requests';
+import { CoreSiteResponseCache } from './site/response-cache';
+import { SQLiteDB } from '@classes/sqlitedb';
+
+export * from './site/records';
+
+const CONFIG_CACHE_KEY = 'tool_mobile_get_config';
+
+/** How long an answer stays fresh, in milliseconds, by its frequency. */
+const UPDATE_FREQUENCIES = [
+    CoreConfigConstants.cache_update_frequency_usually || 420000,
+    CoreConfigConstants.cache_update_frequency_often || 1200000,
+    CoreConfigConstants.cache_update_frequency_sometimes || 3600000,
+    CoreConfigConstants.cache_update_frequency_rarely || 43200000,
+];
+
+/** One account: a user on a site. Only the sites factory makes them, and `CoreSitesProvider` keeps them. */
+export class CoreSite {
+    static readonly MINIMUM_BRELVO_VERSION = '3.1';
+    static readonly CONFIG_TABLE = 'core_site_config';
+    static readonly WS_CACHE_TABLE = 'wscache_2';
+
+    // How soon an answer grows old.
+    static readonly FREQUENCY_USUALLY = 0;
+    static readonly FREQUENCY_OFTEN = 1;
+    static readonly FREQUENCY_SOMETIMES = 2;
+    static readonly FREQUENCY_RARELY = 3;
+
+    /** How long a request waits for others to travel with, in milliseconds. */
+    static readonly REQUEST_QUEUE_DELAY = 50;
+    /** How many requests travel together at most. */
+    static readonly REQUEST_QUEUE_LIMIT = 10;
+    /** Whether a request that stayed alone is batched too. */
+    static readonly REQUEST_QUEUE_FORCE_WS: boolean = false;
+
+    /** Begins the names of the accounts' databases. */
+    static readonly DB_PREFIX = 'Site-';
+
+    infos?: CoreSiteInfo;
+    db?: SQLiteDB;
+    /** What the site said before. Absent while the account has no id. */
+    responseCache?: CoreSiteResponseCache;
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly databases = inject(CoreDbProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly ws = inject(CoreWSProvider);
+    private readonly autoLogin = new CoreSiteAutoLogin(this);
+    private readonly localMobile = new CoreSiteLocalMobile(this);
+    private readonly requests = new CoreSiteRequests(this, {
+        delay: CoreSite.REQUEST_QUEUE_DELAY,
+        limit: CoreSite.REQUEST_QUEUE_LIMIT,
+        alwaysBatch: CoreSite.REQUEST_QUEUE_FORCE_WS,
+    });
+    private oauthId?: number;
+    private disabledFeatures = new Set<string>();
+    /** Whether files can be had with the user's access key in place of the token; not known before it was tried. */
+    private tokenPluginFileWorks?: boolean;
+    private tokenPluginFileCheck?: Promise<boolean>;
+
+    constructor(
+        public id: string | undefined,
+        public siteUrl: string,
+        public token = '',
+        info?: CoreSiteInfo,
+        public privateToken?: string,
+        public config?: CoreSiteConfig,
+        public loggedOut = false,
+    ) {
+        this.setInfo(info);
+        this.setConfig(config);
+        if (id) {
+            this.setId(id);
+        }
+    }
+
+    // Who and what.
+
+    getId(): string {
+        return this.id as string;
+    }
+
+    setId(id: string): void {
+        this.id = id;
+        this.db = this.databases.getDB(CoreSite.DB_PREFIX + id);
+        this.responseCache = new CoreSiteResponseCache(this.db);
+    }
+
+    getURL(): string {
+        return this.siteUrl;
+    }
+
+    getToken(): string {
+        return this.token;
+    }
+
+    setToken(token: string): void {
+        this.token = token;
+    }
+
+    setPrivateToken(privateToken: string): void {
+        this.privateToken = privateToken;
+    }
+
+    getInfo(): CoreSiteInfo | undefined {
+        return this.infos;
+    }
+
+    setInfo(info?: CoreSiteInfo): void {
+        this.infos = info && {
+            ...info,
+            functionsByName: info.functions && Object.fromEntries(info.functions.map((entry) => [entry.name, entry])),
+        };
+    }
+
+    /** Asks the site for its information; store it with `setInfo`. */
+    fetchSiteInfo(): Promise<CoreSiteInfo> {
+        // The site may have learnt to store more since the last login.
+        this.requests.cleanUnicode = false;
+
+        return this.read('core_webservice_get_site_info', {}, { getFromCache: false, saveToCache: false, skipQueue: true });
+    }
+
+    /** The account's database. A candidate without an id has none. */
+    getDb(): SQLiteDB {
+        if (!this.db) {
+            throw new CoreError('Site DB not initialized');
+        }
+
+        return this.db;
+    }
+
+    getUserId(): number {
+        return this.infos?.userid as number;
+    }
+
+    /** Id of the site home's course. */
+    getSiteHomeId(): number {
+        return this.infos?.siteid || 1;
+    }
+
+    getSiteName(): string {
+        return CoreConfigConstants.sitename || this.infos?.sitename || '';
+    }
+
+    isLoggedOut(): boolean {
+        return this.loggedOut;
+    }
+
+    setLoggedOut(loggedOut: boolean): void {
+        this.loggedOut = loggedOut;
+    }
+
+    /** Remembers the identity provider through which the user logs in. */
+    setOAuthId(oauthId?: number | null): void {
+        this.oauthId = oauthId ?? undefined;
+    }
+
+    getOAuthId(): number | undefined {
+        return this.oauthId;
+    }
+
+    isOAuth(): boolean {
+        return this.oauthId !== undefined;
+    }
+
+    // What the site can do.
+
+    /** Whether the site offers a web-service function, also under the name that the extended service gives it. */
+    wsAvailable(method: string, checkPrefix = true): boolean {
+        const functions = this.infos?.functionsByName;
+        const names = checkPrefix ? [method, CoreConstants.WS_PREFIX + method] : [method];
+
+        return names.some((name) => !!functions && Object.hasOwn(functions, name));
+    }
+
+    canUseAdvancedFeature(feature: string, whenUndefined = true): boolean {
+        const features = this.infos?.advancedfeatures;
+        if (!features) {
+            return whenUndefined;
+        }
+
+        return !features.some(({ name, value }) => name === feature && parseInt(String(value), 10) === 0);
+    }
+
+    canDownloadFiles(): boolean {
+        return !!this.infos?.downloadfiles;
+    }
+
+    canUploadFiles(): boolean {
+        return !!this.infos?.uploadfiles;
+    }
+
+    /** Whether the site switches a feature of the app off. */
+    isFeatureDisabled(name: string): boolean {
+        return this.disabledFeatures.has(name);
+    }
+
+    isOfflineDisabled(): boolean {
+        return this.isFeatureDisabled('NoDelegate_CoreOffline');
+    }
+
+    /** Whether the site is at least of a release. Of several, one must match within its major release, or the last be passed. */
+    isVersionGreaterEqualThan(versions: string | string[]): boolean {
+        return releases.isVersionGreaterEqualThan(parseInt(String(this.infos?.version), 10), versions);
+    }
+
+    // Settings.
+
+    setConfig(config?: CoreSiteConfig): void {
+        const features = CoreTextUtils.instance.treatDisabledFeatures(config?.['tool_mobile_disabledfeatures']);
+        this.config = config;
+        this.disabledFeatures = new Set(features.split(',').map((name) => name.trim()));
+    }
+
+    getStoredConfig(): CoreSiteConfig | undefined;
+    getStoredConfig(name: string): string | undefined;
+    getStoredConfig(name?: string): CoreSiteConfig | string | undefined {
+        return name === undefined ? this.config : this.config?.[name];
+    }
+
+    /** Whether the site says that a setting is off. It sends most settings as texts, so "0" is off too; a missing one is not. */
+    isSettingOff(name: string): boolean {
+        const value: unknown = this.config?.[name];
+
+        return value === '' || CoreUtils.instance.isFalseOrZero(value);
+    }
+
+    /** What the site tells anybody, without a login. */
+    async getPublicConfig(): Promise<CoreSitePublicConfig> {
+        const read = (preSets: Partial<CoreWSAjaxPreSets> = {}): Promise<CoreSitePublicConfig> =>
+            this.ws.callAjax('tool_mobile_get_public_config', {}, { siteUrl: this.siteUrl, ...preSets });
+        const config = await read().catch((error: CoreWSError) => {
+            // Since 3.8 some sites refuse this at the endpoint of those who are logged in.
+            const isNew = !!this.infos && this.isVersionGreaterEqualThan('3.8');
+            if (error.errorcode !== 'codingerror' || (this.infos && !isNew)) {
+                throw error;
+            }
+
+            return read({ noLogin: true, useGet: true }).catch((secondError) => {
+                throw isNew ? secondError : error;
+            });
+        });
+        if (config.httpswwwroot) {
+            this.siteUrl = CoreTextUtils.instance.removeEndingSlash(config.httpswwwroot);
+        }
+
+        return config;
+    }
+
+    getConfig(name?: undefined, ignoreCache?: boolean): Promise<CoreSiteConfig>;
+    getConfig(name: string, ignoreCache?: boolean): Promise<string>;
+    async getConfig(name?: string, ignoreCache = false): Promise<CoreSiteConfig | string> {
+        const preSets = { cacheKey: CONFIG_CACHE_KEY, ...(ignoreCache && { getFromCache: false, emergencyCache: false }) };
+        const { settings } = await this.read<{ settings: { name: string; value: string }[] }>(
+            'tool_mobile_get_config',
+            {},
+            preSets,
+        );
+        if (name === undefined) {
+            return Object.fromEntries(settings.map((setting) => [setting.name, setting.value]));
+        }
+        const setting = settings.find((entry) => entry.name === name);
+
+        return setting ? setting.value : Promise.reject();
+    }
+
+    invalidateConfig(): Promise<void> {
+        return this.invalidateWsCacheForKey(CONFIG_CACHE_KEY);
+    }
+
+    /** A setting of the app for this account. Without a default, one that is missing fails. */
+    async getLocalSiteConfig<T extends number | string>(name: string, defaultValue?: T): Promise<T> {
+        try {
+            return (await this.getDb().getRecord<{ value: T }>(CoreSite.CONFIG_TABLE, { name })).value;
+        } catch (error) {
+            if (defaultValue === undefined) {
+                throw error;
+            }
+
+            return defaultValue;
+        }
+    }
+
+    async setLocalSiteConfig(name: string, value: number | string): Promise<void> {
+        await this.getDb().insertRecord(CoreSite.CONFIG_TABLE, { name, value });
+    }
+
+    async deleteSiteConfig(name: string): Promise<void> {
+        await this.getDb().deleteRecords(CoreSite.CONFIG_TABLE, { name });
+    }
+
+    // Web services.
+
+    /** Reads from the site, or from what it said before. */
+    read<T = unknown>(method: string, data: object = {}, preSets: CoreSiteWSPreSets = {}): Promise<T> {
+        return this.request<T>(method, data, {
+            ...preSets,
+            getFromCache: preSets.getFromCache ?? true,
+            saveToCache: preSets.saveToCache ?? true,
+            reusePending: preSets.reusePending ?? true,
+        });
+    }
+
+    /** Has the site change something. */
+    write<T = unknown>(method: string, data: object = {}, preSets: CoreSiteWSPreSets = {}): Promise<T> {
+        return this.request<T>(method, data, {
+            ...preSets,
+            getFromCache: preSets.getFromCache ?? false,
+            saveToCache: preSets.saveToCache ?? false,
+            emergencyCache: preSets.emergencyCache ?? false,
+        });
+    }
+
+    /** What `read` and `write` do, with no presets filled in. */
+    request<T = unknown>(method: string, data: object, preSets: CoreSiteWSPreSets): Promise<T> {
+        return this.requests.request<T>(method, data ?? {}, preSets);
+    }
+
+    /** For how many milliseconds an answer stays fresh. Where data may cost money, it is longer. */
+    getExpirationDelay(updateFrequency?: number): number {
+        const lifetime = UPDATE_FREQUENCIES[updateFrequency ?? CoreSite.FREQUENCY_USUALLY] ?? UPDATE_FREQUENCIES[0];
+
+        return this.app.isNetworkAccessLimited() ? lifetime * 1.5 : lifetime;
+    }
+
+    // What the site said before. An invalidated answer still serves offline.
+
+    async invalidateWsCache(): Promise<void> {
+        this.requests.forget(() => true);
+        try {
+            await this.getCache().invalidate();
+        } finally {
+            this.events.trigger(CoreEventsProvider.WS_CACHE_INVALIDATED, {}, this.id);
+        }
+    }
+
+    async invalidateWsCacheForKey(key: string): Promise<void> {
+        if (key) {
+            this.requests.forget((cacheKey) => cacheKey === key);
+            await this.getCache().invalidate('key = ?', [key]);
+        }
+    }
+
+    async invalidateMultipleWsCacheForKey(keys: string[]): Promise<void> {
+        await Promise.all((keys ?? []).map((key) => this.invalidateWsCacheForKey(key)));
+    }
+
+    async invalidateWsCacheForKeyStartingWith(key: string): Promise<void> {
+        if (key) {
+            this.requests.forget((cacheKey) => cacheKey.startsWith(key));
+            await this.getCache().invalidate('key LIKE ?', [`${key}%`]);
+        }
+    }
+
+    async getComponentCacheSize(component: string, componentId?: number): Promise<number> {
+        return this.getCache().getSize(component, componentId);
+    }
+
+    async deleteComponentFromCache(component: string, componentId?: number): Promise<void> {
+        if (!component) {
+            return;
+        }
+        if (!this.responseCache) {
+            throw new CoreError('Site DB not initialized');
+        }
+        await this.responseCache.deleteComponent(component, componentId);
+    }
+
+    async getCacheUsage(): Promise<number> {
+        return this.getCache().getSize();
+    }
+
+    // Addresses.
+
+    /** Whether an absolute address belongs to this site. */
+    containsUrl(url?: string): boolean {
+        return !!url && isInSite(url, this.siteUrl);
+    }
+
+    createSiteUrl(path: string, params?: Record<string, unknown>, anchor?: string): string {
+        const query = params ? CoreInterceptor.serialize(params) : '';
+
+        return this.siteUrl + path + (query && `?${query}`) + (anchor ? `#${anchor}` : '');
+    }
+
+    getDocsUrl(page?: string): Promise<string> {
+        return CoreUrlUtils.instance.getDocsUrl(this.infos?.release, page);
+    }
+
+    /** The address with which a file of the site can be downloaded. It holds the account's key: never show or log it. */
+    fixPluginfileURL(url: string): string {
+        const accessKey = this.tokenPluginFileWorks === false ? undefined : this.infos?.userprivateaccesskey;
+
+        return CoreUrlUtils.instance.fixPluginfileURL(url, this.token, this.siteUrl, accessKey);
+    }
+
+    /** The same, after finding out which form of such addresses the site understands. */
+    async checkAndFixPluginfileURL(url: string): Promise<string> {
+        await this.checkTokenPluginFile(url);
+
+        return this.fixPluginfileURL(url);
+    }
+
+    async checkTokenPluginFile(url: string): Promise<boolean> {
+        if (!CoreUrlUtils.instance.canUseTokenPluginFile(url, this.siteUrl, this.infos?.userprivateaccesskey)) {
+            return false;
+        }
+        if (this.tokenPluginFileWorks === undefined && !this.app.isOnline()) {
+            return true;
+        }
+        this.tokenPluginFileCheck ??= this.ws.performHead(this.fixPluginfileURL(url)).then(
+            ({ status }) => status >= 200 && status < 300,
+            () => false,
+        );
+
+        return (this.tokenPluginFileWorks = await this.tokenPluginFileCheck);
+    }
+
+    // Pages of the site, opened as the account's user.
+
+    /** An address that logs the user in on the way to a page; the page's own when that cannot be had. */
+    getAutoLoginUrl(url: string, showModal = true): Promise<string> {
+        return this.autoLogin.getUrl(url, showModal);
+    }
+
+    async openInBrowserWithAutoLogin(url: string, alertMessage?: string): Promise<void> {
+        await this.openWithAutoLogin(false, url, undefined, alertMessage);
+    }
+
+    async openInBrowserWithAutoLoginIfSameSite(url: string, alertMessage?: string): Promise<void> {
+        if (this.containsUrl(url)) {
+            await this.openInBrowserWithAutoLogin(url, alertMessage);
+        } else {
+            CoreUtils.instance.openInBrowser(url);
+        }
+    }
+
+    openInAppWithAutoLogin(
+        url: string,
+        options?: InAppBrowserOptions,
+        alertMessage?: string,
+    ): Promise<InAppBrowserWindow | undefined> {
+        return this.openWithAutoLogin(true, url, options, alertMessage);
+    }
+
+    openWithAutoLogin(
+        inApp: boolean,
+        url: string,
+        options?: InAppBrowserOptions,
+        alertMessage?: string,
+    ): Promise<InAppBrowserWindow | undefined> {
+        return this.autoLogin.open(inApp, url, options, alertMessage);
+    }
+
+    // The extended service.
+
+    checkLocalMobilePlugin(retrying?: boolean): Promise<CoreSiteLocalMobileResult> {
+        return this.localMobile.check(retrying);
+    }
+
+    checkIfAppUsesLocalMobile(): boolean {
+        return !!this.infos?.functions?.some(({ name }) => name.includes(CoreConstants.WS_PREFIX));
+    }
+
+    /** Fails unless the site has the extended service and the account's token was not made for it. */
+    async checkIfLocalMobileInstalledAndNotUsed(): Promise<CoreSiteLocalMobileResult> {
+        const result = this.checkIfAppUsesLocalMobile() ? undefined : await this.checkLocalMobilePlugin();
+
+        return result?.service ? result : Promise.reject();
+    }
+
+    // Files and space.
+
+    uploadFile(
+        filePath: string,
+        options: CoreWSFileUploadOptions,
+        onProgress?: CoreWSProgressListener,
+    ): Promise<CoreWSUploadFileResult> {
+        return this.ws.uploadFile(filePath, options, { siteUrl: this.siteUrl, wsToken: this.token }, onProgress);
+    }
+
+    async deleteFolder(): Promise<void> {
+        if (this.id && CoreFile.instance.isAvailable()) {
+            await CoreFile.instance.removeDir(CoreFile.instance.getSiteFolder(this.id)).catch(() => undefined);
+        }
+    }
+
+    async getSpaceUsage(): Promise<number> {
+        if (!this.id || !CoreFile.instance.isAvailable()) {
+            return 0;
+        }
+
+        return CoreFile.instance.getDirectorySize(CoreFile.instance.getSiteFolder(this.id)).catch(() => 0);
+    }
+
+    /** Files and stored answers together, in bytes. */
+    async getTotalUsage(): Promise<number> {
+        const [files, answers] = await Promise.all([this.getSpaceUsage(), this.getCacheUsage()]);
+
+        return files + answers;
+    }
+
+    async deleteDB(): Promise<void> {
+        await this.databases.deleteDB(this.getDb().name);
+    }
+
+    private getCache(): CoreSiteResponseCache {
+        if (!this.responseCache) {
+            throw undefined;
+        }
+
+        return this.responseCache;
+    }
+}

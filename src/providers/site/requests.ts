@@ -1,0 +1,292 @@
+import { inject } from '@angular/core';
+
+import type { CoreSite } from '../site';
+import { CoreConstants } from '@singletons/constants';
+import { CoreAppProvider } from '../app';
+import { CoreEventsProvider } from '../events';
+import { CoreLoggerProvider } from '../logger';
+import { CoreDomUtils } from '../utils/dom';
+import { CoreTextUtils } from '../utils/text';
+import { CoreUtils } from '../utils/utils';
+import { CoreWSError, CoreWSErrorFields, CoreWSProvider } from '../ws';
+
+import { CoreSiteAnswer } from './answer';
+import { CoreSiteWSPreSets } from './records';
+import { CoreSiteQueuedRequest, CoreSiteRequestQueue } from './request-queue';
+import { CoreSiteCacheRequest, getCacheId } from './response-cache';
+import { CoreSiteSessionErrors, isTokenError } from './session-errors';
+
+const BATCH_FUNCTION = 'tool_mobile_call_external_functions';
+
+/** A site whose database knows only short characters answers these to longer ones. */
+const DATABASE_ERRORS = ['dmlwriteexception', 'dmlreadexception'];
+
+/** A call with all that its way to the site and back needs. */
+interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
+    /** As the caller gave them, with the settings added. */
+    originalData: object;
+    startTime: number;
+}
+
+/** A call on its way, which equal ones join. */
+interface OngoingRequest {
+    answer: Promise<CoreSiteAnswer>;
+    preSets: CoreSiteWSPreSets;
+    isShared: boolean;
+    /** Whether its answer was invalidated before it came: it may tell of what was before a change. */
+    isStale: boolean;
+}
+
+/** Whether what comes of a call on its way is good enough for another: as fresh, as surely there, and kept for later. */
+function isGoodFor(running: CoreSiteWSPreSets, wanted: CoreSiteWSPreSets): boolean {
+    return (
+        (!running.omitExpires || !!wanted.omitExpires) &&
+        (running.emergencyCache !== false || wanted.emergencyCache === false) &&
+        (!!running.saveToCache || !wanted.saveToCache)
+    );
+}
+
+/** Answers the calls of an account: from what the site said before, or by asking it. */
+export class CoreSiteRequests {
+    /** Whether the site cannot store long characters, so that they are left out. */
+    cleanUnicode = false;
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly ws = inject(CoreWSProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSite');
+    private readonly sessionErrors = new CoreSiteSessionErrors(inject(CoreEventsProvider));
+    private readonly ongoing = new Map<string, OngoingRequest>();
+    private readonly queue: CoreSiteRequestQueue;
+
+    constructor(
+        private readonly site: CoreSite,
+        queueOptions: { delay: number; limit: number; alwaysBatch: boolean },
+    ) {
+        this.queue = new CoreSiteRequestQueue(this.ws, queueOptions);
+    }
+
+    async request<T>(method: string, data: object, givenPreSets: CoreSiteWSPreSets): Promise<T> {
+        const isOfflineDisabled = this.site.isOfflineDisabled();
+        if (isOfflineDisabled && !this.app.isOnline()) {
+            throw this.ws.createFakeWSError('core.errorofflinedisabled', true);
+        }
+        const noCache = { getFromCache: false, saveToCache: false, emergencyCache: false };
+        const preSets = isOfflineDisabled ? { ...givenPreSets, ...noCache } : givenPreSets;
+        const request = this.prepare(this.findMethod(method), data, preSets);
+
+        // Whoever wants only what is stored does not wait for the site.
+        const running = preSets.getFromCache && !preSets.forceOffline ? this.ongoing.get(request.cacheId) : undefined;
+        if (running && isGoodFor(running.preSets, preSets)) {
+            running.isShared = true;
+
+            return (await running.answer).copy<T>(true);
+        }
+
+        const ongoing = this.start(request);
+
+        return (await ongoing.answer).copy<T>(ongoing.isShared);
+    }
+
+    /** Lets nobody join a call whose answer was invalidated, nor take that answer for a fresh one. */
+    forget(isMeant: (cacheKey: string) => boolean): void {
+        for (const [cacheId, ongoing] of this.ongoing) {
+            if (isMeant(ongoing.preSets.cacheKey ?? '')) {
+                ongoing.isStale = true;
+                this.ongoing.delete(cacheId);
+            }
+        }
+    }
+
+    /** The name under which the site offers a function. */
+    private findMethod(method: string): string {
+        if (!this.site.getInfo() || this.site.wsAvailable(method, false)) {
+            return method;
+        }
+        if (!this.site.wsAvailable(method)) {
+            this.logger.error(`WS function '${method}' is not available, even in compatibility mode.`);
+            throw this.ws.createFakeWSError('core.wsfunctionnotavailable', true);
+        }
+        this.logger.info(`Using compatibility WS method '${CoreConstants.WS_PREFIX}${method}'`);
+
+        return CoreConstants.WS_PREFIX + method;
+    }
+
+    private prepare(method: string, data: object, preSets: CoreSiteWSPreSets): PreparedRequest {
+        const mustClean = this.cleanUnicode && CoreTextUtils.instance.hasUnicodeData(data);
+        if (mustClean) {
+            CoreDomUtils.instance.showToast('core.unicodenotsupported', true, 3000);
+        }
+        const originalData = {
+            ...data,
+            brelvowssettingfilter: preSets.filter !== false,
+            brelvowssettingfileurl: preSets.rewriteurls !== false,
+        };
+        const converted = this.ws.convertValuesToString(originalData, mustClean);
+        if (!converted) {
+            throw this.ws.createFakeWSError('core.unicodenotsupportedcleanerror', true);
+        }
+        const stringify = (value: object): string => CoreUtils.instance.sortAndStringify(value);
+        const { typeExpected, responseExpected, splitRequest } = preSets;
+
+        return {
+            method,
+            data: converted,
+            originalData,
+            preSets,
+            cacheId: getCacheId(method, converted, stringify),
+            oldCacheId: () => getCacheId(method, originalData, stringify),
+            startTime: performance.now(),
+            wsPreSets: {
+                siteUrl: this.site.getURL(),
+                wsToken: this.site.getToken(),
+                cleanUnicode: mustClean,
+                typeExpected,
+                responseExpected,
+                splitRequest,
+            },
+        };
+    }
+
+    private start(request: PreparedRequest): OngoingRequest {
+        const { cacheId, preSets } = request;
+        const ongoing: OngoingRequest = {
+            answer: Promise.resolve().then(() => this.findAnswer(request, ongoing)),
+            preSets,
+            isShared: false,
+            isStale: false,
+        };
+        if (!preSets.forceOffline) {
+            this.ongoing.set(cacheId, ongoing);
+        }
+        const end = (): void => {
+            if (this.ongoing.get(cacheId) === ongoing) {
+                this.ongoing.delete(cacheId);
+            }
+        };
+        ongoing.answer.then(end, end);
+
+        return ongoing;
+    }
+
+    private async findAnswer(request: PreparedRequest, ongoing: OngoingRequest): Promise<CoreSiteAnswer> {
+        const answer = (await this.getFromCache(request)) ?? (await this.ask(request, ongoing));
+        const content = answer.peek() as CoreWSErrorFields | undefined;
+        if (content && typeof content === 'object' && (content.exception !== undefined || content.errorcode !== undefined)) {
+            throw new CoreWSError(content);
+        }
+
+        return answer;
+    }
+
+    /** What is fresh enough, or all there will be. */
+    private async getFromCache(request: PreparedRequest): Promise<CoreSiteAnswer | undefined> {
+        const { getFromCache, getCacheUsingCacheKey, omitExpires, forceOffline, updateFrequency } = request.preSets;
+        if (!getFromCache) {
+            return undefined;
+        }
+        const anyAge = omitExpires || forceOffline || !this.app.isOnline();
+        const lifetime = anyAge ? undefined : this.site.getExpirationDelay(updateFrequency);
+
+        return this.site.responseCache?.get(request, { byKey: getCacheUsingCacheKey, lifetime }).catch((error) => {
+            this.logger.error('Cannot read the stored answers', error);
+
+            return undefined;
+        });
+    }
+
+    private async ask(request: PreparedRequest, ongoing: OngoingRequest): Promise<CoreSiteAnswer> {
+        if (request.preSets.forceOffline) {
+            throw this.ws.createFakeWSError('core.networkerrormsg', true);
+        }
+        try {
+            const answer = await this.callWithSecondTry(request);
+            this.save(request, answer, ongoing);
+
+            return answer;
+        } catch (error) {
+            return this.recover(request, error as CoreWSError, ongoing);
+        }
+    }
+
+    /** Asks once more when what made the call fail has been mended meanwhile, or can be. */
+    private async callWithSecondTry(request: PreparedRequest): Promise<CoreSiteAnswer> {
+        const { method, originalData, preSets, wsPreSets } = request;
+        try {
+            return await this.callOrEnqueueRequest(request);
+        } catch (error) {
+            const token = this.site.getToken();
+            if (isTokenError(error as CoreWSError) && token && token !== wsPreSets.wsToken) {
+                return this.callOrEnqueueRequest({ ...request, wsPreSets: { ...wsPreSets, wsToken: token } });
+            }
+            const isUnicodeError =
+                !wsPreSets.cleanUnicode &&
+                DATABASE_ERRORS.includes((error as CoreWSError).errorcode ?? '') &&
+                CoreTextUtils.instance.hasUnicodeData(originalData);
+            if (!isUnicodeError) {
+                throw error;
+            }
+
+            this.cleanUnicode = true;
+            try {
+                return await this.callOrEnqueueRequest(this.prepare(method, originalData, preSets));
+            } catch (secondError) {
+                // It was not the characters then.
+                this.cleanUnicode = false;
+                throw secondError;
+            }
+        }
+    }
+
+    private callOrEnqueueRequest(request: PreparedRequest): Promise<CoreSiteAnswer> {
+        const { cacheId, data, preSets, wsPreSets } = request;
+        const { skipQueue, reusePending, splitRequest } = preSets;
+        const list = splitRequest && data[splitRequest.param];
+        // A batch would hold the list whole.
+        const mustSplit = Array.isArray(list) && list.length > splitRequest!.maxLength;
+        if (skipQueue || mustSplit || !this.site.wsAvailable(BATCH_FUNCTION)) {
+            return this.queue.send(request);
+        }
+
+        return (
+            (reusePending && this.queue.findPending(cacheId)) ||
+            this.queue.enqueueRequest({ cacheId, method: request.method, data, wsPreSets })
+        );
+    }
+
+    /** Nobody waits for this: what is read next is read after it was written. */
+    private save(request: PreparedRequest, answer: CoreSiteAnswer, { isStale }: OngoingRequest): void {
+        const text = request.preSets.saveToCache && this.site.responseCache ? answer.toText() : undefined;
+        if (text !== undefined) {
+            this.site.responseCache
+                ?.save(request, text, isStale)
+                .catch((error) => this.logger.error('Cannot store an answer', error));
+        }
+    }
+
+    /** Does what a failed call asks for, and gives an older answer if there is one and it will do. */
+    private async recover(request: PreparedRequest, error: CoreWSError, ongoing: OngoingRequest): Promise<CoreSiteAnswer> {
+        const { preSets, originalData, startTime } = request;
+        const { cacheErrors, deleteCacheIfWSError, emergencyCache, getEmergencyCacheUsingCacheKey, getCacheUsingCacheKey } =
+            preSets;
+        const isAnnounced = this.sessionErrors.announce(error, originalData, this.site.id, startTime);
+        const canAgree = this.site.wsAvailable('core_user_agree_site_policy');
+        error.isTreated = isAnnounced && (canAgree || error.errorcode !== 'sitepolicynotagreed');
+        if (error.errorcode && cacheErrors?.includes(error.errorcode)) {
+            this.save(request, CoreSiteAnswer.fromValue(error), ongoing);
+            throw error;
+        }
+        if (deleteCacheIfWSError && CoreUtils.instance.isWebServiceError(error)) {
+            await this.site.responseCache?.delete(request).catch(() => undefined);
+            throw error;
+        }
+
+        const byKey = getEmergencyCacheUsingCacheKey || getCacheUsingCacheKey;
+        const answer =
+            emergencyCache === false ? undefined : await this.site.responseCache?.get(request, { byKey }).catch(() => undefined);
+        if (!answer) {
+            throw error;
+        }
+
+        return answer;
+    }
+}

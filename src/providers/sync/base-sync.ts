@@ -1,0 +1,230 @@
+import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreError } from '@classes/error';
+import { CoreOutbox, CoreOutboxOptions } from './outbox';
+import { CoreAppProvider } from '../app';
+import { CoreLoggerProvider } from '../logger';
+import { CoreSitesProvider } from '../sites';
+import { CoreSyncProvider } from '../sync';
+import { CoreTextUtilsProvider } from '../utils/text';
+import { CoreTimeUtilsProvider } from '../utils/time';
+import { CoreUtilsProvider } from '../utils/utils';
+
+/** Why an item was not synchronised: it is being edited. */
+export class CoreSyncBlockedError extends CoreError {}
+
+/** What came of synchronising an item. */
+export interface CoreSyncResult {
+    /** Translated texts for the user. */
+    warnings: string[];
+    /** Whether something reached the site, or was refused by it. */
+    updated: boolean;
+    /** Whether something was left for next time because it was being edited. */
+    remains?: boolean;
+}
+
+/** Keeps an item to its editor: nothing of it is sent meanwhile. */
+export interface CoreSyncEditing {
+    /** Completes when nothing of the item is on its way any more. Load the item only then. */
+    ready: Promise<void>;
+    /** Lets the item go. */
+    end(): void;
+}
+
+/**
+ * Base of the services that send what was done offline. One synchronisation of an item runs at a time; whoever asks meanwhile gets
+ * the result of that one. Without a site id, operations are about the current account.
+ */
+export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
+    protected readonly sitesProvider = inject(CoreSitesProvider);
+    protected readonly appProvider = inject(CoreAppProvider);
+    protected readonly syncProvider = inject(CoreSyncProvider);
+    protected readonly textUtils = inject(CoreTextUtilsProvider);
+    protected readonly timeUtils = inject(CoreTimeUtilsProvider);
+    protected readonly utils = inject(CoreUtilsProvider);
+    protected readonly translate = inject(TranslateService);
+    protected readonly logger;
+
+    /** How old the last synchronisation of an item must be for the next automatic one, in milliseconds. */
+    readonly syncInterval = 300000;
+
+    /** Synchronisations under way, by account and item. */
+    protected readonly syncPromises = new Map<string, Map<string, Promise<Result>>>();
+
+    private readonly outboxes: CoreOutbox<never>[] = [];
+    private editingCount = 0;
+
+    /**
+     * @param component Name of the service, under which the times and warnings of its items are stored.
+     * @param itemComponent Component of the feature, under which its screens keep items from being sent.
+     */
+    protected constructor(
+        readonly component: string,
+        readonly itemComponent = component,
+    ) {
+        this.logger = inject(CoreLoggerProvider).getInstance(component);
+    }
+
+    /**
+     * Whether an error means that the site refused what was sent, so that it can never be sent: it is dropped, and the user is told.
+     * After any other failure the work is kept and sent again later.
+     */
+    isRefusal(error: unknown): boolean {
+        return this.utils.isWebServiceError(error);
+    }
+
+    isSyncing(id: string | number, siteId?: string): boolean {
+        return !!this.getOngoingSync(id, siteId);
+    }
+
+    getOngoingSync(id: string | number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<Result> | undefined {
+        return this.syncPromises.get(siteId)?.get(this.getUniqueSyncId(id));
+    }
+
+    addOngoingSync(
+        id: string | number,
+        promise: Promise<Result>,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<Result> {
+        const ongoing = this.syncPromises.get(siteId) ?? new Map<string, Promise<Result>>();
+        const key = this.getUniqueSyncId(id);
+        const tracked = promise.finally(() => ongoing.delete(key));
+
+        this.syncPromises.set(siteId, ongoing);
+        ongoing.set(key, tracked);
+
+        return tracked;
+    }
+
+    /** Completes when no synchronisation of the item is under way, with the result of the one that was. Never fails. */
+    async waitForSync(id: string | number, siteId?: string): Promise<Result | undefined> {
+        return this.getOngoingSync(id, siteId)?.catch(() => undefined);
+    }
+
+    /**
+     * Runs one synchronisation of an item, unless one is under way or the item is being edited, and stores its time.
+     *
+     * @param label The feature's name, for the message that the item is being edited.
+     */
+    runSync(id: string | number, label: string, work: () => Promise<Result>, siteId?: string): Promise<Result> {
+        const account = siteId ?? this.sitesProvider.getCurrentSiteId();
+        const ongoing = this.getOngoingSync(id, account);
+        if (ongoing) {
+            return ongoing;
+        }
+
+        if (this.syncProvider.isBlocked(this.itemComponent, id, account)) {
+            this.logger.debug(`Cannot sync '${id}' because it is blocked.`);
+
+            return Promise.reject(new CoreSyncBlockedError(this.translate.instant('core.errorsyncblocked', { $a: label })));
+        }
+
+        const run = async () => {
+            this.logger.debug(`Try to sync '${id}' in site '${account}'.`);
+            const result = await work();
+            if (!(result as Partial<CoreSyncResult> | undefined)?.remains) {
+                await this.setSyncTime(id, account).catch(() => undefined);
+            }
+
+            return result;
+        };
+
+        return this.addOngoingSync(id, run(), account);
+    }
+
+    /** Takes an item for editing. Call this when its editor opens, wait until it is ready, and end it when the editor is gone. */
+    startEditing(id: string | number, siteId = this.sitesProvider.getCurrentSiteId()): CoreSyncEditing {
+        const operation = `editing-${++this.editingCount}`;
+        this.syncProvider.blockOperation(this.itemComponent, id, operation, siteId);
+
+        const underWay = [this.waitForSync(id, siteId), ...this.outboxes.map((outbox) => outbox.waitForItem(id, siteId))];
+
+        return {
+            ready: Promise.all(underWay).then(() => undefined),
+            end: () => this.syncProvider.unblockOperation(this.itemComponent, id, operation, siteId),
+        };
+    }
+
+    /** Runs a function for one account or for every account that is logged in. */
+    async syncOnSites<Args extends unknown[]>(
+        syncFunctionLog: string,
+        syncFunction: (siteId: string, ...args: Args) => Promise<unknown>,
+        params: Args,
+        siteId?: string,
+    ): Promise<void> {
+        if (!this.appProvider.isOnline()) {
+            this.logger.debug(`Cannot sync '${syncFunctionLog}' because device is offline.`);
+            throw undefined;
+        }
+
+        this.logger.debug(`Try to sync '${syncFunctionLog}' in ${siteId ? `site '${siteId}'` : 'all sites'}.`);
+        const siteIds = siteId ? [siteId] : await this.sitesProvider.getLoggedInSitesIds();
+
+        await this.utils.allPromises(siteIds.map((id) => syncFunction(id, ...params)));
+    }
+
+    /** Time of the item's last synchronisation in milliseconds, 0 if there was none. */
+    async getSyncTime(id: string | number, siteId?: string): Promise<number> {
+        const record = await this.syncProvider.getSyncRecord(this.component, id, siteId).catch(() => undefined);
+
+        return record?.time ?? 0;
+    }
+
+    setSyncTime(id: string | number, siteId?: string): Promise<void> {
+        return this.syncProvider.updateSyncRecord(this.component, id, { time: Date.now() }, siteId);
+    }
+
+    async isSyncNeeded(id: string | number, siteId?: string): Promise<boolean> {
+        const age = Date.now() - (await this.getSyncTime(id, siteId));
+
+        // A time in the future comes from a clock that was set back since.
+        return age > this.syncInterval || age < 0;
+    }
+
+    async getSyncWarnings(id: string | number, siteId?: string): Promise<string[]> {
+        const record = await this.syncProvider.getSyncRecord(this.component, id, siteId).catch(() => undefined);
+
+        return this.textUtils.parseJSON<string[]>(record?.warnings || '[]', []);
+    }
+
+    setSyncWarnings(id: string | number, warnings: string[], siteId?: string): Promise<void> {
+        return this.syncProvider.updateSyncRecord(this.component, id, { warnings: JSON.stringify(warnings) }, siteId);
+    }
+
+    async getReadableSyncTime(id: string | number, siteId?: string): Promise<string> {
+        return this.getReadableTimeFromTimestamp(await this.getSyncTime(id, siteId));
+    }
+
+    /** @param timestamp Milliseconds; 0 for never. */
+    getReadableTimeFromTimestamp(timestamp: number): string {
+        return timestamp ? this.timeUtils.userDate(timestamp) : this.translate.instant('core.never');
+    }
+
+    /** Adds the text that tells the user that the site refused something, once. */
+    addOfflineDataDeletedWarning(warnings: string[], component: string, name: string, error: string): void {
+        const warning = this.getOfflineDataDeletedWarning(component, name, error);
+
+        if (!warnings.includes(warning)) {
+            warnings.push(warning);
+        }
+    }
+
+    getOfflineDataDeletedWarning(component: string, name: string, error: string): string {
+        return this.translate.instant('core.warningofflinedatadeleted', { component, name, error });
+    }
+
+    /** Makes the outbox of one of the feature's tables. */
+    protected createOutbox<Row extends object, Answer = unknown>(
+        options: CoreOutboxOptions<Row, Answer>,
+    ): CoreOutbox<Row, Answer> {
+        const outbox = new CoreOutbox<Row, Answer>(this as unknown as CoreSyncBaseProvider, options);
+        this.outboxes.push(outbox as unknown as CoreOutbox<never>);
+
+        return outbox;
+    }
+
+    protected getUniqueSyncId(id: string | number): string {
+        return String(id);
+    }
+}

@@ -1,0 +1,212 @@
+import type { CoreSyncBaseProvider } from './base-sync';
+import type { CoreOutboxDescription, CoreOutboxOptions, CoreOutboxSending } from './outbox';
+import { OutboxNote, OutboxRows, OutboxUploads } from './outbox-rows';
+import { CoreEvents } from '../events';
+import { CoreSitesReadingStrategy } from '../sites';
+import { CoreSyncProvider } from '../sync';
+import { CoreTextUtils } from '../utils/text';
+
+/** Sites empty their draft areas after some days, so what was uploaded longer ago is uploaded again. */
+const UPLOADS_LIFETIME = 24 * 60 * 60 * 1000;
+
+/** How one try to send a parcel ended. */
+export interface OutboxDelivery<Row, Answer> {
+    taken: Row[];
+    /** With what the user is to be told, if anything. */
+    refused: { row: Row; error: unknown; warning?: string }[];
+    /** Why rows wait for another try. */
+    failures: unknown[];
+    /** Whether a row was changed while it was being sent, and waits again. */
+    remains: boolean;
+    answer?: Answer;
+}
+
+export type DescribeRow<Row extends object> = CoreOutboxOptions<Row>['describe'];
+
+/** Takes parcels of one account to the site, and notes what became of each row. */
+export class OutboxCourier<Row extends object, Answer> {
+    constructor(
+        private readonly owner: CoreSyncBaseProvider,
+        private readonly options: CoreOutboxOptions<Row, Answer>,
+        private readonly rows: OutboxRows<Row>,
+        private readonly siteId: string,
+    ) {}
+
+    /** @param describe What to tell the user later about a row that the site refuses. */
+    async deliver(parcel: Row[], describe: DescribeRow<Row>): Promise<OutboxDelivery<Row, Answer>> {
+        const delivery: OutboxDelivery<Row, Answer> = { taken: [], refused: [], failures: [], remains: false };
+        const notes = new Map<Row, OutboxNote<Row> | undefined>();
+
+        for (const listed of parcel) {
+            // The list may be old by now.
+            const row = await this.rows.getCurrent(listed);
+            const note = row && (await this.rows.getNote(row));
+
+            if (row && !(note?.state === 'sent' && (await this.settleArrived(note, delivery)))) {
+                notes.set(row, note);
+            }
+        }
+
+        const waiting = [...notes.keys()];
+        if (waiting.length) {
+            await this.send(waiting, notes, describe, delivery);
+        }
+
+        return delivery;
+    }
+
+    /**
+     * Removes what belongs to rows that went when the app was stopped too early.
+     *
+     * @param isBeingEdited Whether a new row may be in the making, whose files are there before the row is.
+     */
+    async cleanUpLeftovers(isBeingEdited: (row: Row) => boolean): Promise<void> {
+        for (const row of await this.rows.getLeftovers()) {
+            if (isBeingEdited(row)) {
+                continue;
+            }
+
+            if (await this.rows.getCurrent(row)) {
+                // A new row has the same key, and may have taken over what belonged to the old one.
+                await this.rows.forget(row);
+            } else {
+                await this.cleanUp(row);
+            }
+        }
+    }
+
+    /**
+     * Finds out what became of a row that was being sent when the connection, or the app, broke off.
+     *
+     * @return Whether nothing is left to send.
+     */
+    private async settleArrived(note: OutboxNote<Row>, delivery: OutboxDelivery<Row, Answer>): Promise<boolean> {
+        if (!(await this.options.hasArrived?.(note.content, this.siteId))) {
+            return false;
+        }
+
+        note.wasTaken = true;
+        delivery.taken.push(note.content);
+
+        return this.remove(note.content);
+    }
+
+    private async send(
+        waiting: Row[],
+        notes: Map<Row, OutboxNote<Row> | undefined>,
+        describe: DescribeRow<Row>,
+        delivery: OutboxDelivery<Row, Answer>,
+    ): Promise<void> {
+        const refusals = new Map<Row, unknown>();
+        const [first] = waiting;
+        const uploads = this.getUploads(notes.get(first), first);
+        const wasTaken = (row: Row) => !!notes.get(row)?.wasTaken;
+
+        for (const row of waiting) {
+            await this.rows.noteSending(row, wasTaken(row), row === first ? uploads : {});
+        }
+
+        const sending: CoreOutboxSending<Row> = {
+            siteId: this.siteId,
+            rows: waiting,
+            fresh: { siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork },
+            wasTaken: waiting.some(wasTaken),
+            uploadOnce: async <T>(name: string, upload: () => Promise<T>): Promise<T> => {
+                if (!uploads[name]) {
+                    uploads[name] = { value: await upload(), time: Date.now() };
+                    await this.rows.noteSending(first, wasTaken(first), uploads);
+                }
+
+                return uploads[name].value as T;
+            },
+            refuse: (row, error) => refusals.set(row, error),
+        };
+
+        try {
+            delivery.answer = await this.options.send(first, sending);
+        } catch (error) {
+            if (!this.owner.isRefusal(error)) {
+                delivery.failures.push(error);
+
+                return;
+            }
+            if (waiting.length > 1) {
+                // One of them may be to blame. The others must not go down with it.
+                for (const row of waiting) {
+                    await this.send([row], notes, describe, delivery);
+                }
+
+                return;
+            }
+            refusals.set(first, error);
+        }
+
+        for (const row of waiting) {
+            if (refusals.has(row)) {
+                await this.drop(row, refusals.get(row), describe, delivery);
+            } else {
+                delivery.taken.push(row);
+                delivery.remains = !(await this.remove(row)) || delivery.remains;
+            }
+        }
+    }
+
+    /** What was uploaded for a row that has not changed since. */
+    private getUploads(note: OutboxNote<Row> | undefined, row: Row): OutboxUploads {
+        if (!note || JSON.stringify(note.content) !== JSON.stringify(row)) {
+            return {};
+        }
+
+        const isFresh = (time: number) => Math.abs(Date.now() - time) < UPLOADS_LIFETIME;
+
+        return Object.fromEntries(Object.entries(note.uploads).filter(([, { time }]) => isFresh(time)));
+    }
+
+    private async drop(
+        row: Row,
+        error: unknown,
+        describe: DescribeRow<Row>,
+        delivery: OutboxDelivery<Row, Answer>,
+    ): Promise<void> {
+        // A name that cannot be found must not keep the user from being told.
+        const description = await Promise.resolve(describe(row, this.siteId)).catch((): CoreOutboxDescription => ({ name: '' }));
+        const reason = CoreTextUtils.instance.getErrorMessageFromError(error);
+        const notice = description && {
+            component: this.owner.itemComponent,
+            itemid: String(this.options.getItemId(row)),
+            activityid: String(description.activityId ?? this.options.getItemId(row)),
+            warning:
+                description.getWarning?.(reason) ??
+                this.owner.getOfflineDataDeletedWarning(this.options.getLabel(), description.name, reason),
+            text: description.text ?? '',
+            time: Date.now(),
+        };
+
+        if (await this.remove(row, { notice })) {
+            delivery.refused.push({ row, error, warning: notice?.warning });
+            if (notice) {
+                CoreEvents.instance.trigger(CoreSyncProvider.REFUSED_WORK, { component: notice.component }, this.siteId);
+            }
+        } else {
+            delivery.remains = true;
+        }
+    }
+
+    private async remove(row: Row, refusal?: Parameters<OutboxRows<Row>['remove']>[1]): Promise<boolean> {
+        const isGone = await this.rows.remove(row, refusal);
+        if (isGone) {
+            await this.cleanUp(row);
+        }
+
+        return isGone;
+    }
+
+    private async cleanUp(row: Row): Promise<void> {
+        try {
+            await this.options.cleanUp?.(row, this.siteId);
+            await this.rows.forget(row);
+        } catch {
+            // The note stays, so it is tried again.
+        }
+    }
+}

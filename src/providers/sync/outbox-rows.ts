@@ -1,0 +1,124 @@
+import { SQLiteDB, SQLiteDBConditions, SQLiteDBStatement } from '@classes/sqlitedb';
+import { CoreOutboxNoteRecord, CoreOutboxNoteState, CoreRefusedWork, OUTBOX_NOTES_TABLE, REFUSED_WORK_TABLE } from './tables';
+
+/** What uploading gave, and when, in milliseconds. */
+interface OutboxUpload {
+    value: unknown;
+    time: number;
+}
+
+export type OutboxUploads = Record<string, OutboxUpload>;
+
+/** How far a row had come when the app last knew. */
+export interface OutboxNote<Row> {
+    state: CoreOutboxNoteState;
+    /** Whether the site has taken any version of the row. */
+    wasTaken: boolean;
+    /** The row as it was sent. */
+    content: Row;
+    uploads: OutboxUploads;
+}
+
+/**
+ * The waiting rows of one table and account, and notes of how far each has come. Every step is one transaction, so that the app
+ * may be stopped between any two of them.
+ */
+export class OutboxRows<Row extends object> {
+    constructor(
+        private readonly db: SQLiteDB,
+        private readonly table: string,
+        private readonly keyColumns: readonly (keyof Row & string)[],
+    ) {}
+
+    getAll(): Promise<Row[]> {
+        return this.db.getAllRecords<Row>(this.table);
+    }
+
+    /** The row as it is now; nothing when it is gone. */
+    async getCurrent(row: Row): Promise<Row | undefined> {
+        const [current] = await this.db.getRecords<Row>(this.table, this.getKey(row));
+
+        return current;
+    }
+
+    async put(row: Row): Promise<void> {
+        await this.db.insertRecord(this.table, { ...row } as SQLiteDBConditions);
+    }
+
+    async getNote(row: Row): Promise<OutboxNote<Row> | undefined> {
+        const [note] = await this.db.getRecords<CoreOutboxNoteRecord>(OUTBOX_NOTES_TABLE, { id: this.getId(row) });
+
+        return note && this.parseNote(note);
+    }
+
+    /** Notes that a row is about to be sent. */
+    async noteSending(row: Row, wasTaken: boolean, uploads: OutboxUploads): Promise<void> {
+        await this.db.insertRecord(OUTBOX_NOTES_TABLE, {
+            id: this.getId(row),
+            state: 'sent',
+            taken: Number(wasTaken),
+            content: JSON.stringify(row),
+            uploads: JSON.stringify(uploads),
+        });
+    }
+
+    /**
+     * Takes a row out of the table if it still is what was sent. If it was changed meanwhile, it goes on waiting.
+     *
+     * @param refusal Set if the site refused the row: what the user is to be told, if anything.
+     * @return Whether the row is gone.
+     */
+    async remove(row: Row, refusal?: { notice?: Omit<CoreRefusedWork, 'id'> }): Promise<boolean> {
+        const [isUnchanged, rowParams] = this.db.whereClause(row as SQLiteDBConditions);
+        const [hasKey, keyParams] = this.db.whereClause(this.getKey(row));
+        const exists = `EXISTS (SELECT 1 FROM ${this.table} WHERE ${hasKey})`;
+        const statements: SQLiteDBStatement[] = [];
+
+        if (refusal?.notice) {
+            const columns = Object.keys(refusal.notice);
+            statements.push([
+                `INSERT INTO ${REFUSED_WORK_TABLE} (${columns.join(', ')}) SELECT ${columns.map(() => '?').join(', ')} ` +
+                    `WHERE EXISTS (SELECT 1 FROM ${this.table} WHERE ${isUnchanged})`,
+                [...Object.values(refusal.notice), ...rowParams],
+            ]);
+        }
+        statements.push(
+            [`DELETE FROM ${this.table} WHERE ${isUnchanged}`, rowParams],
+            [
+                `UPDATE ${OUTBOX_NOTES_TABLE} SET state = CASE WHEN ${exists} THEN 'changed' ELSE 'gone' END, taken = max(taken, ?) ` +
+                    'WHERE id = ?',
+                [...keyParams, refusal ? 0 : 1, this.getId(row)],
+            ],
+            [`SELECT ${exists} AS remains`, keyParams],
+        );
+
+        const results = await this.db.executeBatch(statements);
+
+        return !results[results.length - 1].rows.item(0).remains;
+    }
+
+    /** Rows that are gone while what belongs to them may still be there. */
+    async getLeftovers(): Promise<Row[]> {
+        const notes = await this.db.getRecords<CoreOutboxNoteRecord>(OUTBOX_NOTES_TABLE, { state: 'gone' });
+
+        return notes.filter(({ id }) => JSON.parse(id)[0] === this.table).map((note) => this.parseNote(note).content);
+    }
+
+    /** Drops the note of a row that is gone with all that belonged to it. */
+    async forget(row: Row): Promise<void> {
+        await this.db.deleteRecords(OUTBOX_NOTES_TABLE, { id: this.getId(row), state: 'gone' });
+    }
+
+    /** Text that tells a row from those of all outboxes. */
+    getId(row: Row): string {
+        return JSON.stringify([this.table, ...Object.values(this.getKey(row))]);
+    }
+
+    private getKey(row: Row): Record<string, string | number | null> {
+        return Object.fromEntries(this.keyColumns.map((column) => [column, row[column] as string | number | null]));
+    }
+
+    private parseNote({ state, taken, content, uploads }: CoreOutboxNoteRecord): OutboxNote<Row> {
+        return { state, wasTaken: taken === 1, content: JSON.parse(content), uploads: JSON.parse(uploads) };
+    }
+}

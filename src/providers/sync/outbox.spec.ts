@@ -1,0 +1,470 @@
+import { inject, Service } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+
+import { DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
+import { CoreAppProvider } from '../app';
+import { CoreDbProvider } from '../db';
+import { CoreEventsProvider } from '../events';
+import { CoreSitesProvider } from '../sites';
+import { CoreSyncProvider } from '../sync';
+import { OUTBOX_NOTES_TABLE, outboxSchema, REFUSED_WORK_TABLE, syncSchema } from './tables';
+import { MemoryDatabases } from '@testing/databases';
+import { provideTesting } from '@testing/providers';
+
+import { CoreSyncBaseProvider, CoreSyncBlockedError } from './base-sync';
+import { CoreOutboxOptions, CoreOutboxSending } from './outbox';
+
+interface Post {
+    topic: number;
+    name: string;
+    text: string;
+    time?: number | null;
+}
+
+const refusal = { errorcode: 'nopermission', message: 'Not allowed' };
+
+/** The site, and what stops the app: it outlives every run of the app. */
+const world = {
+    /** Texts that the site has, by account. */
+    posts: {} as Record<string, string[]>,
+    uploads: 0,
+    files: new Set<string>(),
+    /** How many steps the app may still take before it is stopped. */
+    stepsLeft: Infinity,
+    steps: 0,
+
+    /** Never completes once the app was stopped. */
+    async step(): Promise<void> {
+        if (world.stepsLeft-- <= 0) {
+            await new Promise(() => undefined);
+        }
+        world.steps++;
+    },
+};
+
+class MortalDatabases extends MemoryDatabases {
+    override async run(name: string, statements: readonly DatabaseStatement[]): Promise<DatabaseResult[]> {
+        await world.step();
+
+        return super.run(name, statements);
+    }
+}
+
+/** What the tests change of how posts are sent. */
+const behaviour: { send?: (post: Post, sending: CoreOutboxSending<Post>) => Promise<unknown> } & Partial<
+    Omit<CoreOutboxOptions<Post>, 'send'>
+> = {};
+
+@Service()
+class PostSync extends CoreSyncBaseProvider {
+    readonly sites = inject(CoreSitesProvider);
+    readonly outbox = this.createOutbox<Post, unknown>({
+        getLabel: () => 'Forum',
+        table: 'posts',
+        key: ['topic', 'name'],
+        getItemId: ({ topic }) => topic,
+        describe: ({ topic, text }) => ({ name: `Topic ${topic}`, text, activityId: 'forum' }),
+        cleanUp: async ({ name }) => {
+            await world.step();
+            world.files.delete(name);
+        },
+        event: 'posts_synced',
+        getEventData: ({ topic }) => ({ topic }),
+        ...behaviour,
+        send: behaviour.send ?? post,
+    });
+
+    constructor() {
+        super('PostSync', 'forum');
+    }
+}
+
+async function post({ text }: Post, { siteId }: CoreOutboxSending<Post>): Promise<number> {
+    await world.step();
+    (world.posts[siteId] ??= []).push(text);
+    await world.step();
+
+    return world.posts[siteId].length;
+}
+
+describe('CoreOutbox', () => {
+    let databases: MortalDatabases;
+    let sync: PostSync;
+    let events: unknown[];
+    let isOnline: boolean;
+
+    const getDb = (siteId = 'a') => TestBed.inject(CoreDbProvider).getDB(`Site-${siteId}`);
+    const write = (topic: number, name: string, text = name, siteId = 'a') =>
+        getDb(siteId).insertRecord('posts', { topic, name, text, time: null });
+    const getWaiting = async (siteId = 'a') => (await getDb(siteId).getAllRecords<Post>('posts')).map(({ text }) => text);
+    const count = (table: string, siteId = 'a') => getDb(siteId).countRecords(table);
+    const getRefused = (siteId = 'a') =>
+        TestBed.inject(CoreSyncProvider).getRefusedWork('forum', { activityId: 'forum' }, siteId);
+
+    /** Starts the app, over the databases that an earlier run left. */
+    const start = (changes: typeof behaviour = {}) => {
+        TestBed.resetTestingModule();
+        for (const key of Object.keys(behaviour)) {
+            delete behaviour[key as keyof typeof behaviour];
+        }
+        Object.assign(behaviour, changes);
+        world.stepsLeft = Infinity;
+        isOnline = true;
+        events = [];
+
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: DeviceDatabases, useValue: databases },
+                {
+                    provide: CoreSitesProvider,
+                    useValue: {
+                        getCurrentSiteId: () => 'a',
+                        getSiteDb: async (siteId?: string) => getDb(siteId),
+                        getLoggedInSitesIds: async () => ['a', 'b'],
+                        registerSiteSchema: async () => undefined,
+                    },
+                },
+            ],
+        });
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockImplementation(() => isOnline);
+        TestBed.inject(CoreEventsProvider).on('posts_synced', (data) => events.push(data));
+        sync = TestBed.inject(PostSync);
+    };
+
+    beforeEach(async () => {
+        vi.spyOn(console, 'debug').mockReturnValue();
+        Object.assign(world, { posts: {}, uploads: 0, files: new Set() });
+        databases = new MortalDatabases();
+        start();
+        for (const siteId of ['a', 'b']) {
+            await getDb(siteId).createTablesFromSchema([
+                ...(syncSchema.tables ?? []),
+                ...(outboxSchema.tables ?? []),
+                {
+                    name: 'posts',
+                    columns: [
+                        { name: 'topic', type: 'INTEGER' },
+                        { name: 'name', type: 'TEXT' },
+                        { name: 'text', type: 'TEXT' },
+                        { name: 'time', type: 'INTEGER' },
+                    ],
+                    primaryKeys: ['topic', 'name'],
+                },
+            ]);
+        }
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    it('sends what waits in every account, and tells each account’s screens', async () => {
+        await write(1, 'one');
+        await write(1, 'two');
+        await write(2, 'three');
+        await write(1, 'four', 'four', 'b');
+
+        await sync.outbox.syncAll();
+
+        expect(world.posts).toEqual({ a: expect.arrayContaining(['one', 'two', 'three']), b: ['four'] });
+        expect([await getWaiting(), await getWaiting('b'), await count(OUTBOX_NOTES_TABLE)]).toEqual([[], [], 0]);
+        expect(events).toHaveLength(3);
+        expect(events).toContainEqual({ topic: 1, warnings: [], updated: true, remains: false, siteId: 'b' });
+
+        // Fresh enough not to be looked at again, unless forced.
+        await write(2, 'later');
+        await sync.outbox.syncAll();
+        expect(await getWaiting()).toEqual(['later']);
+        await sync.outbox.syncAll('a', true);
+        expect(await getWaiting()).toEqual([]);
+    });
+
+    it('drops only what the site refuses, with the text at hand, and keeps what could not be sent', async () => {
+        start({
+            send: async (row, sending) => {
+                if (row.name === 'refused') {
+                    throw refusal;
+                }
+                if (row.name === 'offline') {
+                    throw { message: 'No connection' };
+                }
+
+                return post(row, sending);
+            },
+        });
+        world.files.add('refused').add('offline').add('fine');
+        await write(1, 'refused', '<p>Long thought</p>');
+        await write(1, 'offline');
+        await write(1, 'fine');
+
+        await expect(sync.outbox.sync(1)).rejects.toEqual({ message: 'No connection' });
+
+        expect([world.posts['a'], await getWaiting()]).toEqual([['fine'], ['offline']]);
+        expect([...world.files]).toEqual(['offline']);
+        expect(await getRefused()).toMatchObject([
+            { itemid: '1', text: '<p>Long thought</p>', warning: 'core.warningofflinedatadeleted' },
+        ]);
+        // Though the synchronisation failed, screens hear of what did change.
+        expect(events).toMatchObject([{ topic: 1, updated: true, warnings: ['core.warningofflinedatadeleted'] }]);
+        expect(await sync.getSyncTime(1)).toBe(0);
+
+        const [work] = await getRefused();
+        await TestBed.inject(CoreSyncProvider).removeRefusedWork(work);
+        expect(await getRefused()).toEqual([]);
+    });
+
+    it('keeps an edit that was made while the row was being sent, and knows it for an edit', async () => {
+        const wasTaken: boolean[] = [];
+        start({
+            send: async (row, sending) => {
+                wasTaken.push(sending.wasTaken);
+                if (row.text === 'first') {
+                    await write(1, 'row', 'second');
+                    world.files.add('row');
+                }
+
+                return post(row, sending);
+            },
+        });
+        await write(1, 'row', 'first');
+
+        expect(await sync.outbox.sync(1)).toMatchObject({ updated: true, remains: true });
+        expect([await getWaiting(), world.files.has('row'), await sync.isSyncNeeded(1)]).toEqual([['second'], true, true]);
+
+        await sync.outbox.sync(1);
+        expect([world.posts['a'], await getWaiting(), wasTaken]).toEqual([['first', 'second'], [], [false, true]]);
+    });
+
+    it('does not blame an edit for what was refused before it', async () => {
+        start({
+            send: async (row, sending) => {
+                if (row.text === 'bad') {
+                    await write(1, 'row', 'good');
+                    throw refusal;
+                }
+
+                return post(row, sending);
+            },
+        });
+        await write(1, 'row', 'bad');
+
+        expect(await sync.outbox.sync(1)).toMatchObject({ warnings: [], remains: true });
+        expect([await getWaiting(), await getRefused()]).toEqual([['good'], []]);
+        await sync.outbox.sync(1);
+        expect(world.posts['a']).toEqual(['good']);
+    });
+
+    it('uploads again only if the row has changed, when the call after the upload fails', async () => {
+        let isDown = true;
+        start({
+            send: async (row, sending) => {
+                const draft = await sending.uploadOnce('files', async () => ++world.uploads);
+                if (isDown) {
+                    throw { message: 'No connection' };
+                }
+
+                return post({ ...row, text: `${row.text} with draft ${draft}` }, sending);
+            },
+        });
+        await write(1, 'same');
+        await sync.outbox.sync(1).catch(() => undefined);
+        isDown = false;
+        await sync.outbox.sync(1);
+        expect(world.posts['a']).toEqual(['same with draft 1']);
+
+        isDown = true;
+        await write(1, 'edited', 'old');
+        await sync.outbox.sync(1).catch(() => undefined);
+        await write(1, 'edited', 'new');
+        isDown = false;
+        await sync.outbox.sync(1);
+        expect(world.posts['a'][1]).toBe('new with draft 3');
+    });
+
+    it('sends nothing that is open in an editor, and lets the editor wait for what is on its way', async () => {
+        const arrival = Promise.withResolvers<void>();
+        start({ send: (row, sending) => arrival.promise.then(() => post(row, sending)), compare: () => 0 });
+        await write(1, 'first');
+        await write(1, 'second');
+        const running = sync.outbox.sync(1);
+        await vi.waitFor(async () => expect(await count(OUTBOX_NOTES_TABLE)).toBe(1));
+
+        const editing = sync.startEditing(1);
+        const other = sync.startEditing(1);
+        let isReady = false;
+        void editing.ready.then(() => (isReady = true));
+        await count('posts');
+        expect(isReady).toBe(false);
+
+        arrival.resolve();
+        await editing.ready;
+        expect([await getWaiting(), await running]).toEqual([['second'], expect.objectContaining({ remains: true })]);
+
+        other.end();
+        await expect(sync.outbox.sync(1)).rejects.toBeInstanceOf(CoreSyncBlockedError);
+        await sync.outbox.syncAll('a', true);
+        expect(await getWaiting()).toEqual(['second']);
+
+        editing.end();
+        await sync.outbox.sync(1);
+        expect(await getWaiting()).toEqual([]);
+    });
+
+    it('deletes the files of a row later if that fails, but never those of a new row', async () => {
+        let isBroken = true;
+        start({
+            cleanUp: async ({ name }) => {
+                if (isBroken) {
+                    throw new Error('Busy');
+                }
+                world.files.delete(name);
+            },
+        });
+        world.files.add('edited').add('again').add('gone');
+        for (const name of ['edited', 'again', 'gone']) {
+            await write(name === 'edited' ? 1 : 2, name);
+        }
+        await sync.outbox.syncAll('a');
+        expect([await getWaiting(), world.files.size]).toEqual([[], 3]);
+
+        isBroken = false;
+        const editing = sync.startEditing(1);
+        isOnline = false;
+        await write(2, 'again');
+        await sync.outbox.syncSite('a').catch(() => undefined);
+        expect([...world.files]).toEqual(['edited', 'again']);
+
+        editing.end();
+        await sync.outbox.syncSite('a').catch(() => undefined);
+        expect([...world.files]).toEqual(['again']);
+    });
+
+    it('sends a row once when several ask for it', async () => {
+        await write(1, 'row');
+        const [first, second] = await Promise.all([
+            sync.outbox.sync(1),
+            sync.outbox.sync(1),
+            getDb()
+                .getAllRecords<Post>('posts')
+                .then((rows) => sync.outbox.sendRows(rows, 'a')),
+        ]);
+
+        expect(world.posts['a']).toEqual(['row']);
+        expect(first).toBe(second);
+    });
+
+    it('stops at a row that must wait, where the order matters', async () => {
+        start({
+            compare: (a, b) => (a.time ?? 0) - (b.time ?? 0),
+            send: async (row, sending) => {
+                if (row.name === 'b') {
+                    throw { message: 'No connection' };
+                }
+
+                return post(row, sending);
+            },
+        });
+        await getDb().insertRecords('posts', [
+            { topic: 1, name: 'c', text: 'c', time: 3 },
+            { topic: 1, name: 'a', text: 'a', time: 1 },
+            { topic: 1, name: 'b', text: 'b', time: 2 },
+        ]);
+
+        await expect(sync.outbox.sync(1)).rejects.toBeTruthy();
+        expect(world.posts['a']).toEqual(['a']);
+    });
+
+    it('finds the one to blame when a call for many is refused, and hears what the site says of each', async () => {
+        const calls: string[][] = [];
+        start({
+            getParcelId: ({ topic }) => String(topic),
+            send: async (_, { rows, refuse }) => {
+                const names = rows.map(({ name }) => name);
+                calls.push(names);
+                if (names.includes('poison')) {
+                    throw refusal;
+                }
+                rows.filter(({ name }) => name === 'refused').forEach((row) => refuse(row, refusal));
+            },
+        });
+        for (const name of ['poison', 'fine', 'refused']) {
+            await write(1, name);
+        }
+
+        expect(await sync.outbox.sync(1)).toMatchObject({ updated: true, warnings: ['core.warningofflinedatadeleted'] });
+        expect(calls).toEqual([['poison', 'fine', 'refused'], ['poison'], ['fine'], ['refused']]);
+        expect((await getRefused()).map(({ text }) => text)).toEqual(['poison', 'refused']);
+    });
+
+    it('keeps what the user sends at once until the site has it', async () => {
+        const row = (text: string) => ({ topic: 1, name: 'row', text });
+        expect(await sync.outbox.submit(row('online'))).toEqual({ sent: true, answer: 1 });
+
+        isOnline = false;
+        expect(await sync.outbox.submit(row('offline'))).toEqual({ sent: false });
+        expect(await getWaiting()).toEqual(['offline']);
+
+        // A synchronisation may be faster than the one who stored the row.
+        isOnline = true;
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockImplementationOnce(() => {
+            void sync.outbox.sendRows([row('raced')], 'a');
+
+            return true;
+        });
+        expect(await sync.outbox.submit(row('raced'))).toMatchObject({ sent: true });
+        expect(world.posts['a']).toEqual(['online', 'raced']);
+
+        start({
+            send: async () => {
+                expect(await getWaiting()).toEqual(['refused']);
+                throw refusal;
+            },
+        });
+        await expect(sync.outbox.submit(row('refused'))).rejects.toBe(refusal);
+        expect([await getWaiting(), await getRefused()]).toEqual([[], []]);
+    });
+
+    it.each([
+        ['sent once, where the site can be asked', true],
+        ['sent at least once, where it cannot', false],
+    ])('loses nothing when the app is stopped at any moment: every row is %s', async (_, canAsk) => {
+        const send: typeof behaviour.send = async (row, sending) => {
+            if (row.name === 'refused') {
+                await world.step();
+                throw refusal;
+            }
+            await sending.uploadOnce('files', async () => ++world.uploads);
+
+            return post(row, sending);
+        };
+        const hasArrived = async ({ text }: Post, siteId: string) => !!world.posts[siteId]?.includes(text);
+        const changes = { send, compare: () => 0, ...(canAsk && { hasArrived }) };
+
+        let stopAt = 0;
+        for (let isStopped = true; isStopped; stopAt++) {
+            world.posts = {};
+            start(changes);
+            for (const name of ['one', 'refused', 'two']) {
+                world.files.add(name);
+                await write(1, name);
+            }
+
+            world.stepsLeft = stopAt;
+            isStopped = await Promise.race([
+                sync.outbox.sync(1).then(() => false),
+                vi.waitFor(() => expect(world.stepsLeft).toBeLessThan(0), { interval: 1 }).then(() => true),
+            ]);
+
+            start(changes);
+            await sync.outbox.syncAll('a', true);
+
+            const { a: posts } = world.posts;
+            expect(canAsk ? posts.toSorted() : [...new Set(posts)].toSorted(), `stopped at ${stopAt}`).toEqual(['one', 'two']);
+            expect(posts.length).toBeLessThanOrEqual(3);
+            expect((await getRefused()).map(({ text }) => text)).toEqual(['refused']);
+            expect([await getWaiting(), [...world.files], await count(OUTBOX_NOTES_TABLE)]).toEqual([[], [], 0]);
+            await getDb().deleteRecords(REFUSED_WORK_TABLE);
+        }
+
+        expect(stopAt).toBeGreaterThan(20);
+    });
+});

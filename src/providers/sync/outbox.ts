@@ -1,0 +1,319 @@
+import { inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import type { CoreSyncBaseProvider, CoreSyncResult } from './base-sync';
+import { DescribeRow, OutboxCourier, OutboxDelivery } from './outbox-courier';
+import { OutboxRows } from './outbox-rows';
+import { CoreAppProvider } from '../app';
+import { CoreEventsProvider } from '../events';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '../sites';
+import { CoreSyncProvider } from '../sync';
+import { CoreUtilsProvider } from '../utils/utils';
+
+/** What the user is told when the site refuses a row. */
+export interface CoreOutboxDescription {
+    /** What the row belongs to, such as the name of the forum. */
+    name: string;
+    /** What the user wrote, as HTML, to be kept at hand. */
+    text?: string;
+    /** The activity whose page tells about it too, if the item is only a part of it. */
+    activityId?: string | number;
+    /** Writes the whole warning, where the usual one does not fit. */
+    getWarning?(error: string): string;
+}
+
+/** What a feature is given to send a row with. */
+export interface CoreOutboxSending<Row> {
+    /** The account that the row belongs to, which need not be the current one. */
+    siteId: string;
+    /** All rows of the parcel. */
+    rows: Row[];
+    /** Options for reads that must ask the site itself, such as whether it has changed meanwhile. */
+    fresh: { siteId: string; readingStrategy: CoreSitesReadingStrategy };
+    /** Whether the site took an earlier version of this very row, so that a change found there may be the user's own. */
+    wasTaken: boolean;
+    /** Uploads files, or gives what uploading them gave when the call after it failed last time. */
+    uploadOnce<T>(name: string, upload: () => Promise<T>): Promise<T>;
+    /** Says that the site took the parcel but refused one row of it. */
+    refuse(row: Row, error: unknown): void;
+}
+
+/** What a feature says about the work that it keeps in one of its tables. */
+export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
+    /** The feature's translated name. */
+    getLabel(): string;
+    table: string;
+    /** The columns that tell rows apart: the table's primary key. */
+    key: readonly (keyof Row & string)[];
+
+    /** The item that a row belongs to. It is edited, and synchronised, as one. */
+    getItemId(row: Row): string | number;
+
+    /**
+     * Sends a row, and completes when the site has taken it. It fails with what the site said when the site refuses it, and with
+     * an error of `CoreUtilsProvider.createFakeWSError` when there is another reason why it can never be sent, such as a newer
+     * version on the site. It must not write the row.
+     */
+    send(row: Row, sending: CoreOutboxSending<Row>): Promise<Answer>;
+
+    /** Gives nothing for work that nobody would miss, such as a note that a page was viewed. */
+    describe(row: Row, siteId: string): CoreOutboxDescription | undefined | Promise<CoreOutboxDescription | undefined>;
+
+    /**
+     * Whether a row is on the site already. It is asked, of the network, when a row was being sent and the answer got lost, since
+     * sending it again would make two of it. Leave it out if sending a row twice does no harm.
+     */
+    hasArrived?(row: Row, siteId: string): Promise<boolean>;
+
+    /** Rows with the same text go in one call. If the site refuses it as a whole, each is sent alone. */
+    getParcelId?(row: Row): string;
+
+    /** If given, rows go one after another in this order, and one that must wait makes those after it wait. */
+    compare?(a: Row, b: Row): number;
+
+    /** Removes what belongs to a row outside its table, such as files, once the row is gone. */
+    cleanUp?(row: Row, siteId: string): Promise<unknown>;
+
+    /** Makes the app read again what has changed on the site. */
+    refresh?(rows: Row[], siteId: string): Promise<unknown>;
+
+    /** Event that tells open screens what an automatic synchronisation did. */
+    event?: string;
+    /** What that event says besides the result: the ids that its listeners know the item by. */
+    getEventData?(row: Row): object;
+}
+
+/** What came of sending rows. */
+export interface CoreOutboxResult<Row> extends CoreSyncResult {
+    remains: boolean;
+    /** Rows that were left alone because their item is being edited. */
+    blocked: Row[];
+    /** Why rows could not be sent now. They are kept. */
+    failures: unknown[];
+}
+
+/** What came of sending a row while the user waits. */
+export type CoreOutboxSubmission<Answer> = { sent: true; answer: Answer } | { sent: false };
+
+/**
+ * Work that waits in one of a feature's tables until the site has taken it.
+ *
+ * A row leaves the table only when the site took, or refused, that very row: one that was changed meanwhile stays. Before a row is
+ * sent that is noted, so that nothing is lost, and as little as possible sent twice, when the app is stopped at any moment.
+ */
+export class CoreOutbox<Row extends object, Answer = unknown> {
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly app = inject(CoreAppProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly syncProvider = inject(CoreSyncProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly translate = inject(TranslateService);
+
+    /** Parcels on their way, by account and parcel. */
+    private readonly deliveries = new Map<string, { items: string[]; promise: Promise<OutboxDelivery<Row, Answer>> }>();
+
+    constructor(
+        private readonly owner: CoreSyncBaseProvider,
+        private readonly options: CoreOutboxOptions<Row, Answer>,
+    ) {}
+
+    /** The rows of an item that wait. */
+    async getItemRows(itemId: string | number, siteId?: string): Promise<Row[]> {
+        const rows = await (await this.openRows(siteId)).getAll();
+
+        return rows.filter((row) => String(this.options.getItemId(row)) === String(itemId));
+    }
+
+    /**
+     * Stores a row and sends it at once, while the user waits. Without a connection it stays, to be sent later. If the site refuses
+     * it, it is dropped and this fails with what the site said.
+     */
+    async submit(row: Row, siteId = this.sites.getCurrentSiteId()): Promise<CoreOutboxSubmission<Answer>> {
+        const rows = await this.openRows(siteId);
+        await rows.put(row);
+
+        if (!this.app.isOnline()) {
+            return { sent: false };
+        }
+
+        // An older version of the row may be on its way, and must arrive first.
+        const id = this.getDeliveryId(row, siteId);
+        let earlier: OutboxDelivery<Row, Answer> | undefined;
+        for (let underWay = this.deliveries.get(id); underWay; underWay = this.deliveries.get(id)) {
+            earlier = await underWay.promise;
+        }
+
+        // The user gets a refusal right now, so there is nothing to keep for later.
+        const own = await this.deliver([row], siteId, () => undefined);
+        const wasSentBefore = earlier && ![own.taken, own.refused, own.failures].some(({ length }) => length);
+        const { taken, refused, answer } = wasSentBefore ? earlier! : own;
+        if (refused.length) {
+            throw refused[0].error;
+        }
+
+        return taken.length ? { sent: true, answer: answer as Answer } : { sent: false };
+    }
+
+    /** Sends what waits of an item. */
+    sync(itemId: string | number, siteId = this.sites.getCurrentSiteId()): Promise<CoreSyncResult> {
+        return this.owner.runSync(itemId, this.options.getLabel(), () => this.sendItem(itemId, siteId), siteId);
+    }
+
+    /** The same, if the last time was long enough ago. */
+    async syncIfNeeded(itemId: string | number, siteId = this.sites.getCurrentSiteId()): Promise<CoreSyncResult | undefined> {
+        return (await this.owner.isSyncNeeded(itemId, siteId)) ? this.sync(itemId, siteId) : undefined;
+    }
+
+    /** Sends what waits in one account, or in every account that is logged in. */
+    syncAll(siteId?: string, force = false): Promise<void> {
+        return this.owner.syncOnSites(this.options.table, (id) => this.syncSite(id, force), [], siteId);
+    }
+
+    /** Sends what waits in an account, and tells open screens about each item. */
+    async syncSite(siteId: string, force = false): Promise<void> {
+        const table = await this.openRows(siteId);
+        await this.getCourier(table, siteId).cleanUpLeftovers((row) => this.isBeingEdited(row, siteId));
+
+        const rows = await table.getAll();
+        const items = Map.groupBy(rows, (row) => String(this.options.getItemId(row)));
+
+        await this.utils.allPromises(
+            [...items].map(async ([itemId, [row]]) => {
+                if (this.isBeingEdited(row, siteId)) {
+                    return;
+                }
+
+                const result = await (force ? this.sync(itemId, siteId) : this.syncIfNeeded(itemId, siteId));
+                if (result?.updated) {
+                    this.announce(row, result, siteId);
+                }
+            }),
+        );
+    }
+
+    /**
+     * Sends rows of any items, for features that combine several outboxes in one synchronisation. It does not fail when rows cannot
+     * be sent: see `failures` of the result.
+     */
+    async sendRows(rows: Row[], siteId: string): Promise<CoreOutboxResult<Row>> {
+        const result: CoreOutboxResult<Row> = { warnings: [], updated: false, remains: false, blocked: [], failures: [] };
+        if (!rows.length) {
+            return result;
+        }
+        if (!this.app.isOnline()) {
+            const error = this.translate.instant('core.networkerrormsg');
+
+            return { ...result, remains: true, failures: [error] };
+        }
+
+        const ordered = this.options.compare ? rows.toSorted(this.options.compare) : rows;
+        const parcels = [...Map.groupBy(ordered, (row) => this.getDeliveryId(row, siteId)).values()];
+        if (this.options.compare) {
+            for (const parcel of parcels) {
+                await this.sendParcel(parcel, siteId, result);
+                if (result.failures.length || result.blocked.length) {
+                    result.remains = true;
+                    break;
+                }
+            }
+        } else {
+            await Promise.all(parcels.map((parcel) => this.sendParcel(parcel, siteId, result)));
+        }
+
+        if (result.updated) {
+            await this.options.refresh?.(rows, siteId).catch(() => undefined);
+        }
+
+        return result;
+    }
+
+    /** Completes when nothing of an item is on its way. */
+    async waitForItem(itemId: string | number, siteId: string): Promise<void> {
+        const item = this.getItemKey(itemId, siteId);
+        const underWay = [...this.deliveries.values()].filter(({ items }) => items.includes(item));
+
+        await Promise.all(underWay.map(({ promise }) => promise));
+    }
+
+    private async sendItem(itemId: string | number, siteId: string): Promise<CoreSyncResult> {
+        const rows = await this.getItemRows(itemId, siteId);
+        const { warnings, updated, remains, failures } = await this.sendRows(rows, siteId);
+        const result = { warnings, updated, remains };
+
+        if (failures.length) {
+            if (result.updated) {
+                // Whoever asked learns of the failure only, so this is how the screens hear of what did get through.
+                this.announce(rows[0], result, siteId);
+            }
+            throw failures[0];
+        }
+
+        return result;
+    }
+
+    /** Sends one parcel, or joins whoever is sending it, and adds what came of it to a result. */
+    private async sendParcel(parcel: Row[], siteId: string, result: CoreOutboxResult<Row>): Promise<void> {
+        const blocked = parcel.filter((row) => this.isBeingEdited(row, siteId));
+        const rows = parcel.filter((row) => !blocked.includes(row));
+
+        result.blocked.push(...blocked);
+        result.remains ||= blocked.length > 0;
+        if (!rows.length) {
+            return;
+        }
+
+        const underWay = this.deliveries.get(this.getDeliveryId(rows[0], siteId))?.promise;
+        const delivery = await (underWay ?? this.deliver(rows, siteId, this.options.describe));
+
+        result.updated ||= delivery.taken.length > 0 || delivery.refused.length > 0;
+        result.remains ||= delivery.remains;
+        result.failures.push(...delivery.failures);
+        for (const { warning } of delivery.refused) {
+            if (warning && !result.warnings.includes(warning)) {
+                result.warnings.push(warning);
+            }
+        }
+    }
+
+    /** Counts as being on its way from this very turn on, so that an editor that is opened now waits for it. */
+    private deliver(rows: Row[], siteId: string, describe: DescribeRow<Row>): Promise<OutboxDelivery<Row, Answer>> {
+        const id = this.getDeliveryId(rows[0], siteId);
+        const items = rows.map((row) => this.getItemKey(this.options.getItemId(row), siteId));
+
+        const promise = this.openRows(siteId)
+            .then((table) => this.getCourier(table, siteId).deliver(rows, describe))
+            .catch((error) => ({ taken: [], refused: [], failures: [error], remains: true }))
+            .finally(() => this.deliveries.delete(id));
+        this.deliveries.set(id, { items, promise });
+
+        return promise;
+    }
+
+    private announce(row: Row, result: CoreSyncResult, siteId: string): void {
+        if (this.options.event) {
+            this.events.trigger(this.options.event, { ...this.options.getEventData?.(row), ...result }, siteId);
+        }
+    }
+
+    private async openRows(siteId?: string): Promise<OutboxRows<Row>> {
+        return new OutboxRows<Row>(await this.sites.getSiteDb(siteId), this.options.table, this.options.key);
+    }
+
+    private getCourier(table: OutboxRows<Row>, siteId: string): OutboxCourier<Row, Answer> {
+        return new OutboxCourier(this.owner, this.options, table, siteId);
+    }
+
+    private isBeingEdited(row: Row, siteId: string): boolean {
+        return this.syncProvider.isBlocked(this.owner.itemComponent, this.options.getItemId(row), siteId);
+    }
+
+    private getItemKey(itemId: string | number, siteId: string): string {
+        return `${siteId}#${itemId}`;
+    }
+
+    private getDeliveryId(row: Row, siteId: string): string {
+        const parcel = this.options.getParcelId?.(row) ?? JSON.stringify(this.options.key.map((column) => row[column]));
+
+        return `${siteId}#${parcel}`;
+    }
+}
