@@ -9,6 +9,7 @@ import { CoreSiteInfoCronHandler } from '@providers/site/info-cron-handler';
 import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
 import { CoreCourseModule } from '@core/course/course.module';
 import { CoreCoursesModule } from '@core/courses/courses.module';
+import { CoreEditorModule } from '@core/editor/editor.module';
 import { CoreLoginCronHandler } from '@core/login/providers/cron-handler';
 import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
 import { CoreSearchModule } from '@core/search/search.module';
@@ -32,6 +33,7 @@ import './toolkit-overlays';
         CoreContentLinksModule,
         CoreCourseModule,
         CoreCoursesModule,
+        CoreEditorModule,
         CoreMainMenuModule,
         CoreSearchModule,
         CoreSiteHomeModule,

@@ -12,6 +12,7 @@ export class CoreExamplesModule {
             CoreExamplesTabsPage: () => import('./pages/tabs/tabs').then((m) => m.CoreExamplesTabsPage),
             CoreExamplesTextsPage: () => import('./pages/texts/texts').then((m) => m.CoreExamplesTextsPage),
             CoreExamplesFormsPage: () => import('./pages/forms/forms').then((m) => m.CoreExamplesFormsPage),
+            CoreExamplesWritingPage: () => import('./pages/writing/writing').then((m) => m.CoreExamplesWritingPage),
             CoreExamplesPeoplePage: () => import('./pages/people/people').then((m) => m.CoreExamplesPeoplePage),
             CoreExamplesStackPage: () => import('./pages/stack/stack').then((m) => m.CoreExamplesStackPage),
             CoreExamplesNumbersPage: () => import('./pages/numbers/numbers').then((m) => m.CoreExamplesNumbersPage),

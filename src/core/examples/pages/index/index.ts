@@ -34,6 +34,12 @@ const examples = [
         about: 'core-input-errors, core-send-message-form',
     },
     {
+        page: 'CoreExamplesWritingPage',
+        icon: 'pencil-outline',
+        name: 'Writing',
+        about: 'core-rich-text-editor',
+    },
+    {
         page: 'CoreExamplesPeoplePage',
         icon: 'people-outline',
         name: 'People and long lists',

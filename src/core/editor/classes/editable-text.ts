@@ -1,0 +1,93 @@
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+
+/** What is content even without words. */
+const OBJECTS = 'img, video, audio, iframe, object, embed, svg, math, hr, table, input, select, button';
+
+/** Attributes that load something, and where they wait while the text is being written. */
+const ORIGINAL = { src: 'data-original-src', data: 'data-original-data' } as const;
+
+/** The marks that editing commands leave, and what texts of a site have in their place. */
+const TIDY_TAGS = { b: 'strong', i: 'em' } as const;
+
+const inert = document.implementation.createHTMLDocument('');
+
+/** An empty paragraph has room for the caret only with a line break. */
+const EMPTY = '<p><br></p>';
+
+/**
+ * Prepares a text of a site for being edited in the page: clean, without frames at work, and with the addresses of pictures put
+ * aside, so that the caller can show stored copies. `readEditable` gives them back.
+ */
+export function toEditable(html: string | null | undefined): DocumentFragment {
+    const fragment = CoreHtmlCleaner.cleanToFragment(html?.trim() ? withSiteAddresses(html) : EMPTY);
+    for (const element of fragment.querySelectorAll('iframe, object, embed')) {
+        putAside(element, 'src');
+        putAside(element, 'data');
+    }
+
+    return fragment;
+}
+
+/** Takes an address out of an element that is being edited. It stays on record, and the attribute in its place. */
+export function putAside(element: Element, attribute: keyof typeof ORIGINAL): string | null {
+    const address = element.getAttribute(attribute);
+    if (address !== null) {
+        element.setAttribute(ORIGINAL[attribute], address);
+        element.setAttribute(attribute, '');
+    }
+
+    return address;
+}
+
+/** The edited text as the site is to get it. Empty if there is nothing in it. */
+export function readEditable(area: Element): string {
+    if (isBlank(area)) {
+        return '';
+    }
+
+    const copy = inert.importNode(area, true);
+    restoreAddresses(copy);
+    for (const [tag, tidyTag] of Object.entries(TIDY_TAGS)) {
+        // Icons are such elements too, with a class.
+        for (const element of copy.querySelectorAll(`${tag}:not([class])`)) {
+            rename(element, tidyTag);
+        }
+    }
+
+    return copy.innerHTML;
+}
+
+export function isBlank(area: Element): boolean {
+    return !/[^\s\u200B\uFEFF]/.test(area.textContent ?? '') && !area.querySelector(OBJECTS);
+}
+
+/** A text that the app showed, and that was copied from there, has the site's addresses beside those of stored copies. */
+function withSiteAddresses(html: string): string {
+    if (!html.includes('data-original-')) {
+        return html;
+    }
+
+    const box = inert.createElement('div');
+    box.innerHTML = html;
+    restoreAddresses(box);
+
+    return box.innerHTML;
+}
+
+function restoreAddresses(area: Element): void {
+    for (const [attribute, original] of Object.entries(ORIGINAL)) {
+        for (const element of area.querySelectorAll(`[${original}]`)) {
+            element.setAttribute(attribute, element.getAttribute(original)!);
+            element.removeAttribute(original);
+        }
+    }
+}
+
+function rename(element: Element, tag: string): void {
+    const renamed = inert.createElement(tag);
+    for (const { name, value } of element.attributes) {
+        renamed.setAttribute(name, value);
+    }
+    renamed.append(...element.childNodes);
+    element.replaceWith(renamed);
+}

@@ -1,0 +1,142 @@
+import {
+    AfterViewInit,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    OnDestroy,
+    output,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { FormControl } from '@angular/forms';
+import { Subscription } from 'rxjs';
+
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+
+import { putAside, readEditable, toEditable } from '../../classes/editable-text';
+import { CoreEditorToolbarComponent } from './toolbar';
+
+/** Edits the HTML text of a form control, as people see it or as its source. */
+@Component({
+    selector: 'core-rich-text-editor',
+    templateUrl: './rich-text-editor.html',
+    styleUrl: './rich-text-editor.scss',
+    host: { '[attr.id]': 'fieldId() ?? null' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreEditorToolbarComponent],
+})
+export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestroy {
+    /** Holds the text. It is empty (null) when the user has emptied the text, and untouched while they only read it. */
+    readonly control = input.required<FormControl<string | null>>();
+    readonly placeholder = input('');
+    /** The name under which the data of the form around holds the text. */
+    readonly name = input('core-rich-text-editor');
+    /** Whose files the pictures of the text are. */
+    readonly component = input<string>();
+    readonly componentId = input<number>();
+    /** Whether drafts are kept. They need all that tells this field apart from others. Default true. */
+    readonly autoSave = input<unknown>();
+    readonly contextLevel = input<string>();
+    readonly contextInstanceId = input<number>();
+    readonly elementId = input<string>();
+    readonly draftExtraParams = input<Record<string, unknown>>();
+    /** The control's value after each change by the user. */
+    readonly contentChanged = output<string | null>();
+
+    protected readonly rteEnabled = signal(true);
+    protected readonly fieldId = computed(() => (this.elementId() ? `id_${this.elementId()}` : undefined));
+    protected readonly isEmpty = signal(true);
+
+    private readonly editor = viewChild.required<ElementRef<HTMLElement>>('editor');
+    private readonly textarea = viewChild.required<ElementRef<HTMLTextAreaElement>>('textarea');
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly site = this.sites.getCurrentSite();
+    private valueChanges?: Subscription;
+    /** What the editor and the control hold in common. */
+    private lastValue?: string | null;
+
+    ngAfterViewInit(): void {
+        const control = this.control();
+        document.execCommand('defaultParagraphSeparator', false, 'p');
+        this.setContent(control.value);
+        this.valueChanges = control.valueChanges.subscribe((value) => {
+            // Whoever checks a control again says "changed" as well.
+            if (value !== this.lastValue) {
+                this.setContent(value);
+            }
+        });
+        void this.dom.isRichTextEditorEnabled().then((isEnabled) => this.rteEnabled.set(isEnabled));
+    }
+
+    ngOnDestroy(): void {
+        this.valueChanges?.unsubscribe();
+    }
+
+    /** Shows another text. The control keeps its value. */
+    setContent(value: string | null | undefined): void {
+        this.lastValue = value;
+        const editable = toEditable(value);
+        this.treatExternalContent(editable);
+        this.editor().nativeElement.replaceChildren(editable);
+        this.textarea().nativeElement.value = value ?? '';
+        this.isEmpty.set(!value?.trim());
+    }
+
+    protected richTextChanged(): void {
+        const html = readEditable(this.editor().nativeElement);
+        this.textarea().nativeElement.value = html;
+        this.userChanged(html);
+    }
+
+    protected sourceChanged(): void {
+        this.userChanged(this.textarea().nativeElement.value);
+    }
+
+    /** Changes between the text and its source. */
+    protected toggleEditor(): void {
+        this.setContent(this.control().value);
+        this.rteEnabled.update((isEnabled) => !isEnabled);
+        // At once, so that the keyboard stays open.
+        const [shown, hidden] = this.rteEnabled() ? [this.editor(), this.textarea()] : [this.textarea(), this.editor()];
+        hidden.nativeElement.hidden = true;
+        shown.nativeElement.hidden = false;
+        shown.nativeElement.focus();
+    }
+
+    private userChanged(text: string): void {
+        const control = this.control();
+        this.lastValue = text.trim() ? text : null;
+        this.isEmpty.set(!this.lastValue);
+        control.setValue(this.lastValue, { emitEvent: false });
+        control.markAsDirty();
+        this.contentChanged.emit(this.lastValue);
+    }
+
+    /** Shows stored copies of pictures. The site's addresses stay on record. */
+    private treatExternalContent(text: DocumentFragment): void {
+        const site = this.site;
+        if (!site) {
+            return;
+        }
+
+        for (const image of text.querySelectorAll('img')) {
+            const url = image.getAttribute('src') ?? '';
+            if (this.urls.isDownloadableUrl(url) && (site.canDownloadFiles() || !this.urls.isPluginFileUrl(url))) {
+                putAside(image, 'src');
+                this.filepool.getSrcByUrl(site.getId(), url, this.component(), this.componentId()).then(
+                    (src) => image.setAttribute('src', src),
+                    () => image.setAttribute('src', url),
+                );
+            }
+        }
+    }
+}

@@ -1,0 +1,195 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreSiteSchema } from '@classes/schemas';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { makeSingleton } from '@singletons/core.singletons';
+
+const DRAFT_TABLE = 'editor_draft';
+
+/** What tells the drafts of an account apart. */
+export interface CoreEditorDraftPrimaryData {
+    contextlevel: string;
+    contextinstanceid: number;
+    elementid: string;
+    /** JSON text with sorted keys. */
+    extraparams: string;
+}
+
+/** A text that was not sent yet. */
+export interface CoreEditorDraft extends CoreEditorDraftPrimaryData {
+    /** Empty when there is no draft. */
+    drafttext: string;
+    /** The open editor that the draft belongs to. */
+    pageinstance: string;
+    /** Milliseconds, as `timemodified`. */
+    timecreated: number;
+    timemodified: number;
+    /** What stood on the site when the draft was begun. */
+    originalcontent?: string | null;
+}
+
+export type CoreEditorExtraParams = Record<string, unknown>;
+
+const schema: CoreSiteSchema = {
+    name: 'CoreEditorProvider',
+    version: 1,
+    tables: [
+        {
+            name: DRAFT_TABLE,
+            columns: [
+                { name: 'contextlevel', type: 'TEXT' },
+                { name: 'contextinstanceid', type: 'INTEGER' },
+                { name: 'elementid', type: 'TEXT' },
+                { name: 'extraparams', type: 'TEXT' },
+                { name: 'drafttext', type: 'TEXT', notNull: true },
+                { name: 'pageinstance', type: 'TEXT', notNull: true },
+                { name: 'timecreated', type: 'INTEGER', notNull: true },
+                { name: 'timemodified', type: 'INTEGER', notNull: true },
+                { name: 'originalcontent', type: 'TEXT' },
+            ],
+            primaryKeys: ['contextlevel', 'contextinstanceid', 'elementid', 'extraparams'],
+        },
+    ],
+};
+
+/** Keeps what is being written in each field, and lets one open editor at a time write it. */
+@Service()
+export class CoreEditorOfflineProvider {
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreEditorProvider');
+
+    constructor() {
+        void this.sites.registerSiteSchema(schema);
+    }
+
+    /** Fails when there is none. */
+    async getDraft(
+        contextLevel: string,
+        contextInstanceId: number,
+        elementId: string,
+        extraParams?: CoreEditorExtraParams,
+        siteId?: string,
+    ): Promise<CoreEditorDraft> {
+        const draft = await this.findDraft(contextLevel, contextInstanceId, elementId, extraParams, siteId);
+        if (!draft) {
+            throw new Error('There is no such draft.');
+        }
+
+        return draft;
+    }
+
+    /** Fails when another editor has been opened for the same draft since. */
+    async saveDraft(
+        contextLevel: string,
+        contextInstanceId: number,
+        elementId: string,
+        extraParams: CoreEditorExtraParams | undefined,
+        pageInstance: string,
+        draftText?: string | null,
+        originalContent?: string | null,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        const now = Date.now();
+        const entry = await this.findDraft(contextLevel, contextInstanceId, elementId, extraParams, siteId);
+        if (entry && entry.pageinstance !== pageInstance) {
+            this.logger.warn(
+                'Discarding draft because of pageinstance. ' +
+                    `Context '${contextLevel}' '${contextInstanceId}', element '${elementId}'`,
+            );
+
+            throw undefined;
+        }
+
+        await this.write(
+            {
+                ...this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams),
+                drafttext: draftText?.trim() ?? '',
+                pageinstance: pageInstance,
+                timecreated: entry?.timecreated ?? now,
+                timemodified: now,
+                originalcontent: originalContent || entry?.originalcontent || null,
+            },
+            siteId,
+        );
+    }
+
+    /** Hands the draft to an editor that opens. It comes back empty if it was begun with another text than the site has now. */
+    async resumeDraft(
+        contextLevel: string,
+        contextInstanceId: number,
+        elementId: string,
+        extraParams: CoreEditorExtraParams | undefined,
+        pageInstance: string,
+        originalContent?: string | null,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<CoreEditorDraft | undefined> {
+        const key = [contextLevel, contextInstanceId, elementId, extraParams] as const;
+        const entry = await this.findDraft(...key, siteId);
+        if (!entry) {
+            await this.saveDraft(...key, pageInstance, '', originalContent, siteId);
+
+            return undefined;
+        }
+
+        const draft = { ...entry, pageinstance: pageInstance, timemodified: Date.now() };
+        if (originalContent && originalContent !== entry.originalcontent) {
+            draft.originalcontent = originalContent;
+            draft.drafttext = '';
+        }
+        await this.utils.ignoreErrors(this.write(draft, siteId));
+
+        return draft;
+    }
+
+    async deleteDraft(
+        contextLevel: string,
+        contextInstanceId: number,
+        elementId: string,
+        extraParams?: CoreEditorExtraParams,
+        siteId?: string,
+    ): Promise<void> {
+        const db = await this.utils.ignoreErrors(this.sites.getSiteDb(siteId));
+        await db?.deleteRecords(DRAFT_TABLE, {
+            ...this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams),
+        });
+    }
+
+    fixDraftPrimaryData(
+        contextLevel: string,
+        contextInstanceId: number,
+        elementId: string,
+        extraParams: CoreEditorExtraParams = {},
+    ): CoreEditorDraftPrimaryData {
+        return {
+            contextlevel: contextLevel,
+            contextinstanceid: contextInstanceId,
+            elementid: elementId,
+            extraparams: this.utils.sortAndStringify(extraParams),
+        };
+    }
+
+    /** Fails only when nobody can tell: a draft that could not be read must not be replaced by an empty one. */
+    private async findDraft(
+        contextLevel: string,
+        contextInstanceId: number,
+        elementId: string,
+        extraParams?: CoreEditorExtraParams,
+        siteId?: string,
+    ): Promise<CoreEditorDraft | undefined> {
+        const db = await this.sites.getSiteDb(siteId);
+        const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
+        const [draft] = await db.getRecords<CoreEditorDraft>(DRAFT_TABLE, { ...key });
+
+        return draft;
+    }
+
+    private async write(draft: CoreEditorDraft, siteId: string): Promise<void> {
+        const db = await this.sites.getSiteDb(siteId);
+        await db.insertRecord(DRAFT_TABLE, draft);
+    }
+}
+
+export class CoreEditorOffline extends makeSingleton(CoreEditorOfflineProvider) {}
