@@ -246,6 +246,59 @@ describe('CoreSite', () => {
             await expect(read()).resolves.toEqual({ count: 2 });
         });
 
+        it('takes and keeps only what the reader can use', async () => {
+            const shape = { items: [{ id: 0, name: '' }] } as const;
+            const readItems = () => site.read<{ items: { id: number; name: string }[] }>('core_items', {}, { shape });
+            const good = { items: [{ id: '1', name: 'One', more: null }] };
+            call.mockReturnValueOnce({}).mockReturnValueOnce(good);
+            await expect(readItems()).rejects.toMatchObject({ message: 'core.errorinvalidresponse' });
+            await expect(readItems()).resolves.toEqual(good);
+
+            for (const bad of [
+                {},
+                [],
+                { items: {} },
+                { items: [null] },
+                { items: [{ id: 'x', name: '' }] },
+                { items: [{ id: 2 }] },
+            ]) {
+                await age(1e9);
+                call.mockReturnValueOnce(bad);
+                await expect(readItems()).resolves.toEqual(good);
+            }
+
+            // An older version of the app may have stored anything.
+            await site.getDb().updateRecords(CoreSite.WS_CACHE_TABLE, { data: '{}' });
+            call.mockReturnValueOnce(good);
+            await expect(readItems()).resolves.toEqual(good);
+        });
+
+        it('enters what the site has taken into what is stored, also when older answers are still on their way', async () => {
+            const cacheKey = 'bvTest:1';
+            const add = () => site.changeStored<{ count: number }>(cacheKey, (answer) => void (answer.count += 10));
+            await read({ cacheKey });
+            await read({ cacheKey }, { id: 2 });
+            await read({}, { id: 3 });
+            await Promise.all([add(), add()]);
+
+            const { promise, resolve } = Promise.withResolvers<{ count: number }>();
+            call.mockReturnValueOnce(promise);
+            const before = read({ cacheKey });
+            await vi.waitFor(() => expect(call).toHaveBeenCalledTimes(4));
+            await add();
+            resolve({ count: 1 });
+            await before;
+            setOnline(false);
+            await expect(Promise.all([1, 2, 3].map((id) => read({}, { id })))).resolves.toEqual([
+                { count: 31 },
+                { count: 32 },
+                { count: 3 },
+            ]);
+
+            setOnline(true);
+            await expect(read()).resolves.toEqual({ count: 4 });
+        });
+
         it('keeps one answer for a key that wants one', async () => {
             await read({}, { id: 0 });
             for (const id of [1, 2]) {

@@ -24,13 +24,22 @@ import { CoreInterceptor } from '@classes/interceptor';
 import { isInSite } from './site/addresses';
 import { CoreSiteAutoLogin } from './site/auto-login';
 import { CoreSiteLocalMobile } from './site/local-mobile';
-import { CoreSiteConfig, CoreSiteInfo, CoreSiteLocalMobileResult, CoreSitePublicConfig, CoreSiteWSPreSets } from './site/records';
+import {
+    CoreSiteConfig,
+    CoreSiteInfo,
+    CoreSiteLocalMobileResult,
+    CoreSitePublicConfig,
+    CoreSiteReadPreSets,
+    CoreSiteRequestPreSets,
+    CoreSiteWSPreSets,
+} from './site/records';
 import * as releases from './site/releases';
 import { CoreSiteRequests } from './site/requests';
-import { CoreSiteResponseCache } from './site/response-cache';
-import { SQLiteDB } from '@classes/sqlitedb';
+import { CoreSiteResponseCache, CoreStoredAnswerChange } from './site/response-cache';
+import { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
 
 export * from './site/records';
+export type { CoreStoredAnswerChange } from './site/response-cache';
 
 const CONFIG_CACHE_KEY = 'tool_mobile_get_config';
 
@@ -321,7 +330,7 @@ export class CoreSite {
     // Web services.
 
     /** Reads from the site, or from what it said before. */
-    read<T = unknown>(method: string, data: object = {}, preSets: CoreSiteWSPreSets = {}): Promise<T> {
+    read<T = unknown>(method: string, data: object = {}, preSets: CoreSiteReadPreSets<NoInfer<T>> = {}): Promise<T> {
         return this.request<T>(method, data, {
             ...preSets,
             getFromCache: preSets.getFromCache ?? true,
@@ -341,7 +350,7 @@ export class CoreSite {
     }
 
     /** What `read` and `write` do, with no presets filled in. */
-    request<T = unknown>(method: string, data: object, preSets: CoreSiteWSPreSets): Promise<T> {
+    request<T = unknown>(method: string, data: object, preSets: CoreSiteRequestPreSets): Promise<T> {
         return this.requests.request<T>(method, data ?? {}, preSets);
     }
 
@@ -379,6 +388,28 @@ export class CoreSite {
             this.requests.forget((cacheKey) => cacheKey.startsWith(key));
             await this.getCache().invalidate('key LIKE ?', [`${key}%`]);
         }
+    }
+
+    /**
+     * Enters what the site has just taken into the stored answers of a key, so that they tell it without a connection too. They are
+     * old from then on. Work that passed an outbox does this by itself: see `updateStored` there.
+     */
+    async changeStored<T>(cacheKey: string, change: (answer: T) => void): Promise<void> {
+        const changes = [{ cacheKey, change: change as CoreStoredAnswerChange['change'] }];
+        await this.enterChanges(changes, async (statements) => {
+            await this.getDb().executeBatch(statements);
+        });
+    }
+
+    /** @param write Writes the changes, in one transaction with what belongs to them. */
+    enterChanges<T>(
+        changes: readonly CoreStoredAnswerChange[],
+        write: (statements: readonly SQLiteDBStatement[]) => Promise<T>,
+    ): Promise<T> {
+        const keys = new Set(changes.map(({ cacheKey }) => cacheKey));
+        this.requests.forget((cacheKey) => keys.has(cacheKey), 'overtaken');
+
+        return this.getCache().change(changes, write);
     }
 
     async getComponentCacheSize(component: string, componentId?: number): Promise<number> {

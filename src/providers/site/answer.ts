@@ -1,3 +1,7 @@
+import type { CoreWSErrorFields } from '../ws';
+
+import { hasShape } from './shape';
+
 /** One answer for several callers. Each gets a copy of its own, since callers change what they receive. */
 export class CoreSiteAnswer {
     private isGiven = false;
@@ -20,6 +24,20 @@ export class CoreSiteAnswer {
     /** For a look at the answer before it is given away. */
     peek(): unknown {
         return this.value;
+    }
+
+    /** The error that a site sent, or that was stored, in place of an answer. */
+    getError(): CoreWSErrorFields | undefined {
+        const content = this.value as CoreWSErrorFields | null | undefined;
+        const isError =
+            !!content && typeof content === 'object' && (content.exception !== undefined || content.errorcode !== undefined);
+
+        return isError ? content : undefined;
+    }
+
+    /** Whether this is what a reader needs, or tells why there is nothing. */
+    isUsable(shape: unknown): boolean {
+        return shape === undefined || !!this.getError() || hasShape(this.value, shape);
     }
 
     /** The answer as JSON; undefined when there is none. Must be read before the first copy is given, or at its giving. */

@@ -1,5 +1,7 @@
 import { CoreWSPreSetsSplitRequest, CoreWSTypeExpected } from '../ws';
 
+import type { CoreAnswerShape } from './shape';
+
 /** Tunes one call of a site. `read` and `write` fill in what is not set. */
 export interface CoreSiteWSPreSets {
     /** Whether a fresh stored answer will do, or that of an equal call under way. */
@@ -42,6 +44,20 @@ export interface CoreSiteWSPreSets {
     reusePending?: boolean;
     /** Whether to send the call at once and alone. */
     skipQueue?: boolean;
+}
+
+/** Tunes one read. */
+export interface CoreSiteReadPreSets<T = unknown> extends CoreSiteWSPreSets {
+    /**
+     * What the reader needs of the answer, by an example: `{ pages: [{ id: 0 }] }`. An answer without it counts as a failure and is
+     * not stored, and a stored one counts as none.
+     */
+    shape?: CoreAnswerShape<T>;
+}
+
+/** What a call needs, whoever reads its answer. */
+export interface CoreSiteRequestPreSets extends CoreSiteWSPreSets {
+    shape?: unknown;
 }
 
 export interface CoreSiteInfoFunction {

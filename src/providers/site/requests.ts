@@ -8,12 +8,12 @@ import { CoreLoggerProvider } from '../logger';
 import { CoreDomUtils } from '../utils/dom';
 import { CoreTextUtils } from '../utils/text';
 import { CoreUtils } from '../utils/utils';
-import { CoreWSError, CoreWSErrorFields, CoreWSProvider } from '../ws';
+import { CoreWSError, CoreWSProvider } from '../ws';
 
 import { CoreSiteAnswer } from './answer';
-import { CoreSiteWSPreSets } from './records';
+import { CoreSiteRequestPreSets } from './records';
 import { CoreSiteQueuedRequest, CoreSiteRequestQueue } from './request-queue';
-import { CoreSiteCacheRequest, getCacheId } from './response-cache';
+import { CoreSiteAnswerAge, CoreSiteCacheRequest, getCacheId } from './response-cache';
 import { CoreSiteSessionErrors, isTokenError } from './session-errors';
 
 const BATCH_FUNCTION = 'tool_mobile_call_external_functions';
@@ -31,18 +31,19 @@ interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
 /** A call on its way, which equal ones join. */
 interface OngoingRequest {
     answer: Promise<CoreSiteAnswer>;
-    preSets: CoreSiteWSPreSets;
+    preSets: CoreSiteRequestPreSets;
     isShared: boolean;
-    /** Whether its answer was invalidated before it came: it may tell of what was before a change. */
-    isStale: boolean;
+    /** What has happened to the stored answer meanwhile. */
+    age: CoreSiteAnswerAge;
 }
 
-/** Whether what comes of a call on its way is good enough for another: as fresh, as surely there, and kept for later. */
-function isGoodFor(running: CoreSiteWSPreSets, wanted: CoreSiteWSPreSets): boolean {
+/** Whether what comes of a call on its way is good enough for another: as fresh, as surely there, kept for later, and checked. */
+function isGoodFor(running: CoreSiteRequestPreSets, wanted: CoreSiteRequestPreSets): boolean {
     return (
         (!running.omitExpires || !!wanted.omitExpires) &&
         (running.emergencyCache !== false || wanted.emergencyCache === false) &&
-        (!!running.saveToCache || !wanted.saveToCache)
+        (!!running.saveToCache || !wanted.saveToCache) &&
+        (running.shape !== undefined || wanted.shape === undefined)
     );
 }
 
@@ -65,7 +66,7 @@ export class CoreSiteRequests {
         this.queue = new CoreSiteRequestQueue(this.ws, queueOptions);
     }
 
-    async request<T>(method: string, data: object, givenPreSets: CoreSiteWSPreSets): Promise<T> {
+    async request<T>(method: string, data: object, givenPreSets: CoreSiteRequestPreSets): Promise<T> {
         const isOfflineDisabled = this.site.isOfflineDisabled();
         if (isOfflineDisabled && !this.app.isOnline()) {
             throw this.ws.createFakeWSError('core.errorofflinedisabled', true);
@@ -87,11 +88,11 @@ export class CoreSiteRequests {
         return (await ongoing.answer).copy<T>(ongoing.isShared);
     }
 
-    /** Lets nobody join a call whose answer was invalidated, nor take that answer for a fresh one. */
-    forget(isMeant: (cacheKey: string) => boolean): void {
+    /** Lets nobody join a call whose answer may be old when it comes, nor take that answer for a fresh one. */
+    forget(isMeant: (cacheKey: string) => boolean, age: Exclude<CoreSiteAnswerAge, 'current'> = 'invalidated'): void {
         for (const [cacheId, ongoing] of this.ongoing) {
             if (isMeant(ongoing.preSets.cacheKey ?? '')) {
-                ongoing.isStale = true;
+                ongoing.age = age;
                 this.ongoing.delete(cacheId);
             }
         }
@@ -111,7 +112,7 @@ export class CoreSiteRequests {
         return CoreConstants.WS_PREFIX + method;
     }
 
-    private prepare(method: string, data: object, preSets: CoreSiteWSPreSets): PreparedRequest {
+    private prepare(method: string, data: object, preSets: CoreSiteRequestPreSets): PreparedRequest {
         const mustClean = this.cleanUnicode && CoreTextUtils.instance.hasUnicodeData(data);
         if (mustClean) {
             CoreDomUtils.instance.showToast('core.unicodenotsupported', true, 3000);
@@ -153,7 +154,7 @@ export class CoreSiteRequests {
             answer: Promise.resolve().then(() => this.findAnswer(request, ongoing)),
             preSets,
             isShared: false,
-            isStale: false,
+            age: 'current',
         };
         if (!preSets.forceOffline) {
             this.ongoing.set(cacheId, ongoing);
@@ -170,9 +171,9 @@ export class CoreSiteRequests {
 
     private async findAnswer(request: PreparedRequest, ongoing: OngoingRequest): Promise<CoreSiteAnswer> {
         const answer = (await this.getFromCache(request)) ?? (await this.ask(request, ongoing));
-        const content = answer.peek() as CoreWSErrorFields | undefined;
-        if (content && typeof content === 'object' && (content.exception !== undefined || content.errorcode !== undefined)) {
-            throw new CoreWSError(content);
+        const error = answer.getError();
+        if (error) {
+            throw new CoreWSError(error);
         }
 
         return answer;
@@ -200,6 +201,10 @@ export class CoreSiteRequests {
         }
         try {
             const answer = await this.callWithSecondTry(request);
+            if (!answer.isUsable(request.preSets.shape)) {
+                this.logger.error(`The answer to ${request.method} lacks what is needed of it`);
+                throw this.ws.createFakeWSError('core.errorinvalidresponse', true);
+            }
             this.save(request, answer, ongoing);
 
             return answer;
@@ -254,11 +259,11 @@ export class CoreSiteRequests {
     }
 
     /** Nobody waits for this: what is read next is read after it was written. */
-    private save(request: PreparedRequest, answer: CoreSiteAnswer, { isStale }: OngoingRequest): void {
+    private save(request: PreparedRequest, answer: CoreSiteAnswer, { age }: OngoingRequest): void {
         const text = request.preSets.saveToCache && this.site.responseCache ? answer.toText() : undefined;
         if (text !== undefined) {
             this.site.responseCache
-                ?.save(request, text, isStale)
+                ?.save(request, text, age)
                 .catch((error) => this.logger.error('Cannot store an answer', error));
         }
     }

@@ -3,7 +3,7 @@ import SparkMD5 from 'spark-md5';
 import { SQLiteDB, SQLiteDBStatement, SQLiteDBValue } from '@classes/sqlitedb';
 
 import { CoreSiteAnswer } from './answer';
-import { CoreSiteWSPreSets } from './records';
+import { CoreSiteRequestPreSets } from './records';
 
 const TABLE = 'wscache_2';
 
@@ -20,8 +20,21 @@ export interface CoreSiteCacheRequest {
     cacheId: string;
     /** The id that older versions of the app gave the same call. */
     oldCacheId: () => string;
-    preSets: CoreSiteWSPreSets;
+    preSets: CoreSiteRequestPreSets;
 }
+
+/** What a change on the site does to the answers that are stored under a key. */
+export interface CoreStoredAnswerChange {
+    cacheKey: string;
+    /** Changes an answer in place. */
+    change(answer: unknown): void;
+}
+
+/**
+ * "current": nothing is known to have changed. "invalidated": something may have. "overtaken": the stored answer has a change that
+ * this one may lack.
+ */
+export type CoreSiteAnswerAge = 'current' | 'invalidated' | 'overtaken';
 
 interface LookUpOptions {
     /** Whether to look by the presets' key, whatever the arguments were. */
@@ -32,6 +45,9 @@ interface LookUpOptions {
 
 /** The answers that an account has seen. Nothing is ever thrown away for its age, so that it still serves offline. */
 export class CoreSiteResponseCache {
+    /** Ends when the last change that was begun is written. */
+    private lastChange: Promise<unknown> = Promise.resolve();
+
     constructor(private readonly db: SQLiteDB) {}
 
     async get(request: CoreSiteCacheRequest, { byKey = false, lifetime }: LookUpOptions): Promise<CoreSiteAnswer | undefined> {
@@ -40,20 +56,26 @@ export class CoreSiteResponseCache {
             return undefined;
         }
         try {
-            return CoreSiteAnswer.fromText(row.data);
+            const answer = CoreSiteAnswer.fromText(row.data);
+
+            // Better none than one that nobody can use.
+            return answer.isUsable(request.preSets.shape) ? answer : undefined;
         } catch {
-            // Better none than a broken one.
             return undefined;
         }
     }
 
-    async save({ cacheId, preSets }: CoreSiteCacheRequest, data: string, isStale: boolean): Promise<void> {
+    /** @param age How the answer stands to what has happened on the site since it was asked for. */
+    async save({ cacheId, preSets }: CoreSiteCacheRequest, data: string, age: CoreSiteAnswerAge): Promise<void> {
         const { cacheKey, component, componentId, uniqueCacheKey } = preSets;
+        if (age === 'overtaken' && (await this.db.countRecords(TABLE, { id: cacheId }))) {
+            return;
+        }
         const statements: SQLiteDBStatement[] = [
             this.db.getSqlInsertQuery(TABLE, {
                 id: cacheId,
                 data,
-                expirationTime: isStale ? 0 : Date.now(),
+                expirationTime: age === 'current' ? Date.now() : 0,
                 key: cacheKey || undefined,
                 component: component || undefined,
                 componentId: (component && componentId) || undefined,
@@ -64,6 +86,25 @@ export class CoreSiteResponseCache {
             statements.unshift([`DELETE FROM ${TABLE} WHERE key = ?`, [cacheKey]]);
         }
         await this.db.executeBatch(statements);
+    }
+
+    /**
+     * Enters changes into the stored answers, and makes those old. Changes are made one after another, since each begins with what
+     * the one before left.
+     *
+     * @param write Writes them, in one transaction with whatever belongs to them.
+     */
+    change<T>(
+        changes: readonly CoreStoredAnswerChange[],
+        write: (statements: readonly SQLiteDBStatement[]) => Promise<T>,
+    ): Promise<T> {
+        if (!changes.length) {
+            return write([]);
+        }
+        const written = this.lastChange.then(async () => write(await this.prepareChanges(changes)));
+        this.lastChange = written.catch(() => undefined);
+
+        return written;
     }
 
     async delete({ cacheId, preSets }: CoreSiteCacheRequest, allCacheKey = false): Promise<void> {
@@ -92,6 +133,24 @@ export class CoreSiteResponseCache {
 
     async deleteComponent(component: string, componentId?: number): Promise<void> {
         await this.db.deleteRecords(TABLE, { component, ...(componentId && { componentId }) });
+    }
+
+    private async prepareChanges(changes: readonly CoreStoredAnswerChange[]): Promise<SQLiteDBStatement[]> {
+        const statements: SQLiteDBStatement[] = [];
+        for (const [cacheKey, ofKey] of Map.groupBy(changes, (change) => change.cacheKey)) {
+            for (const { id, data, expirationTime } of await this.db.getRecords<CoreSiteCacheRow>(TABLE, { key: cacheKey })) {
+                const changed = changeText(data, ofKey);
+                if (changed !== undefined) {
+                    // What was stored meanwhile was asked for later, so the site has told the change itself.
+                    statements.push([
+                        `UPDATE ${TABLE} SET data = ?, expirationTime = 0 WHERE id = ? AND expirationTime = ?`,
+                        [changed, id, expirationTime],
+                    ]);
+                }
+            }
+        }
+
+        return statements;
     }
 
     private isFresh({ expirationTime }: CoreSiteCacheRow, lifetime: number): boolean {
@@ -124,6 +183,19 @@ export class CoreSiteResponseCache {
         }
 
         return oldRow;
+    }
+}
+
+/** The answer after the changes; nothing when it cannot be changed. */
+function changeText(text: string | null, changes: readonly CoreStoredAnswerChange[]): string | undefined {
+    try {
+        const answer: unknown = JSON.parse(text ?? '');
+        changes.forEach(({ change }) => change(answer));
+
+        return JSON.stringify(answer);
+    } catch {
+        // An answer of another form, or an error that was stored in its place.
+        return undefined;
     }
 }
 

@@ -1,9 +1,12 @@
 import type { CoreSyncBaseProvider } from './base-sync';
-import type { CoreOutboxDescription, CoreOutboxOptions, CoreOutboxSending } from './outbox';
+import type { CoreOutboxDescription, CoreOutboxOptions, CoreOutboxSending, CoreOutboxStoredAnswers } from './outbox';
 import { OutboxNote, OutboxRows, OutboxUploads } from './outbox-rows';
 import { CoreEvents } from '../events';
-import { CoreSitesReadingStrategy } from '../sites';
+import type { CoreStoredAnswerChange } from '../site';
+import { CoreSites, CoreSitesReadingStrategy } from '../sites';
 import { CoreSyncProvider } from '../sync';
+import type { CoreLoggerInstance } from '../logger';
+import { describeError } from '../utils/secrets';
 import { CoreTextUtils } from '../utils/text';
 
 /** Sites empty their draft areas after some days, so what was uploaded longer ago is uploaded again. */
@@ -30,6 +33,7 @@ export class OutboxCourier<Row extends object, Answer> {
         private readonly options: CoreOutboxOptions<Row, Answer>,
         private readonly rows: OutboxRows<Row>,
         private readonly siteId: string,
+        private readonly logger: CoreLoggerInstance,
     ) {}
 
     /** @param describe What to tell the user later about a row that the site refuses. */
@@ -88,7 +92,7 @@ export class OutboxCourier<Row extends object, Answer> {
         note.wasTaken = true;
         delivery.taken.push(note.content);
 
-        return this.remove(note.content);
+        return this.removeTaken(note.content);
     }
 
     private async send(
@@ -126,6 +130,7 @@ export class OutboxCourier<Row extends object, Answer> {
             delivery.answer = await this.options.send(first, sending);
         } catch (error) {
             if (!this.owner.isRefusal(error)) {
+                this.logger.error(`Cannot send a row of ${this.options.table}`, describeError(error));
                 delivery.failures.push(error);
 
                 return;
@@ -146,7 +151,7 @@ export class OutboxCourier<Row extends object, Answer> {
                 await this.drop(row, refusals.get(row), describe, delivery);
             } else {
                 delivery.taken.push(row);
-                delivery.remains = !(await this.remove(row)) || delivery.remains;
+                delivery.remains = !(await this.removeTaken(row, delivery.answer)) || delivery.remains;
             }
         }
     }
@@ -182,7 +187,7 @@ export class OutboxCourier<Row extends object, Answer> {
             time: Date.now(),
         };
 
-        if (await this.remove(row, { notice })) {
+        if (await this.finish(row, this.rows.remove(row, { notice }))) {
             delivery.refused.push({ row, error, warning: notice?.warning });
             if (notice) {
                 CoreEvents.instance.trigger(CoreSyncProvider.REFUSED_WORK, { component: notice.component }, this.siteId);
@@ -192,8 +197,33 @@ export class OutboxCourier<Row extends object, Answer> {
         }
     }
 
-    private async remove(row: Row, refusal?: Parameters<OutboxRows<Row>['remove']>[1]): Promise<boolean> {
-        const isGone = await this.rows.remove(row, refusal);
+    private async removeTaken(row: Row, answer?: Answer): Promise<boolean> {
+        if (!this.options.updateStored) {
+            return this.finish(row, this.rows.remove(row));
+        }
+
+        const changes: CoreStoredAnswerChange[] = [];
+        const stored: CoreOutboxStoredAnswers<Answer> = {
+            siteId: this.siteId,
+            answer,
+            change: (cacheKey, change) => void changes.push({ cacheKey, change: change as CoreStoredAnswerChange['change'] }),
+        };
+        try {
+            await this.options.updateStored(row, stored);
+        } catch (error) {
+            // The site has the row, so it must go.
+            this.logger.error(`Cannot tell what a row of ${this.options.table} changes`, describeError(error));
+        }
+        const site = await CoreSites.instance.getSite(this.siteId);
+
+        return this.finish(
+            row,
+            site.enterChanges(changes, (statements) => this.rows.remove(row, undefined, statements)),
+        );
+    }
+
+    private async finish(row: Row, removal: Promise<boolean>): Promise<boolean> {
+        const isGone = await removal;
         if (isGone) {
             await this.cleanUp(row);
         }

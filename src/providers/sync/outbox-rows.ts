@@ -66,13 +66,18 @@ export class OutboxRows<Row extends object> {
      * Takes a row out of the table if it still is what was sent. If it was changed meanwhile, it goes on waiting.
      *
      * @param refusal Set if the site refused the row: what the user is to be told, if anything.
+     * @param changes What the row changed in stored answers.
      * @return Whether the row is gone.
      */
-    async remove(row: Row, refusal?: { notice?: Omit<CoreRefusedWork, 'id'> }): Promise<boolean> {
+    async remove(
+        row: Row,
+        refusal?: { notice?: Omit<CoreRefusedWork, 'id'> },
+        changes: readonly SQLiteDBStatement[] = [],
+    ): Promise<boolean> {
         const [isUnchanged, rowParams] = this.db.whereClause(row as SQLiteDBConditions);
         const [hasKey, keyParams] = this.db.whereClause(this.getKey(row));
         const exists = `EXISTS (SELECT 1 FROM ${this.table} WHERE ${hasKey})`;
-        const statements: SQLiteDBStatement[] = [];
+        const statements = [...changes];
 
         if (refusal?.notice) {
             const columns = Object.keys(refusal.notice);

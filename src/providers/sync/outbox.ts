@@ -6,6 +6,7 @@ import { DescribeRow, OutboxCourier, OutboxDelivery } from './outbox-courier';
 import { OutboxRows } from './outbox-rows';
 import { CoreAppProvider } from '../app';
 import { CoreEventsProvider } from '../events';
+import { CoreLoggerProvider } from '../logger';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '../sites';
 import { CoreSyncProvider } from '../sync';
 import { CoreUtilsProvider } from '../utils/utils';
@@ -38,6 +39,15 @@ export interface CoreOutboxSending<Row> {
     refuse(row: Row, error: unknown): void;
 }
 
+/** The stored answers of the account whose row the site has taken. */
+export interface CoreOutboxStoredAnswers<Answer = unknown> {
+    siteId: string;
+    /** What the site said to the row. Absent when its answer got lost. */
+    answer?: Answer;
+    /** Changes, in place, every answer that is stored under a cache key. */
+    change<T>(cacheKey: string, change: (answer: T) => void): void;
+}
+
 /** What a feature says about the work that it keeps in one of its tables. */
 export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     /** The feature's translated name. */
@@ -58,6 +68,12 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
 
     /** Gives nothing for work that nobody would miss, such as a note that a page was viewed. */
     describe(row: Row, siteId: string): CoreOutboxDescription | undefined | Promise<CoreOutboxDescription | undefined>;
+
+    /**
+     * Enters a row that the site has taken into the answers that are stored, so that it shows without a connection too. This happens
+     * in the moment in which the row leaves its table; the answers are old from then on.
+     */
+    updateStored?(row: Row, stored: CoreOutboxStoredAnswers<Answer>): void | Promise<void>;
 
     /**
      * Whether a row is on the site already. It is asked, of the network, when a row was being sent and the answer got lost, since
@@ -108,6 +124,8 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     private readonly syncProvider = inject(CoreSyncProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
+
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreOutbox');
 
     /** Parcels on their way, by account and parcel. */
     private readonly deliveries = new Map<string, { items: string[]; promise: Promise<OutboxDelivery<Row, Answer>> }>();
@@ -300,7 +318,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     }
 
     private getCourier(table: OutboxRows<Row>, siteId: string): OutboxCourier<Row, Answer> {
-        return new OutboxCourier(this.owner, this.options, table, siteId);
+        return new OutboxCourier(this.owner, this.options, table, siteId, this.logger);
     }
 
     private isBeingEdited(row: Row, siteId: string): boolean {

@@ -43,17 +43,18 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     async find(courseId: number, field: keyof T, value: unknown, options: CoreActivityWSOptions = {}): Promise<T> {
         const { method, list, component } = this.source;
         const site = await this.sites.getSite(options.siteId);
-        const answer = await site.read<Record<string, T[] | undefined> | undefined>(
+        const answer = await site.read<Record<string, CoreCourseActivityRecord[]>>(
             method,
             { courseids: [courseId] },
             {
                 cacheKey: this.getCacheKey(courseId),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
                 component,
+                shape: { [list]: [{ id: 0, coursemodule: 0 }] },
                 ...this.sites.getReadingStrategyPreSets(options.readingStrategy),
             },
         );
-        const record = answer?.[list]?.find((entry) => String(entry[field]) === String(value));
+        const record = (answer[list] as T[]).find((entry) => String(entry[field]) === String(value));
         if (!record) {
             throw new CoreError();
         }

@@ -411,7 +411,7 @@ export class CoreCourseProvider {
         this.events.trigger(CoreEventsProvider.SELECT_COURSE_TAB, { ...params, name });
     }
 
-    protected getSectionsCacheKey(courseId: number): string {
+    getSectionsCacheKey(courseId: number): string {
         return `${CoreCourseProvider.ROOT_CACHE_KEY}sections:${courseId}`;
     }
 

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -71,6 +72,25 @@ describe('Marking activities as done', () => {
         await expect(waiting()).resolves.toEqual([]);
         expect((await courses.getActivitiesCompletionStatus(COURSE))[module].offline).toBeUndefined();
         expect(synced[0]).toMatchObject({ courseId: COURSE, siteId, updated: true, warnings: [] });
+    });
+
+    it('still counts once it was sent, when the network is gone right afterwards', async () => {
+        const progress = async () => (await courses.getSections(COURSE)).flatMap(({ modules }) => modules);
+        const getCourse = () => TestBed.inject(CoreCoursesProvider).getUserCourse(COURSE, true);
+        await progress();
+        await courses.getActivitiesCompletionStatus(COURSE);
+        const before = (await getCourse()).progress!;
+        isOnline.mockReturnValue(false);
+        await mark(complete);
+        isOnline.mockReturnValue(true);
+        demo.control.fail('cut', 'core_course_get_contents');
+        await sync.syncCourse(COURSE);
+
+        isOnline.mockReturnValue(false);
+        await expect(waiting()).resolves.toEqual([]);
+        expect((await progress()).find(({ id }) => id === module)?.completiondata?.state).toBe(complete);
+        expect((await courses.getActivitiesCompletionStatus(COURSE))[module].state).toBe(complete);
+        expect((await getCourse()).progress).toBeGreaterThan(before);
     });
 
     it('gives way to what was changed on the site later, and says so if that differs', async () => {

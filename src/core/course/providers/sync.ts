@@ -4,6 +4,7 @@ import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync'
 import { CoreOutboxSending } from '@providers/sync/outbox';
 
 import { CoreCourse, CoreCourseProvider } from './course';
+import { CoreCourseCompletions } from './course/completions';
 import { CoreCourseLogHelperProvider } from './log-helper';
 import { CoreCourseManualCompletionEntry, MANUAL_COMPLETION_TABLE } from './offline';
 import { CoreCourseMarkCompletedResult } from './records';
@@ -22,6 +23,7 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
     static readonly AUTO_SYNCED = 'core_course_autom_synced';
 
     private readonly logHelper = inject(CoreCourseLogHelperProvider);
+    private readonly completions = inject(CoreCourseCompletions);
     /** Marks on their way while the user waits. */
     private readonly marksAtOnce = new Set<string>();
 
@@ -36,6 +38,7 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
 
             return status?.state === entry.completed && status.timecompleted * 1000 + 999 >= entry.timecompleted;
         },
+        updateStored: (entry, stored) => this.completions.enterMark(entry, stored),
         describe: ({ coursename, courseid }) => ({
             name: coursename || String(courseid),
             getWarning: (error) =>

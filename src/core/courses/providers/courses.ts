@@ -482,7 +482,7 @@ export class CoreCoursesProvider {
         return this.isFeatureDisabled('NoDelegate_CoreCoursesDownload', site);
     }
 
-    protected getUserCoursesCacheKey(): string {
+    getUserCoursesCacheKey(): string {
         return `${CoreCoursesProvider.ROOT_CACHE_KEY}usercourses`;
     }
 

@@ -3,11 +3,21 @@ import { inject, Injector, Service } from '@angular/core';
 import { CoreError } from '@classes/error';
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreCourses } from '@core/courses/providers/courses';
+import { CoreCoursesUserCourse } from '@core/courses/providers/records';
 
+import { addToProgress, countDone } from '../../classes/section-view';
 import { CompletionTracking } from '../../constants';
-import { CoreCourseOfflineProvider } from '../offline';
-import { CoreCourseMarkCompletedResult, CoreCourseModuleCompletionData } from '../records';
+import { CoreCourse } from '../course';
+import { CoreCourseManualCompletionEntry, CoreCourseOfflineProvider } from '../offline';
+import {
+    CoreCourseMarkCompletedResult,
+    CoreCourseModuleCompletionData,
+    CoreCourseModuleData,
+    CoreCourseSection,
+} from '../records';
 import { CoreCourseSyncProvider } from '../sync';
 
 /** How the statuses of a course are to be read. */
@@ -94,6 +104,35 @@ export class CoreCourseCompletions {
         }
 
         return result;
+    }
+
+    /** Enters a mark that the site has taken into what it said of the course before. */
+    async enterMark(
+        { cmid, completed, courseid, timecompleted }: CoreCourseManualCompletionEntry,
+        stored: CoreOutboxStoredAnswers,
+    ): Promise<void> {
+        const site = await this.sites.getSite(stored.siteId);
+        const enter = (status?: CoreCourseModuleCompletionData): unknown =>
+            status && Object.assign(status, { state: completed, timecompleted: Math.floor(timecompleted / 1000) });
+        let modules: CoreCourseModuleData[] = [];
+        let done = 0;
+
+        stored.change<{ statuses: CoreCourseModuleCompletionData[] }>(
+            this.getCacheKey(courseid, site.getUserId()),
+            ({ statuses }) => enter(statuses.find((status) => status.cmid === cmid)),
+        );
+        stored.change<CoreCourseSection[]>(CoreCourse.instance.getSectionsCacheKey(courseid), (sections) => {
+            modules = CoreCourse.instance.getSectionsModules(sections);
+            done = -countDone(modules);
+            enter(modules.find(({ id }) => id === cmid)?.completiondata);
+            done += countDone(modules);
+        });
+        stored.change<CoreCoursesUserCourse[]>(CoreCourses.instance.getUserCoursesCacheKey(), (courses) => {
+            const course = courses.find(({ id }) => id === courseid);
+            if (typeof course?.progress === 'number') {
+                course.progress = addToProgress(course.progress, done, modules);
+            }
+        });
     }
 
     invalidate(courseId: number, site: CoreSite, userId = site.getUserId()): Promise<void> {
