@@ -57,6 +57,8 @@ export async function serveApp({ port, folder = appFolder }: ServeOptions): Prom
         const tag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}"`;
         const headers: Record<string, string | number> = {
             'Cache-Control': hashed.test(file) ? 'public, max-age=31536000, immutable' : 'no-cache',
+            // Nobody else may show the app inside a page.
+            'Content-Security-Policy': "frame-ancestors 'none'",
             ETag: tag,
             'X-Content-Type-Options': 'nosniff',
         };

@@ -5,9 +5,11 @@ import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AWAITED_SOURCE } from '@providers/utils/dom-html';
-import { CoreFrameElement, CoreIframeUtilsProvider } from '@providers/utils/iframe';
+import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { confineEmbedded, getObjectAddress } from '@singletons/html-frames';
 
 import { CoreExternalContentTreatment } from './external-content-treatment';
 
@@ -52,6 +54,7 @@ export class CoreFormatTextMedia {
         const tasks: (() => void)[] = [];
         const addExternalContent = (element: Element) => tasks.push(this.addExternalContent(element, owner));
 
+        content.querySelectorAll('object, embed').forEach((element) => this.replaceObject(element));
         for (const image of content.querySelectorAll('img')) {
             image.loading = 'lazy';
             addExternalContent(image);
@@ -69,11 +72,9 @@ export class CoreFormatTextMedia {
         for (const media of content.querySelectorAll<HTMLMediaElement>('audio, video')) {
             this.treatMedia(media, addExternalContent);
         }
-        for (const frame of content.querySelectorAll<CoreFrameElement>('iframe, object, embed')) {
+        for (const frame of content.querySelectorAll('iframe')) {
             const address = frame.getAttribute('src');
-            if (address && frame.tagName === 'IFRAME') {
-                frame.removeAttribute('src');
-            }
+            frame.removeAttribute('src');
             tasks.push(() => void this.treatFrame(frame, address, owner));
         }
         for (const table of content.querySelectorAll('table')) {
@@ -151,15 +152,35 @@ export class CoreFormatTextMedia {
         };
     }
 
-    private async treatFrame(frame: CoreFrameElement, address: string | null, { site, navCtrl }: CoreTextOwner): Promise<void> {
-        frame.classList.add(ADAPT_WIDTH);
-        if (frame.tagName === 'IFRAME') {
-            const iframe = frame as HTMLIFrameElement;
-            const url = address ? await this.findFrameUrl(iframe, address, site).catch(() => address) : '';
-            if (url) {
-                await this.frames.fixIframeCookies(url);
-                iframe.src = url;
+    /** Objects would get round the limits of frames. Their files open from a link, and their pages in a frame. */
+    private replaceObject(element: Element): void {
+        const address = getObjectAddress(element);
+        if (!address || !CoreHtmlCleaner.isPageOfOthers(address)) {
+            element.replaceWith(...element.childNodes);
+        } else if (this.urls.isDownloadableUrl(address)) {
+            const link = element.ownerDocument.createElement('a');
+            link.href = address;
+            link.textContent = this.textUtils.decodeURIComponent(this.urls.getLastFileWithoutParams(address));
+            element.replaceWith(link);
+        } else {
+            const frame = element.ownerDocument.createElement('iframe');
+            for (const name of ['class', 'height', 'id', 'style', 'title', 'width']) {
+                if (element.hasAttribute(name)) {
+                    frame.setAttribute(name, element.getAttribute(name)!);
+                }
             }
+            frame.setAttribute('src', address);
+            confineEmbedded(frame);
+            element.replaceWith(frame);
+        }
+    }
+
+    private async treatFrame(frame: HTMLIFrameElement, address: string | null, { site, navCtrl }: CoreTextOwner): Promise<void> {
+        frame.classList.add(ADAPT_WIDTH);
+        const url = address ? await this.findFrameUrl(frame, address, site).catch(() => address) : '';
+        if (url) {
+            await this.frames.fixIframeCookies(url);
+            frame.src = url;
         }
         this.frames.treatFrame(frame, false, navCtrl);
     }

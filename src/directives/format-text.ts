@@ -255,7 +255,7 @@ export class CoreFormatTextDirective implements OnDestroy {
 
     protected elementClicked(event: Event): void {
         const target = event.target as Element;
-        const link = target.closest('a, [data-open-window]');
+        const link = target.closest('a, area, [data-open-window]');
         if (event.defaultPrevented) {
             return;
         }

@@ -10,6 +10,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { findTextTarget } from '@singletons/html-references';
 import { CoreWindow } from '@singletons/window';
 
 /** "check" logs in when the address belongs to the current site, "yes" always, "no" never. */
@@ -113,10 +114,6 @@ export class CoreLinkOpener {
     }
 
     private scrollTo(link: Element, fragment: string): void {
-        const name = CSS.escape(this.textUtils.decodeURIComponent(fragment));
-        const page = link.closest('ion-content') ?? link.ownerDocument;
-        if (name) {
-            page.querySelector(`[id="${name}"], a[name="${name}"]`)?.scrollIntoView({ behavior: 'smooth' });
-        }
+        findTextTarget(link, this.textUtils.decodeURIComponent(fragment))?.scrollIntoView({ behavior: 'smooth' });
     }
 }

@@ -28,6 +28,9 @@ describe('CoreHtmlCleaner', () => {
         'linked style sheet': '<link rel="stylesheet" href="https://attack.example/x.css">',
         'form to somewhere else':
             '<form action="https://attack.example/"><button formaction="https://attack.example/">x</button></form>',
+        'frame with the app in it': '<iframe src="/"></iframe><iframe src="assets/data:x"></iframe>',
+        'formula that is a link': '<math><mi href="//attack.example">x</mi></math>',
+        'note of another address than is shown': '<a href="https://site.example" data-original-href="//attack.example">x</a>',
         'popover over the page': '<div popover id="attack">x</div><button popovertarget="attack">x</button>',
     };
 
@@ -58,18 +61,66 @@ describe('CoreHtmlCleaner', () => {
         '<a href="https://site.example/a?b=1&amp;c=2" target="_blank" data-open-in="app">x</a>',
         '<a href="mailto:a@b.example">x</a>',
         '<a href="quenlarkapp://link=https://site.example">x</a>',
-        '<a href="#chapter-1">x</a><h2 id="chapter-1">x</h2>',
         '<img src="data:image/png;base64,AAAA" alt="x" width="50%">',
         '<video controls="" poster="p.png"><source src="https://site.example/a.mp4" type="video/mp4"><track src="a.vtt" kind="captions"></video>',
-        '<iframe src="https://site.example/player" width="560" height="315" allow="fullscreen" allowfullscreen=""></iframe>',
-        '<object data="https://site.example/a.pdf" type="application/pdf">Your browser cannot show this.</object>',
         '<span class="nolink filter_mathjaxloader_equation">\\(x &lt; 1\\)</span>',
         '<math><mfrac><mi>a</mi><mi>b</mi></mfrac></math>',
         '<div class="que" data-region="question"><input type="text" name="q1:1_answer" value="x"><select name="q"><option value="1">a</option></select></div>',
+        '<input name="title"><input name="action"><select name="body"></select><a name="links">x</a>',
         '<span lang="en" class="multilang" dir="rtl">x</span>',
         '<table border="1" cellpadding="2"><tbody><tr><td colspan="2" style="background-color: rgb(1, 2, 3);">x</td></tr></tbody></table>',
     ])('keeps %s as it is', (html) => {
         expect(CoreHtmlCleaner.clean(html)).toBe(html);
+    });
+
+    // What an editor shows is cleaned too, and goes back to the site.
+    describe('for as long as a text is shown', () => {
+        const rights = (html: string) => CoreHtmlCleaner.cleanToFragment(html).querySelector('iframe')!.getAttribute('sandbox');
+
+        it.each([
+            [
+                'gives ids a prefix, with all that refers to them',
+                '<h2 id="location">x</h2><label for="a" aria-describedby="location b">x</label><input id="a"><a href="#location">x</a>',
+                '<h2 id="qltext-location">x</h2><label for="qltext-a" aria-describedby="qltext-location qltext-b">x</label>' +
+                    '<input id="qltext-a"><a href="#location">x</a>',
+            ],
+            [
+                'lets drawings find their parts',
+                '<svg><linearGradient id="a"></linearGradient><path fill="url(#a)"></path></svg>',
+                '<svg><linearGradient id="qltext-a"></linearGradient><path fill="url(#qltext-a)"></path></svg>',
+            ],
+            [
+                'leaves no object its page, and no picture a name',
+                '<object data="https://site.example/a.pdf">x</object><img src="a.png" name="body">',
+                '<object data-authored-data="https://site.example/a.pdf">x</object><img src="a.png" data-authored-name="body">',
+            ],
+        ])('%s', (_what, html, cleaned) => {
+            expect(CoreHtmlCleaner.clean(html)).toBe(cleaned);
+            expect(CoreHtmlCleaner.clean(cleaned)).toBe(cleaned);
+            expect(CoreHtmlCleaner.restore(cleaned)).toBe(html);
+        });
+
+        it('keeps frames in their place, whatever they ask for', () => {
+            const film =
+                '<iframe src="https://film.example/1" allow="camera *; autoplay; fullscreen *; geolocation" allowfullscreen=""></iframe>';
+            const frame = CoreHtmlCleaner.cleanToFragment(film).querySelector('iframe')!;
+
+            expect(frame.getAttribute('allow')).toBe('autoplay; fullscreen *');
+            expect(frame.getAttribute('sandbox')).toContain('allow-scripts');
+            expect(frame.getAttribute('sandbox')).not.toMatch(/top-navigation|modals|pointer-lock/);
+            expect(rights('<iframe src="https://a.example" sandbox="allow-scripts allow-top-navigation"></iframe>')).toBe(
+                'allow-scripts',
+            );
+            expect(rights('<iframe src="https://a.example" sandbox></iframe>')).toBe('');
+            expect(CoreHtmlCleaner.restore(CoreHtmlCleaner.clean(CoreHtmlCleaner.clean(film)))).toBe(film);
+        });
+    });
+
+    it('shows only the words of a text that would keep the browser busy', () => {
+        const page = '<ul><li><p>a <b>b</b><br>'.repeat(20) + '<table><tr><td><p>c'.repeat(5000);
+
+        expect(CoreHtmlCleaner.clean(`${'<div>'.repeat(60_000)}words`).trim()).toBe('words');
+        expect(CoreHtmlCleaner.clean(page.replaceAll('<table>', '</table><table>'))).toContain('<td>');
     });
 
     it('keeps the address of a window that a handler would open', () => {

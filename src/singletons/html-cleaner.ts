@@ -1,6 +1,11 @@
 import DOMPurify, { type Config } from 'dompurify';
 
 import { CoreConfigConstants } from '@configconstants';
+import { isStoredFileUrl } from '@device/stored-files';
+
+import { confineEmbedded, restoreEmbedded } from './html-frames';
+import { isCheapToRead, stripTags } from './html-cost';
+import { addIdPrefix, removeIdPrefix } from './html-references';
 
 export interface CoreHtmlCleanerOptions {
     /**
@@ -17,6 +22,8 @@ const linkSchemes = ['https?', 'ftps?', 'mailto', 'tel', 'sms', 'callto', 'xmpp'
 
 const common: Config = {
     ADD_ATTR: ['target'],
+    // Ids and names are kept from doing harm below, instead of being left out.
+    SANITIZE_DOM: false,
     ALLOWED_URI_REGEXP: new RegExp(
         // A known scheme, or none: no colon before the first character that a scheme cannot hold.
         `^(?:(?:${[...linkSchemes, ...localSchemes].join('|')}):|[^a-z]|[a-z+.\\-]+(?:[^a-z+.\\-:]|$))`,
@@ -63,15 +70,32 @@ export class CoreHtmlCleaner {
 
     /** The HTML without anything that runs or leaves its place. */
     static clean(html: string, { rich = true }: CoreHtmlCleanerOptions = {}): string {
-        return this.getPurifier().sanitize(html, rich ? richText : plainText);
+        return this.getPurifier().sanitize(limitCost(html), rich ? richText : plainText);
     }
 
     /** The same as nodes, which saves parsing the text once more. Nothing in them loads before they are put into the page. */
     static cleanToFragment(html: string, { rich = true }: CoreHtmlCleanerOptions = {}): DocumentFragment {
-        return this.getPurifier().sanitize(html, {
+        return this.getPurifier().sanitize(limitCost(html), {
             ...(rich ? richText : plainText),
             RETURN_DOM_FRAGMENT: true,
         }) as DocumentFragment;
+    }
+
+    /** Cleaned HTML with the ids and frames that its author wrote: for texts that go back to the site after they were edited. */
+    static restore(html: string): string {
+        const template = document.createElement('template');
+        template.innerHTML = html;
+        for (const element of template.content.querySelectorAll('*')) {
+            restoreEmbedded(element);
+            for (const { name, value } of [...element.attributes]) {
+                const restored = removeIdPrefix(element, name, value);
+                if (restored !== value) {
+                    element.setAttribute(name, restored);
+                }
+            }
+        }
+
+        return template.innerHTML;
     }
 
     /** Whether the address of a link may be followed: no script, and no page that consists of its address. */
@@ -79,15 +103,23 @@ export class CoreHtmlCleaner {
         return !/^(?:\w*script|data|blob|about):/i.test(withoutGaps(url));
     }
 
-    /** Whether an address may be shown in a frame: http, https and files stored on the device. */
+    /** Whether an address may be shown in a frame: pages of others, and files stored on the device. */
     static isSafeFrameUrl(url: string): boolean {
-        try {
-            const scheme = new URL(withoutGaps(url) && url, document.baseURI).protocol.slice(0, -1);
+        const address = withoutGaps(url) ? URL.parse(url, document.baseURI) : null;
 
-            return /^https?$/.test(scheme) || localSchemes.includes(scheme);
-        } catch {
-            return false;
-        }
+        return (
+            !!address &&
+            (this.isPageOfOthers(address.href) ||
+                localSchemes.includes(address.protocol.slice(0, -1)) ||
+                isStoredFileUrl(address.href))
+        );
+    }
+
+    /** Whether an address leads to the web, and not to the app itself: a second one inside it would take over its databases. */
+    static isPageOfOthers(url: string): boolean {
+        const address = URL.parse(url, document.baseURI);
+
+        return !!address && /^https?:$/.test(address.protocol) && address.origin !== location.origin;
     }
 
     private static getPurifier(): typeof DOMPurify {
@@ -100,10 +132,18 @@ export class CoreHtmlCleaner {
                 } else if (attribute.attrName === 'class') {
                     // Classes of the toolkit would make a part of the text a page of its own.
                     attribute.attrValue = attribute.attrValue.replace(/(^|\s)ion-\S+/g, '$1').trim();
-                } else if (isFrameAddress(element, attribute.attrName) && !this.isSafeFrameUrl(attribute.attrValue)) {
+                } else if (
+                    (isFrameAddress(element, attribute.attrName) && !this.isPageOfOthers(attribute.attrValue)) ||
+                    isLinkInFormula(element, attribute.attrName) ||
+                    // The app notes there what an address was before it was replaced.
+                    attribute.attrName.startsWith('data-original-')
+                ) {
                     attribute.keepAttr = false;
+                } else {
+                    attribute.attrValue = addIdPrefix(element, attribute.attrName, attribute.attrValue);
                 }
             });
+            this.purifier.addHook('afterSanitizeAttributes', confineEmbedded);
         }
 
         return this.purifier;
@@ -115,6 +155,15 @@ function isFrameAddress(element: Element, attribute: string): boolean {
         (attribute === 'src' && ['IFRAME', 'EMBED'].includes(element.nodeName.toUpperCase())) ||
         (attribute === 'data' && element.nodeName.toUpperCase() === 'OBJECT')
     );
+}
+
+/** Some browsers follow them, and nobody catches their clicks. */
+function isLinkInFormula(element: Element, attribute: string): boolean {
+    return element.namespaceURI === 'http://www.w3.org/1998/Math/MathML' && /^(?:xlink:)?href$/.test(attribute);
+}
+
+function limitCost(html: string): string {
+    return isCheapToRead(html) ? html : stripTags(html);
 }
 
 /** Schemes are recognised in spite of blanks and control characters in them. */

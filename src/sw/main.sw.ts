@@ -76,7 +76,8 @@ worker.addEventListener('fetch', (event) => {
 
     const name = request.method === 'GET' ? app.nameOf(url) : undefined;
     if (name) {
-        event.respondWith(serveApp(name, request));
+        const isFramed = request.mode === 'navigate' && request.destination !== 'document';
+        event.respondWith(isFramed ? Promise.resolve(new Response(null, { status: 403 })) : serveApp(name, request));
     }
 });
 

@@ -48,7 +48,32 @@ describe('stored files', () => {
             expect((await ask(path)).status).toBe(404);
         }
         expect((await ask('sites/1/data', { method: 'POST' })).status).toBe(405);
-        expect((await ask('sites/1/notes.txt', { destination: 'document' })).headers.has('Content-Security-Policy')).toBe(true);
-        expect((await ask('sites/1/notes.txt', { destination: 'iframe' })).headers.has('Content-Security-Policy')).toBe(false);
+    });
+
+    it('runs nothing that is stored', async () => {
+        const root = new MemoryFolder('');
+        for (const name of ['a.html', 'a.svg', 'a.js', 'a.pdf']) {
+            const writable = await (await root.getFileHandle(name, { create: true })).createWritable();
+            await writable.write('12345');
+            await writable.close();
+        }
+        const ask = (path: string, destination: string) =>
+            serveStoredFile(
+                { method: 'GET', destination, headers: new Headers() } as unknown as Request,
+                path,
+                root as unknown as FileSystemDirectoryHandle,
+            );
+
+        for (const destination of ['document', 'iframe', 'object', 'embed', '']) {
+            for (const name of ['a.html', 'a.svg', 'a.js']) {
+                const policy = (await ask(name, destination)).headers.get('Content-Security-Policy');
+                expect(policy).toMatch(/^sandbox/);
+                expect(policy).not.toMatch(/allow-(?:scripts|same-origin)/);
+            }
+        }
+        for (const destination of ['script', 'worker', 'serviceworker']) {
+            expect((await ask('a.js', destination)).status).toBe(403);
+        }
+        expect((await ask('a.pdf', 'document')).headers.has('Content-Security-Policy')).toBe(false);
     });
 });

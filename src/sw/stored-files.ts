@@ -5,10 +5,8 @@ import { extToMime } from '../providers/utils/mimetype-table';
 /** Text that is not told to be anything else is what the app writes: UTF-8. Pages and styles say it themselves. */
 const utf8 = /^text\/(plain|csv|markdown|vtt)$|^application\/json$/;
 
-/** Whether a page has other files beside it, which a sandbox would keep it from loading. */
-function isPartOfPackage(names: string[]): boolean {
-    return names[0] === 'sites' && names[2] === 'filepool' && names.length > 4;
-}
+/** Whoever asks for one of these runs what comes back. */
+const RUNS = new Set(['script', 'worker', 'sharedworker', 'serviceworker', 'audioworklet', 'paintworklet', 'xslt']);
 
 export function mimetypeOf(name: string): string {
     const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase();
@@ -39,10 +37,13 @@ export async function serveStoredFile(request: Request, path: string, root: File
         return new Response('Stored files can only be read.', { status: 405, headers: { Allow: 'GET, HEAD' } });
     }
 
+    if (RUNS.has(request.destination)) {
+        return new Response('Stored files are no part of the app.', { status: 403 });
+    }
+
     let file: File;
-    let names: string[];
     try {
-        names = storedNames(decodePath(path));
+        const names = storedNames(decodePath(path));
         let folder = root;
         for (const name of names.slice(0, -1)) {
             folder = await folder.getDirectoryHandle(name);
@@ -57,14 +58,12 @@ export async function serveStoredFile(request: Request, path: string, root: File
         'Cache-Control': 'no-cache',
         'Content-Type': mimetypeOf(file.name),
         'Last-Modified': new Date(file.lastModified).toUTCString(),
+        'X-Content-Type-Options': 'nosniff',
     });
-    if (request.destination === 'document' && !isPartOfPackage(names) && headers.get('Content-Type') !== 'application/pdf') {
-        // In a window of its own a file has no business with the app, whose storage it could read otherwise. In a frame it
-        // may have: packages look for an object of the page that opened them. The browser's PDF viewer refuses a sandbox.
-        headers.set(
-            'Content-Security-Policy',
-            'sandbox allow-scripts allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-downloads',
-        );
+    if (headers.get('Content-Type') !== 'application/pdf') {
+        // They come from sites and from other people, but stand under the app's own address. So as pages they are of no origin,
+        // and run nothing: packages and pages with scripts play in the player. The browser's PDF viewer refuses a sandbox.
+        headers.set('Content-Security-Policy', 'sandbox allow-popups allow-popups-to-escape-sandbox allow-downloads');
     }
 
     const range = parseRange(request.headers.get('Range'), file.size);

@@ -24,3 +24,21 @@ export function isInSite(url: string, siteUrl: string): boolean {
 
     return `${address.pathname}/`.startsWith(folder);
 }
+
+/**
+ * Whether a server that resolves the address ends at a script of the site that hands out files. Keys and tokens go nowhere else:
+ * "/pluginfile.php/../../elsewhere" is any page of the host. Some servers read "%2F" and "%2E" as what they stand for.
+ */
+export function isFileOfSite(url: string, siteUrl: string): boolean {
+    const path =
+        isInSite(url, siteUrl) &&
+        parse(url)
+            ?.pathname.replace(/%2e/gi, '.')
+            .replace(/%2f|%5c/gi, '/');
+    if (!path || /\/\.\.?(?:\/|$)/.test(path)) {
+        return false;
+    }
+
+    // A script further down the path would be no more than an argument of the first.
+    return /\/[^/]*\.php(?=\/|$)/.exec(path)?.[0] === '/pluginfile.php';
+}

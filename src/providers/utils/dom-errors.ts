@@ -21,20 +21,25 @@ export function getDebugHtml(error: unknown, text: CoreTextUtilsProvider): strin
 }
 
 /**
- * The text of an error, ready for an alert. Sites write some of their texts with entities; what comes out when they are read may
- * be HTML, by intention or by attack.
+ * The text of an error, ready for an alert. Sites write some of their texts with entities, and some as HTML. Marks that are
+ * escaped are a part of what is said, such as the name of a course that people are told about.
  */
 export function toErrorHtml(message: string, debugHtml: string, text: CoreTextUtilsProvider): string {
-    const decoded = text.decodeHTML(maskSecrets(message));
-    if (!text.hasHTMLTags(decoded)) {
-        return debugHtml ? text.escapeHTML(decoded) + debugHtml : decoded;
+    const masked = maskSecrets(message);
+    if (!text.hasHTMLTags(masked)) {
+        const plain = text.decodeHTML(masked);
+
+        return debugHtml ? text.escapeHTML(plain) + debugHtml : toAlertText(plain, text);
     }
 
-    const cleaned = CoreHtmlCleaner.clean(decoded, { rich: false }) + debugHtml;
-    const plain = text.decodeHTMLEntities(cleaned);
+    const cleaned = CoreHtmlCleaner.clean(masked, { rich: false }) + debugHtml;
 
-    // Without any tags left it is shown as a text, which has no entities.
-    return text.hasHTMLTags(cleaned) || text.hasHTMLTags(plain) ? cleaned : plain;
+    return text.hasHTMLTags(cleaned) ? cleaned : toAlertText(text.decodeHTMLEntities(cleaned), text);
+}
+
+/** Alerts take what holds tags for HTML, and everything else for a text. */
+function toAlertText(plain: string, text: CoreTextUtilsProvider): string {
+    return text.hasHTMLTags(plain) ? `<span>${text.escapeHTML(plain)}</span>` : plain;
 }
 
 /** The JSON of an error without any message; of an error object at least its name. */

@@ -61,6 +61,19 @@ describe('CoreUrlUtilsProvider', () => {
             expect(utils.fixPluginfileURL(url, 'T', site, accessKey)).toBe(fixed);
         });
 
+        it.each([
+            '/pluginfile.php/../../elsewhere.png',
+            '/pluginfile.php/..\\..\\elsewhere.png',
+            '/pluginfile.php/%2E%2e/%2e./elsewhere.png',
+            '/pluginfile.php/..%2F..%2Felsewhere.png',
+            '/pluginfile.php/.\t./.\n./elsewhere.png',
+            '/redirect.php/pluginfile.php/elsewhere.png',
+            '/webservice/pluginfile.php/../rest/server.php?x=/pluginfile.php/1',
+        ])('hands no key to %s, which leads elsewhere', (way) => {
+            expect(utils.fixPluginfileURL(site + way, 'T', site)).toBe(site + way);
+            expect(utils.fixPluginfileURL(site + way, 'T', site, 'KEY')).toBe(site + way);
+        });
+
         it('opens without the token in a browser', () => {
             const url = `${site}/webservice/pluginfile.php/${path}`;
 

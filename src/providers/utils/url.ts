@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreConfigConstants } from '@configconstants';
 import { isStoredFileUrl } from '@device/stored-files';
 import { CoreLangProvider } from '@providers/lang';
+import { isFileOfSite } from '@providers/site/addresses';
 import { makeSingleton } from '@singletons/core.singletons';
 import { CoreUrl } from '@singletons/url';
 
@@ -63,7 +64,7 @@ export class CoreUrlUtilsProvider {
     fixPluginfileURL(url: string | null | undefined, token: string, siteUrl: string, accessKey?: string | null): string {
         const address = (url ?? '').replaceAll('&amp;', '&');
         const withAccessKey = this.canUseTokenPluginFile(address, siteUrl, accessKey);
-        const isOfSite = this.isPluginFileUrl(address) && address.startsWith(this.textUtils.addEndingSlash(siteUrl));
+        const isOfSite = address.startsWith(this.textUtils.addEndingSlash(siteUrl)) && isFileOfSite(address, siteUrl);
         if (!isOfSite || (!withAccessKey && address.includes('token='))) {
             return address;
         }
@@ -86,6 +87,7 @@ export class CoreUrlUtilsProvider {
         return (
             !!accessKey &&
             !/[?&]file=/.test(url) &&
+            isFileOfSite(url, siteUrl) &&
             ['pluginfile.php', 'webservice/pluginfile.php'].some((script) =>
                 url.startsWith(this.textUtils.concatenatePaths(siteUrl, script)),
             )
