@@ -10,6 +10,7 @@ import { CoreContentLinksModule } from '@core/contentlinks/contentlinks.module';
 import { CoreCourseModule } from '@core/course/course.module';
 import { CoreCoursesModule } from '@core/courses/courses.module';
 import { CoreEditorModule } from '@core/editor/editor.module';
+import { CoreFileUploaderModule } from '@core/fileuploader/fileuploader.module';
 import { CoreLoginCronHandler } from '@core/login/providers/cron-handler';
 import { CoreMainMenuModule } from '@core/mainmenu/mainmenu.module';
 import { CoreSearchModule } from '@core/search/search.module';
@@ -34,6 +35,7 @@ import './toolkit-overlays';
         CoreCourseModule,
         CoreCoursesModule,
         CoreEditorModule,
+        CoreFileUploaderModule,
         CoreMainMenuModule,
         CoreSearchModule,
         CoreSiteHomeModule,

@@ -7,7 +7,7 @@ import { CoreFileComponent } from '@components/file/file';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
-import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { FileEntry } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
@@ -16,9 +16,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreWSExternalFile } from '@providers/ws';
-
-/** A file that a form holds: one of the site, one of the device, or one that was stored to be sent later (`offline`). */
-export type CoreAttachment = (CoreWSExternalFile | FileEntry) & { offline?: boolean };
 
 /** The files of a form. It adds and removes them in the host's own list; sending them is up to the host. */
 @Component({
@@ -83,6 +80,13 @@ export class CoreAttachmentsComponent implements DoCheck {
     protected readonly canAdd = computed(() => !(this.maxFiles() >= 0) || this.entries().length < this.maxFiles());
     protected readonly fileTypes = computed(() => this.uploader.prepareFiletypeList(this.acceptedTypes() ?? ''));
 
+    /** Types that the app does not know are left to the site: an empty list would leave nothing to choose. */
+    private readonly acceptedMimetypes = computed(() => {
+        const mimetypes = this.fileTypes()?.mimetypes;
+
+        return mimetypes?.length ? mimetypes : undefined;
+    });
+
     ngDoCheck(): void {
         this.list.check(this.files());
     }
@@ -100,7 +104,7 @@ export class CoreAttachmentsComponent implements DoCheck {
                 this.sizeLimit(),
                 allowOffline,
                 undefined,
-                this.fileTypes()?.mimetypes,
+                this.acceptedMimetypes(),
             );
             this.change((files) => files.push(file));
         } catch (error) {

@@ -1,10 +1,11 @@
 import { Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 
-import { CoreAttachment, CoreAttachmentsComponent } from '@components/attachments/attachments';
+import { CoreAttachmentsComponent } from '@components/attachments/attachments';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { CoreConstants } from '@singletons/constants';
+import { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { FileEntry } from '@device/files';
 import { CoreAppProvider } from '@providers/app';

@@ -3,11 +3,13 @@ import { EnvironmentProviders, inject, provideAppInitializer, Provider } from '@
 import { DeviceAppWindow } from '@device/app-window';
 import { DeviceBackButton } from '@device/back-button';
 import { DeviceBadge } from '@device/badge';
+import { DeviceCamera } from '@device/camera';
 import { DeviceClipboard } from '@device/clipboard';
 import { DeviceCredentials } from '@device/credentials';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceDiagnostic } from '@device/diagnostic';
 import { DeviceFrameScripts } from '@device/frame-scripts';
+import { DeviceFileChooser } from '@device/file-chooser';
 import { DeviceFileOpener } from '@device/file-opener';
 import { DeviceFileTransfer } from '@device/file-transfer';
 import { DeviceFiles } from '@device/files';
@@ -18,6 +20,7 @@ import { DeviceInformation } from '@device/information';
 import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceLocalNotifications } from '@device/local-notifications';
 import { DeviceLocalStorage } from '@device/local-storage';
+import { DeviceMediaCapture } from '@device/media-capture';
 import { DeviceNetwork } from '@device/network';
 import { DevicePush } from '@device/push';
 import { DeviceQRScanner } from '@device/qr-scanner';
@@ -36,11 +39,13 @@ import {
     BrowserSplashScreen,
     BrowserStatusBar,
 } from './classes/browser-page';
+import { CameraMock, MediaCaptureMock } from './classes/capture';
 import { ClipboardMock } from './classes/clipboard';
 import { BrowserCredentials } from './classes/credentials';
 import { BrowserDatabases } from './classes/databases';
 import { BrowserFrameScripts } from './classes/frame-scripts';
 import { FileMock } from './classes/file';
+import { BrowserFileChooser } from './classes/file-chooser';
 import { FileOpenerMock } from './classes/file-opener';
 import { FileTransferMock } from './classes/file-transfer';
 import { BrowserDiagnostic, GeolocationMock } from './classes/geolocation';
@@ -61,11 +66,13 @@ export const browserDeviceServices: Provider[] = [
     { provide: DeviceAppWindow, useClass: BrowserAppWindow },
     { provide: DeviceBackButton, useClass: BrowserBackButton },
     { provide: DeviceBadge, useClass: BadgeMock },
+    { provide: DeviceCamera, useClass: CameraMock },
     { provide: DeviceClipboard, useClass: ClipboardMock },
     { provide: DeviceCredentials, useClass: BrowserCredentials },
     { provide: DeviceDatabases, useClass: BrowserDatabases },
     { provide: DeviceDiagnostic, useClass: BrowserDiagnostic },
     { provide: DeviceFrameScripts, useClass: BrowserFrameScripts },
+    { provide: DeviceFileChooser, useClass: BrowserFileChooser },
     { provide: DeviceFileOpener, useClass: FileOpenerMock },
     { provide: DeviceFileTransfer, useClass: FileTransferMock },
     { provide: DeviceFiles, useClass: FileMock },
@@ -76,6 +83,7 @@ export const browserDeviceServices: Provider[] = [
     { provide: DeviceKeyboard, useClass: BrowserKeyboard },
     { provide: DeviceLocalNotifications, useExisting: LocalNotificationsMock },
     { provide: DeviceLocalStorage, useClass: BrowserLocalStorage },
+    { provide: DeviceMediaCapture, useClass: MediaCaptureMock },
     { provide: DeviceNetwork, useClass: NetworkMock },
     { provide: DevicePush, useClass: PushMock },
     { provide: DeviceQRScanner, useClass: BrowserQRScanner },

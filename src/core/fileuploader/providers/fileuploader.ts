@@ -1,75 +1,367 @@
 import { inject, Service } from '@angular/core';
 import { Subject } from 'rxjs';
 
+import { CoreModals } from '@navigation/modals';
+import { DeviceCamera, DeviceCameraOptions } from '@device/camera';
+import { DeviceCaptureFailure, DeviceCaptureOptions, DeviceMediaCapture, DeviceMediaFile } from '@device/media-capture';
+import { DeviceFileError, FileEntry } from '@device/files';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolComponentId, CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreConstants } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
+import type { CoreWSError, CoreWSExternalFile, CoreWSProgressListener, CoreWSUploadFileResult } from '@providers/ws';
 
-/** One of the kinds of files that a form takes. */
-export interface CoreFileUploaderTypeListInfoEntry {
-    /** What the kind is called; false when it has no name. */
-    name: string | false;
-    /** Its extensions with their dots, with blanks between them. */
-    extlist: string;
+import { CoreAcceptedTypes, CoreFileUploaderTypeList } from '../classes/accepted-types';
+import * as lists from '../classes/file-list';
+import { CoreAttachment, CoreDraftFile, CoreLocalAttachment, isLocalFile } from '../classes/file-list';
+import { CoreFileUploaderOptions, UploadOptionsBuilder } from '../classes/upload-options';
+
+export type { CoreFileUploaderTypeList, CoreFileUploaderTypeListInfoEntry } from '../classes/accepted-types';
+export type { CoreAttachment, CoreDraftFile, CoreLocalAttachment } from '../classes/file-list';
+export type { CoreFileUploaderOptions } from '../classes/upload-options';
+
+/** What a feature stores, beside its offline work, about the files of a form. */
+export interface CoreFileUploaderOfflineFiles {
+    /** The files that the site has. */
+    online: Pick<CoreWSExternalFile, 'filename' | 'fileurl'>[];
+    /** How many files of the device lie in the folder of the work. */
+    offline: number;
+    /** When they were stored. A file may be replaced by one of its name, and the work must not look the same then. */
+    time?: number;
 }
 
-export interface CoreFileUploaderTypeList {
-    info: CoreFileUploaderTypeListInfoEntry[];
-    mimetypes: string[];
-}
-
-/** What has to do with files that the user adds. */
+/** Stores the files of a form for later, and brings them to the site. */
 @Service()
 export class CoreFileUploaderProvider {
-    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+    /** From this size on, in bytes, the user is asked first, whatever the connection. */
+    static readonly WIFI_SIZE_WARNING = CoreConstants.WIFI_DOWNLOAD_THRESHOLD;
+    /** The same where data may cost money. */
+    static readonly LIMITED_SIZE_WARNING = CoreConstants.DOWNLOAD_THRESHOLD;
 
-    /** Tells when a sound recording starts (true) and ends. */
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+    private readonly camera = inject(DeviceCamera);
+    private readonly mediaCapture = inject(DeviceMediaCapture);
+    private readonly modals = inject(CoreModals);
+    private readonly types = new CoreAcceptedTypes();
+    private readonly options = new UploadOptionsBuilder();
+
+    /** Each tells when its kind of capture starts (true) and ends. */
+    readonly onGetPicture = new Subject<boolean>();
     readonly onAudioCapture = new Subject<boolean>();
+    readonly onVideoCapture = new Subject<boolean>();
+
+    // Lists of files.
+
+    areFileListDifferent(a?: CoreAttachment[], b?: CoreAttachment[]): boolean {
+        return lists.areFileListDifferent(a, b);
+    }
+
+    /** The files that a draft area had at first and that the form no longer holds. */
+    getFilesToDelete(originalFiles: CoreWSExternalFile[], currentFiles?: CoreAttachment[]): CoreDraftFile[] {
+        return lists.getFilesToDelete(originalFiles, currentFiles);
+    }
+
+    /** Removes the copies that a form made, once it is closed. Files that wait to be sent stay. */
+    clearTmpFiles(files: CoreAttachment[]): void {
+        for (const file of files) {
+            if (isLocalFile(file) && !file.offline) {
+                file.remove().catch(() => undefined);
+            }
+        }
+    }
+
+    // What a form takes.
 
     /**
      * Reads the types of files that a form takes: mimetypes, extensions with a dot, and names of groups. Gives nothing when it
      * takes all.
      */
     prepareFiletypeList(filetypeList: string): CoreFileUploaderTypeList | undefined {
-        const entries = filetypeList.split(/[\s,;]+/).filter((entry) => entry);
-        if (!entries.length || entries.includes('*')) {
-            return undefined;
+        return this.types.prepareFiletypeList(filetypeList);
+    }
+
+    /** Gives the message for a file that is not among the accepted types. */
+    isInvalidMimetype(mimetypes: string[] | undefined, path: string, mimetype?: string): string | undefined {
+        return this.types.isInvalidMimetype(mimetypes, path, mimetype);
+    }
+
+    // Offline.
+
+    /**
+     * Makes a folder hold exactly the files of the device that a form holds, until the work that they belong to is sent.
+     *
+     * @param folderPath A folder that belongs to this one piece of work.
+     * @return What to store with the work: `getStoredFilesFromOfflineFilesObject` needs it.
+     */
+    async storeFilesToUpload(folderPath: string, files: CoreAttachment[] = []): Promise<CoreFileUploaderOfflineFiles> {
+        const local = files.filter(isLocalFile);
+        const online = files.filter((file): file is CoreWSExternalFile => !isLocalFile(file));
+        if (online.some(({ filename }) => !filename)) {
+            throw undefined;
         }
 
-        const kinds = entries.map((entry) => this.readType(entry));
+        const folder = folderPath.replace(/^\/|\/$/g, '');
+        const isStored = ({ fullPath }: FileEntry) => this.files.getFileAndDirectoryFromPath(fullPath).directory === `/${folder}`;
+        await this.files.removeUnusedFiles(folder, local);
+
+        const names = this.noteNames(local.filter(isStored));
+        const copies = await Promise.allSettled(
+            local
+                .filter((file) => !isStored(file))
+                .map((file) => this.files.copyFile(file.toURL(), `${folder}/${this.takeName(names, file.name)}`)),
+        );
+        const failure = copies.find((copy) => copy.status === 'rejected');
+        if (failure) {
+            await Promise.all(copies.map((copy) => copy.status === 'fulfilled' && copy.value.remove().catch(() => undefined)));
+            throw failure.reason;
+        }
 
         return {
-            info: kinds.map(({ name, extlist }) => ({ name, extlist })),
-            mimetypes: [...new Set(kinds.flatMap(({ mimetypes }) => mimetypes))],
+            online: online.map(({ filename, fileurl }) => ({ filename, fileurl })),
+            offline: local.length,
+            ...(local.length ? { time: Date.now() } : {}),
         };
     }
 
-    private readType(entry: string): CoreFileUploaderTypeListInfoEntry & { mimetypes: string[] } {
-        const withDots = (extensions: string[]) => extensions.map((extension) => `.${extension}`).join(' ');
-        if (entry.includes('/')) {
-            return {
-                name: this.mimetypes.getMimetypeDescription(entry),
-                extlist: withDots(this.mimetypes.getExtensions(entry)),
-                mimetypes: [entry],
-            };
+    /** Removes the folder of a piece of work that was sent, or that the user dropped. */
+    async removeStoredFiles(folderPath: string): Promise<void> {
+        await this.files.removeDir(folderPath).catch((error) => {
+            if (!(error instanceof DeviceFileError && error.code === DeviceFileError.NOT_FOUND)) {
+                throw error;
+            }
+        });
+    }
+
+    /** The files in the folder of a piece of work. Fails when there is no folder. */
+    async getStoredFiles(folderPath: string): Promise<CoreLocalAttachment[]> {
+        const entries = await this.files.getDirectoryContents(folderPath);
+
+        return entries.filter((entry) => entry.isFile);
+    }
+
+    /** The files that a form held when it was stored. */
+    async getStoredFilesFromOfflineFilesObject(
+        filesObject: CoreFileUploaderOfflineFiles | undefined,
+        folderPath: string,
+    ): Promise<CoreAttachment[]> {
+        const stored = filesObject?.offline ? await this.getStoredFiles(folderPath).catch(() => []) : [];
+
+        return [...structuredClone(filesObject?.online ?? []), ...stored];
+    }
+
+    /** Marks the files of the device as stored for later: a form that shows them must not remove them when it closes. */
+    markOfflineFiles<T extends CoreAttachment>(files: T[]): T[] {
+        files.filter(isLocalFile).forEach((file) => (file.offline = true));
+
+        return files;
+    }
+
+    // To the site.
+
+    getFileUploadOptions(
+        _uri: string,
+        fileName: string,
+        mimeType?: string,
+        deleteAfterUpload?: boolean,
+        fileArea?: string,
+        itemId?: number,
+    ): CoreFileUploaderOptions {
+        const extension = this.mimetypes.getFileExtension(fileName);
+
+        return { fileName, mimeType: mimeType || this.mimetypes.getMimeType(extension), deleteAfterUpload, fileArea, itemId };
+    }
+
+    getCameraUploadOptions(uri: string, isFromAlbum = false): CoreFileUploaderOptions {
+        return this.options.forPicture(uri, isFromAlbum);
+    }
+
+    getMediaUploadOptions(mediaFile: Pick<DeviceMediaFile, 'name' | 'type'>): CoreFileUploaderOptions {
+        return this.options.forRecording(mediaFile);
+    }
+
+    async uploadFile(
+        uri: string,
+        { deleteAfterUpload, ...options }: CoreFileUploaderOptions = {},
+        onProgress?: CoreWSProgressListener,
+        siteId?: string,
+    ): Promise<CoreWSUploadFileResult> {
+        const site = await this.sites.getSite(siteId);
+        const result = await site.uploadFile(uri, options, onProgress);
+        if (deleteAfterUpload) {
+            this.files.removeExternalFile(uri).catch(() => undefined);
         }
 
-        const group = entry.startsWith('.') ? undefined : this.mimetypes.getGroupMimeInfo(entry);
-        if (group?.extensions.length) {
-            return {
-                name: this.mimetypes.getTranslatedGroupName(entry),
-                extlist: withDots(group.extensions),
-                mimetypes: group.mimetypes,
-            };
+        return result;
+    }
+
+    /**
+     * Brings all files of a form into a new draft area. Those that the site has already are fetched, and sent again.
+     *
+     * @return The id of the draft area, for the function that takes the files over.
+     */
+    async uploadOrReuploadFiles(
+        files: CoreAttachment[] = [],
+        component?: string,
+        componentId?: CoreFilepoolComponentId,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<number> {
+        if (!files.length) {
+            // An area that holds nothing.
+            return 1;
         }
 
-        const mimetype = this.mimetypes.getMimeType(entry);
+        const names = this.noteNames([]);
+        const upload = (file: CoreAttachment, itemId: number) => {
+            const name = this.takeName(names, (isLocalFile(file) ? file.name : file.filename) ?? '');
 
-        return {
-            name: mimetype ? this.mimetypes.getMimetypeDescription(mimetype) : false,
-            extlist: entry.startsWith('.') ? entry : `.${entry}`,
-            mimetypes: mimetype ? [mimetype] : [],
+            return this.uploadAs(name, file, itemId, component, componentId, siteId);
         };
+        // Files that the site has keep their names.
+        const [first, ...others] = [...files.filter((file) => !isLocalFile(file)), ...files.filter(isLocalFile)];
+        const itemId = await upload(first, 0);
+        await allSettledOrFail(others.map((file) => upload(file, itemId)));
+
+        return itemId;
+    }
+
+    /** Brings one file of a form into a draft area: 0 makes a new one. Gives the id of the area. */
+    uploadOrReuploadFile(
+        file: CoreAttachment,
+        itemId = 0,
+        component?: string,
+        componentId?: CoreFilepoolComponentId,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<number> {
+        const name = (isLocalFile(file) ? file.name : file.filename) ?? '';
+
+        return this.uploadAs(name, file, itemId, component, componentId, siteId);
+    }
+
+    /** Adds the files of the device to a draft area that holds the others already. */
+    async uploadFiles(itemId: number, files: CoreAttachment[] = [], siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        const names = this.noteNames(files.filter((file) => !isLocalFile(file)));
+        const uploads = files.filter(isLocalFile).map((file) => ({ file, name: this.takeName(names, file.name) }));
+
+        await allSettledOrFail(uploads.map(({ file, name }) => this.replaceDraftFile(file, name, itemId, siteId)));
+    }
+
+    async canDeleteDraftFiles(siteId?: string): Promise<boolean> {
+        const site = await this.sites.getSite(siteId).catch(() => undefined);
+
+        return !!site?.wsAvailable('core_files_delete_draft_files');
+    }
+
+    async deleteDraftFiles(draftId: number, files: CoreDraftFile[], siteId?: string): Promise<unknown> {
+        const site = await this.sites.getSite(siteId);
+
+        return site.write('core_files_delete_draft_files', { draftitemid: draftId, files });
+    }
+
+    // From the camera and the microphone.
+
+    getPicture(options?: DeviceCameraOptions): Promise<string> {
+        return this.announce(this.onGetPicture, () => this.camera.getPicture(options));
+    }
+
+    captureAudio(options?: DeviceCaptureOptions): Promise<DeviceMediaFile[]> {
+        return this.announce(this.onAudioCapture, () => this.mediaCapture.captureAudio(options));
+    }
+
+    captureVideo(options?: DeviceCaptureOptions): Promise<DeviceMediaFile[]> {
+        return this.announce(this.onVideoCapture, () => this.mediaCapture.captureVideo(options));
+    }
+
+    /** Records sound with the app's own recorder, where the device has none. */
+    async captureAudioInApp(): Promise<DeviceMediaFile> {
+        const result = await this.modals.open<DeviceMediaFile[] | DeviceCaptureFailure>(
+            'CoreEmulatorCaptureMediaPage',
+            { type: 'audio' },
+            { fullscreen: true },
+        );
+        if (!Array.isArray(result)) {
+            throw result;
+        }
+
+        return result[0];
+    }
+
+    private async announce<T>(stream: Subject<boolean>, capture: () => Promise<T>): Promise<T> {
+        stream.next(true);
+        try {
+            return await capture();
+        } finally {
+            stream.next(false);
+        }
+    }
+
+    private async uploadAs(
+        name: string,
+        file: CoreAttachment,
+        itemId: number,
+        component: string | undefined,
+        componentId: CoreFilepoolComponentId | undefined,
+        siteId: string,
+    ): Promise<number> {
+        const uri = isLocalFile(file)
+            ? file.toURL()
+            : await this.filepool.downloadUrl(
+                  siteId,
+                  file.url || file.fileurl || '',
+                  false,
+                  component,
+                  componentId,
+                  file.timemodified,
+                  undefined,
+                  undefined,
+                  file,
+              );
+        // The stored copy of a file of the site stays: other screens show it without a network.
+        const options = this.getFileUploadOptions(uri, name, undefined, false, 'draft', itemId);
+
+        return (await this.uploadFile(uri, options, undefined, siteId)).itemid;
+    }
+
+    /** An earlier try, whose answer got lost or which stopped half-way, may have left the file there. The site takes no second one. */
+    private async replaceDraftFile(file: FileEntry, name: string, itemId: number, siteId: string): Promise<void> {
+        const uri = file.toURL();
+        const options = this.getFileUploadOptions(uri, name, undefined, false, 'draft', itemId);
+        try {
+            await this.uploadFile(uri, options, undefined, siteId);
+        } catch (error) {
+            if ((error as CoreWSError | undefined)?.errorcode !== 'filenameexist' || !(await this.canDeleteDraftFiles(siteId))) {
+                throw error;
+            }
+            await this.deleteDraftFiles(itemId, [{ filepath: '/', filename: name }], siteId);
+            await this.uploadFile(uri, options, undefined, siteId);
+        }
+    }
+
+    /** The names that are taken, in lower case. */
+    private noteNames(files: CoreAttachment[]): Record<string, true> {
+        return Object.fromEntries(
+            files.map((file) => [((isLocalFile(file) ? file.name : file.filename) ?? '').toLowerCase(), true] as const),
+        );
+    }
+
+    private takeName(names: Record<string, true>, name: string): string {
+        const free = this.files.calculateUniqueName(names, name);
+        names[free.toLowerCase()] = true;
+
+        return free;
     }
 }
 
 export class CoreFileUploader extends makeSingleton(CoreFileUploaderProvider) {}
+
+/** Fails only when nothing is under way any more, so that a second try does not meet the first. */
+async function allSettledOrFail(promises: Promise<unknown>[]): Promise<void> {
+    const failure = (await Promise.allSettled(promises)).find((result) => result.status === 'rejected');
+    if (failure) {
+        throw failure.reason;
+    }
+}
