@@ -1,6 +1,8 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSiteSchema } from '@classes/schemas';
+import { SQLiteDB } from '@classes/sqlitedb';
+import { CoreTurns } from '@classes/turns';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -60,6 +62,8 @@ export class CoreEditorOfflineProvider {
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreEditorProvider');
+    /** An editor may open while the last one is still storing what it held, and a form be sent while its text is being stored. */
+    private readonly turns = new CoreTurns();
 
     constructor() {
         void this.sites.registerSiteSchema(schema);
@@ -73,7 +77,8 @@ export class CoreEditorOfflineProvider {
         extraParams?: CoreEditorExtraParams,
         siteId?: string,
     ): Promise<CoreEditorDraft> {
-        const draft = await this.findDraft(contextLevel, contextInstanceId, elementId, extraParams, siteId);
+        const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
+        const draft = await this.findDraft(await this.sites.getSiteDb(siteId), key);
         if (!draft) {
             throw new Error('There is no such draft.');
         }
@@ -92,28 +97,21 @@ export class CoreEditorOfflineProvider {
         originalContent?: string | null,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
-        const now = Date.now();
-        const entry = await this.findDraft(contextLevel, contextInstanceId, elementId, extraParams, siteId);
-        if (entry && entry.pageinstance !== pageInstance) {
-            this.logger.warn(
-                'Discarding draft because of pageinstance. ' +
-                    `Context '${contextLevel}' '${contextInstanceId}', element '${elementId}'`,
-            );
+        const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
 
-            throw undefined;
-        }
+        await this.inTurn(key, siteId, async (db) => {
+            const entry = await this.findDraft(db, key);
+            if (entry && entry.pageinstance !== pageInstance) {
+                this.logger.warn(
+                    'Discarding draft because of pageinstance. ' +
+                        `Context '${contextLevel}' '${contextInstanceId}', element '${elementId}'`,
+                );
 
-        await this.write(
-            {
-                ...this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams),
-                drafttext: draftText?.trim() ?? '',
-                pageinstance: pageInstance,
-                timecreated: entry?.timecreated ?? now,
-                timemodified: now,
-                originalcontent: originalContent || entry?.originalcontent || null,
-            },
-            siteId,
-        );
+                throw undefined;
+            }
+
+            await db.insertRecord(DRAFT_TABLE, createDraft(key, pageInstance, draftText, originalContent, entry));
+        });
     }
 
     /** Hands the draft to an editor that opens. It comes back empty if it was begun with another text than the site has now. */
@@ -126,22 +124,25 @@ export class CoreEditorOfflineProvider {
         originalContent?: string | null,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<CoreEditorDraft | undefined> {
-        const key = [contextLevel, contextInstanceId, elementId, extraParams] as const;
-        const entry = await this.findDraft(...key, siteId);
-        if (!entry) {
-            await this.saveDraft(...key, pageInstance, '', originalContent, siteId);
+        const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
 
-            return undefined;
-        }
+        return this.inTurn(key, siteId, async (db) => {
+            const entry = await this.findDraft(db, key);
+            if (!entry) {
+                await db.insertRecord(DRAFT_TABLE, createDraft(key, pageInstance, '', originalContent));
 
-        const draft = { ...entry, pageinstance: pageInstance, timemodified: Date.now() };
-        if (originalContent && originalContent !== entry.originalcontent) {
-            draft.originalcontent = originalContent;
-            draft.drafttext = '';
-        }
-        await this.utils.ignoreErrors(this.write(draft, siteId));
+                return undefined;
+            }
 
-        return draft;
+            const draft = { ...entry, pageinstance: pageInstance, timemodified: Date.now() };
+            if (originalContent && originalContent !== entry.originalcontent) {
+                draft.originalcontent = originalContent;
+                draft.drafttext = '';
+            }
+            await this.utils.ignoreErrors(db.insertRecord(DRAFT_TABLE, draft));
+
+            return draft;
+        });
     }
 
     async deleteDraft(
@@ -149,12 +150,10 @@ export class CoreEditorOfflineProvider {
         contextInstanceId: number,
         elementId: string,
         extraParams?: CoreEditorExtraParams,
-        siteId?: string,
+        siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
-        const db = await this.utils.ignoreErrors(this.sites.getSiteDb(siteId));
-        await db?.deleteRecords(DRAFT_TABLE, {
-            ...this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams),
-        });
+        const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
+        await this.inTurn(key, siteId, (db) => db.deleteRecords(DRAFT_TABLE, { ...key }));
     }
 
     fixDraftPrimaryData(
@@ -171,25 +170,33 @@ export class CoreEditorOfflineProvider {
         };
     }
 
+    private inTurn<T>(key: CoreEditorDraftPrimaryData, siteId: string, work: (db: SQLiteDB) => Promise<T>): Promise<T> {
+        return this.turns.run(JSON.stringify([siteId, key]), async () => work(await this.sites.getSiteDb(siteId)));
+    }
+
     /** Fails only when nobody can tell: a draft that could not be read must not be replaced by an empty one. */
-    private async findDraft(
-        contextLevel: string,
-        contextInstanceId: number,
-        elementId: string,
-        extraParams?: CoreEditorExtraParams,
-        siteId?: string,
-    ): Promise<CoreEditorDraft | undefined> {
-        const db = await this.sites.getSiteDb(siteId);
-        const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
-        const [draft] = await db.getRecords<CoreEditorDraft>(DRAFT_TABLE, { ...key });
-
-        return draft;
+    private async findDraft(db: SQLiteDB, key: CoreEditorDraftPrimaryData): Promise<CoreEditorDraft | undefined> {
+        return (await db.getRecords<CoreEditorDraft>(DRAFT_TABLE, { ...key }))[0];
     }
+}
 
-    private async write(draft: CoreEditorDraft, siteId: string): Promise<void> {
-        const db = await this.sites.getSiteDb(siteId);
-        await db.insertRecord(DRAFT_TABLE, draft);
-    }
+function createDraft(
+    key: CoreEditorDraftPrimaryData,
+    pageInstance: string,
+    text?: string | null,
+    originalContent?: string | null,
+    previous?: CoreEditorDraft,
+): CoreEditorDraft {
+    const now = Date.now();
+
+    return {
+        ...key,
+        drafttext: text?.trim() ?? '',
+        pageinstance: pageInstance,
+        timecreated: previous?.timecreated ?? now,
+        timemodified: now,
+        originalcontent: originalContent || previous?.originalcontent || null,
+    };
 }
 
 export class CoreEditorOffline extends makeSingleton(CoreEditorOfflineProvider) {}

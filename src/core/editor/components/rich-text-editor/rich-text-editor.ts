@@ -12,13 +12,16 @@ import {
     viewChild,
 } from '@angular/core';
 import { FormControl } from '@angular/forms';
+import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreEditorDraftKeeper } from '../../classes/draft-keeper';
 import { putAside, readEditable, toEditable } from '../../classes/editable-text';
 import { CoreEditorToolbarComponent } from './toolbar';
 
@@ -29,7 +32,8 @@ import { CoreEditorToolbarComponent } from './toolbar';
     styleUrl: './rich-text-editor.scss',
     host: { '[attr.id]': 'fieldId() ?? null' },
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreEditorToolbarComponent],
+    imports: [CoreEditorToolbarComponent, TranslatePipe],
+    providers: [CoreEditorDraftKeeper],
 })
 export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestroy {
     /** Holds the text. It is empty (null) when the user has emptied the text, and untouched while they only read it. */
@@ -52,13 +56,16 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     protected readonly rteEnabled = signal(true);
     protected readonly fieldId = computed(() => (this.elementId() ? `id_${this.elementId()}` : undefined));
     protected readonly isEmpty = signal(true);
+    protected readonly drafts = inject(CoreEditorDraftKeeper);
 
     private readonly editor = viewChild.required<ElementRef<HTMLElement>>('editor');
     private readonly textarea = viewChild.required<ElementRef<HTMLTextAreaElement>>('textarea');
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly site = this.sites.getCurrentSite();
     private valueChanges?: Subscription;
     /** What the editor and the control hold in common. */
@@ -70,10 +77,16 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.setContent(control.value);
         this.valueChanges = control.valueChanges.subscribe((value) => {
             // Whoever checks a control again says "changed" as well.
-            if (value !== this.lastValue) {
+            if (value === this.lastValue) {
+                return;
+            }
+            if (this.drafts.replacesDraft(value)) {
                 this.setContent(value);
+            } else {
+                control.setValue(this.lastValue ?? null, { emitEvent: false });
             }
         });
+        this.startDrafts();
         void this.dom.isRichTextEditorEnabled().then((isEnabled) => this.rteEnabled.set(isEnabled));
     }
 
@@ -113,12 +126,37 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     }
 
     private userChanged(text: string): void {
+        this.changeControl(text.trim() ? text : null);
+        this.drafts.textChanged();
+    }
+
+    private changeControl(value: string | null): void {
         const control = this.control();
-        this.lastValue = text.trim() ? text : null;
-        this.isEmpty.set(!this.lastValue);
-        control.setValue(this.lastValue, { emitEvent: false });
+        this.lastValue = value;
+        this.isEmpty.set(!value);
+        control.setValue(value, { emitEvent: false });
         control.markAsDirty();
-        this.contentChanged.emit(this.lastValue);
+        this.contentChanged.emit(value);
+    }
+
+    private startDrafts(): void {
+        const [contextLevel, contextInstanceId, elementId] = [this.contextLevel(), this.contextInstanceId(), this.fieldId()];
+        const isWanted = this.autoSave() === undefined || this.utils.isTrueOrOne(this.autoSave());
+        if (!this.site || !isWanted || !contextLevel || contextInstanceId === undefined || !elementId) {
+            return;
+        }
+
+        this.drafts.start(
+            { contextLevel, contextInstanceId, elementId, extraParams: this.draftExtraParams() },
+            {
+                element: this.element,
+                getText: () => this.control().value,
+                showDraft: (text) => {
+                    this.setContent(text);
+                    this.changeControl(text);
+                },
+            },
+        );
     }
 
     /** Shows stored copies of pictures. The site's addresses stay on record. */

@@ -1,0 +1,211 @@
+import { inject, Injectable, OnDestroy, signal } from '@angular/core';
+
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import type { CoreFormActionEventData } from '@providers/utils/dom-types';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreEditorExtraParams, CoreEditorOfflineProvider } from '../providers/editor-offline';
+
+/** How often the user is told that their text is safe, in milliseconds. */
+const DRAFT_AUTOSAVE_FREQUENCY = 30000;
+/** How long they rest before it is stored. */
+const REST_TIME = 2000;
+const RESTORE_MESSAGE_CLEAR_TIME = 6000;
+const SAVE_MESSAGE_CLEAR_TIME = 2000;
+
+const emptyTexts = ['', '<p></p>', '<p><br></p>', '<br>', '<p>&nbsp;</p>', '<p><br>&nbsp;</p>'];
+
+/** What tells the drafts of an account apart. */
+export interface CoreEditorDraftIdentity {
+    contextLevel: string;
+    contextInstanceId: number;
+    elementId: string;
+    extraParams?: CoreEditorExtraParams;
+}
+
+/** The editor whose text is kept. */
+export interface CoreEditorDraftOwner {
+    element: HTMLElement;
+    getText(): string | null | undefined;
+    showDraft(text: string): void;
+}
+
+/** Keeps what is being written in one open editor, until its form is sent or given up. Failures say nothing and are tried again. */
+@Injectable()
+export class CoreEditorDraftKeeper implements OnDestroy {
+    /** A text key: what became of the draft a moment ago. */
+    readonly infoMessage = signal<string | undefined>(undefined);
+    /** Whether the stored draft is being looked up. What is written meanwhile would be replaced by it. */
+    readonly isRestoring = signal(false);
+
+    private readonly events = inject(CoreEventsProvider);
+    private readonly store = inject(CoreEditorOfflineProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly pageInstance = `app_${Date.now()}`;
+
+    private owner?: CoreEditorDraftOwner;
+    private identity?: CoreEditorDraftIdentity;
+    /** What stands on the site, as far as the draft knows. */
+    private originalContent?: string | null;
+    private lastDraft?: string | null;
+    private wasRestored = false;
+    /** Whether the form was sent or given up, and nothing was written since. */
+    private isFinished = false;
+    private hasNews = false;
+    /** Counts look-ups: another text of the site asks anew. */
+    private lastRestore = 0;
+    private formObserver?: CoreEventObserver;
+    private newsTimer?: ReturnType<typeof setInterval>;
+    private restTimer?: ReturnType<typeof setTimeout>;
+    private messageTimer?: ReturnType<typeof setTimeout>;
+
+    start(identity: CoreEditorDraftIdentity, owner: CoreEditorDraftOwner): void {
+        this.identity = identity;
+        this.owner = owner;
+        this.originalContent = this.lastDraft = owner.getText();
+        void this.restoreDraft();
+        this.newsTimer = setInterval(() => void this.tellNews(), DRAFT_AUTOSAVE_FREQUENCY);
+        document.addEventListener('visibilitychange', this.save);
+        this.formObserver = this.events.on<CoreFormActionEventData>(
+            CoreEventsProvider.FORM_ACTION,
+            ({ form }) => {
+                if (form && form === owner.element.closest('form')) {
+                    void this.deleteDraft();
+                }
+            },
+            this.siteId,
+        );
+    }
+
+    ngOnDestroy(): void {
+        this.formObserver?.off();
+        document.removeEventListener('visibilitychange', this.save);
+        clearInterval(this.newsTimer);
+        clearTimeout(this.restTimer);
+        clearTimeout(this.messageTimer);
+        void this.save();
+        this.lastRestore++;
+    }
+
+    /** The user has changed the text. */
+    textChanged(): void {
+        this.isFinished = false;
+        clearTimeout(this.restTimer);
+        this.restTimer = setTimeout(this.save, REST_TIME);
+    }
+
+    /** The screen has set another text. Answers whether a draft that began with this very text goes on in its place. */
+    replacesDraft(text: string | null): boolean {
+        if (!this.identity) {
+            return true;
+        }
+        if (this.wasRestored && isSame(text, this.originalContent)) {
+            return false;
+        }
+
+        this.originalContent = text;
+        this.infoMessage.set(undefined);
+        if (this.isRestoring()) {
+            this.lastDraft = text;
+            void this.restoreDraft();
+        } else if (!this.isFinished) {
+            // From now on the draft is one of this text.
+            void this.save();
+        }
+
+        return true;
+    }
+
+    private async restoreDraft(): Promise<void> {
+        const restore = ++this.lastRestore;
+        this.isRestoring.set(true);
+        const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity!;
+        const draft = await this.utils.ignoreErrors(
+            this.store.resumeDraft(
+                contextLevel,
+                contextInstanceId,
+                elementId,
+                extraParams,
+                this.pageInstance,
+                this.originalContent,
+                this.siteId,
+            ),
+        );
+        if (restore !== this.lastRestore) {
+            return;
+        }
+
+        this.isRestoring.set(false);
+        const text = draft?.drafttext ?? '';
+        if (!emptyTexts.includes(text) && !isSame(text, this.owner!.getText())) {
+            this.wasRestored = true;
+            this.lastDraft = text;
+            this.originalContent = draft!.originalcontent;
+            this.owner!.showDraft(text);
+            if (!isSame(text, this.originalContent)) {
+                this.showMessage('core.editor.textrecovered', RESTORE_MESSAGE_CLEAR_TIME);
+            }
+        }
+    }
+
+    /** Stores the text if it has changed. */
+    private readonly save = async (): Promise<void> => {
+        const text = this.owner?.getText();
+        if (!this.identity || this.isFinished || this.isRestoring() || isSame(text, this.lastDraft)) {
+            return;
+        }
+
+        const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity;
+        const previous = this.lastDraft;
+        this.lastDraft = text;
+        try {
+            await this.store.saveDraft(
+                contextLevel,
+                contextInstanceId,
+                elementId,
+                extraParams,
+                this.pageInstance,
+                text,
+                this.originalContent,
+                this.siteId,
+            );
+            this.hasNews = true;
+        } catch {
+            this.lastDraft = previous;
+        }
+    };
+
+    private async tellNews(): Promise<void> {
+        await this.save();
+        if (this.hasNews) {
+            this.hasNews = false;
+            this.showMessage('core.editor.autosavesucceeded', SAVE_MESSAGE_CLEAR_TIME);
+        }
+    }
+
+    private async deleteDraft(): Promise<void> {
+        clearTimeout(this.restTimer);
+        this.lastRestore++;
+        this.isRestoring.set(false);
+        this.isFinished = true;
+        // Whoever goes on writing starts from here.
+        this.originalContent = this.lastDraft = this.owner!.getText();
+        const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity!;
+        await this.utils.ignoreErrors(
+            this.store.deleteDraft(contextLevel, contextInstanceId, elementId, extraParams, this.siteId),
+        );
+    }
+
+    private showMessage(key: string, time: number): void {
+        clearTimeout(this.messageTimer);
+        this.infoMessage.set(key);
+        this.messageTimer = setTimeout(() => this.infoMessage.set(undefined), time);
+    }
+}
+
+/** An empty text is as good as none, and drafts are stored without blanks around them. */
+function isSame(one?: string | null, other?: string | null): boolean {
+    return (one?.trim() ?? '') === (other?.trim() ?? '');
+}
