@@ -17,8 +17,6 @@ export interface ContentEntry extends Omit<ExternalFile, 'filepath'> {
 
 interface ActivityKind {
     plural: string;
-    /** The files and addresses that a course lists for the activity. */
-    contents?: (call: Call, module: Module) => ContentEntry[];
     /** Whether it has no page of its own. */
     noView?: boolean;
 }
@@ -41,71 +39,32 @@ function fileEntry(call: Call, module: Module, file: SiteFile): ContentEntry {
     };
 }
 
-const files = (call: Call, module: Module): ContentEntry[] =>
+/** The contents of activities that are files. */
+export const listFiles = (call: Call, module: Module): ContentEntry[] =>
     call.site.filesIn(contentArea(module)).map((file) => fileEntry(call, module, file));
-
-function pageContents(call: Call, module: Module): ContentEntry[] {
-    const index: ContentEntry = {
-        type: 'file',
-        filename: 'index.html',
-        filepath: '/',
-        filesize: 0,
-        fileurl: `${call.url}/webservice/pluginfile.php/${context.module(module.id)}/mod_page/content/index.html?forcedownload=1`,
-        timecreated: null,
-        timemodified: module.timemodified,
-        sortorder: null,
-        userid: null,
-        author: null,
-        license: null,
-        mimetype: 'text/html',
-        isexternalfile: false,
-    };
-
-    return [...files(call, module), index];
-}
-
-function linkContents(_call: Call, module: Module): ContentEntry[] {
-    return [
-        {
-            type: 'url',
-            filename: module.name,
-            filepath: null,
-            filesize: 0,
-            fileurl: module.content,
-            timecreated: null,
-            timemodified: module.timemodified,
-            sortorder: null,
-            userid: null,
-            author: null,
-            license: null,
-            mimetype: '',
-            isexternalfile: false,
-        },
-    ];
-}
 
 /** The kinds of activity that courses hold. */
 export const activityKinds: Record<string, ActivityKind> = {
     assign: { plural: 'Assignments' },
-    book: { plural: 'Books', contents: files },
+    book: { plural: 'Books' },
     chat: { plural: 'Chats' },
     choice: { plural: 'Choices' },
     data: { plural: 'Databases' },
     feedback: { plural: 'Feedback' },
-    folder: { plural: 'Folders', contents: files },
+    folder: { plural: 'Folders' },
     forum: { plural: 'Forums' },
     glossary: { plural: 'Glossaries' },
     h5pactivity: { plural: 'H5P' },
-    imscp: { plural: 'IMS content packages', contents: files },
+    imscp: { plural: 'IMS content packages' },
     label: { plural: 'Labels', noView: true },
     lesson: { plural: 'Lessons' },
     lti: { plural: 'External tools' },
-    page: { plural: 'Pages', contents: pageContents },
+    page: { plural: 'Pages' },
     quiz: { plural: 'Quizzes' },
-    resource: { plural: 'Files', contents: files },
+    resource: { plural: 'Files' },
     scorm: { plural: 'SCORM packages' },
     survey: { plural: 'Surveys' },
-    url: { plural: 'URLs', contents: linkContents },
+    url: { plural: 'URLs' },
     wiki: { plural: 'Wikis' },
     workshop: { plural: 'Workshops' },
 };

@@ -150,6 +150,11 @@ export class Call {
         return this.module(module.id);
     }
 
+    /** Notes that the user's own part in an activity has changed, such as their `answers` or one of their `attempts`. */
+    noteUpdate(module: Module, name: string, itemId?: number): void {
+        this.site.noteUpdate(this.user.id, module.id, name, itemId);
+    }
+
     /** Where the files of an activity's intro lie. */
     introArea = (module: Module): string => `${context.module(module.id)}/mod_${module.modname}/intro`;
 }

@@ -1,3 +1,4 @@
+import { run } from './endpoints/rest.ts';
 import type { Exchange, ReceivedRequest } from './exchange.ts';
 import type { DemoSite } from './site.ts';
 import { now, type Mail, type Module, type User } from './state.ts';
@@ -5,7 +6,7 @@ import type { Failure } from './switches.ts';
 
 /** What an activity may be given while the site runs. */
 type ModuleChange = Partial<
-    Pick<Module, 'name' | 'intro' | 'content' | 'visible' | 'stealth' | 'restriction' | 'completion' | 'groupmode'>
+    Pick<Module, 'name' | 'intro' | 'content' | 'visible' | 'stealth' | 'restriction' | 'completion' | 'groupmode' | 'settings'>
 >;
 
 /**
@@ -110,21 +111,34 @@ export class Control {
 
     /** The course module id of the activity with this name. */
     findModule(name: string): number {
-        const module = [...this.site.state.modules.values()].find((entry) => entry.name === name);
-        if (!module) {
-            throw new Error(`There is no activity '${name}'.`);
-        }
-
-        return module.id;
+        return this.site.state.moduleCalled(name).id;
     }
 
-    /** Changes an activity as a teacher would. */
-    changeModule(id: number, values: ModuleChange): void {
+    /** Changes an activity as a teacher would. Of `settings` only those given change. */
+    changeModule(id: number, { settings, ...values }: ModuleChange): void {
         const module = this.site.state.modules.get(id);
         if (!module) {
             throw new Error(`There is no activity ${id}.`);
         }
-        Object.assign(module, values, { timemodified: Math.max(now(), module.timemodified) + 1, revision: module.revision + 1 });
+        Object.assign(module, values, {
+            settings: { ...module.settings, ...settings },
+            timemodified: Math.max(now(), module.timemodified) + 1,
+            revision: module.revision + 1,
+        });
+    }
+
+    /**
+     * Has somebody use the site elsewhere, through one of its functions: `act('teacher', 'mod_forum_add_discussion', { ... })`.
+     * What changes counts as changed from the next second on.
+     */
+    async act(username: string, name: string, params: Record<string, unknown> = {}): Promise<unknown> {
+        const { state, url } = this.site;
+        state.ahead = 1;
+        try {
+            return await run(this.site, url, { user: this.user(username) }, name, params, { filter: true, fileurl: true });
+        } finally {
+            state.ahead = 0;
+        }
     }
 
     /** Changes how far a user is with an activity. */
@@ -159,7 +173,7 @@ export class Control {
             const body = (await exchange.body()).toString('utf8');
             const given: unknown = body ? JSON.parse(body) : [];
             const action = this[name as keyof this] as (...args: unknown[]) => unknown;
-            exchange.json({ result: action.apply(this, Array.isArray(given) ? given : [given]) ?? null });
+            exchange.json({ result: (await action.apply(this, Array.isArray(given) ? given : [given])) ?? null });
         } catch (error) {
             exchange.json({ error: (error as Error).message }, 400);
         }

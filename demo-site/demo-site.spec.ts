@@ -2,6 +2,8 @@ import { createHash } from 'node:crypto';
 
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 
+import { fn, int } from './functions.ts';
+import { functions } from './parts.ts';
 import { startDemoSite, type RunningDemoSite } from './server.ts';
 import { TestClient } from './testing.ts';
 
@@ -205,6 +207,26 @@ describe('The demo site', () => {
         });
         expect(await student.call('enrol_self_enrol_user', { courseid: 7, password: 'moin' })).toMatchObject({ status: true });
         expect(await course(7)).toBeDefined();
+    });
+
+    it('tells what has changed in an activity, also by the user elsewhere', async () => {
+        const id = pageCalled('A choice');
+        functions['mod_test_answer'] = fn({ cmid: int }, (call, { cmid }) => call.noteUpdate(call.module(cmid), 'answers', 7));
+        const since = Math.floor(Date.now() / 1000);
+        const updates = async (client = student) => {
+            const tocheck = [{ contextlevel: 'module', id, since }];
+            const params = { courseid: 11, tocheck };
+
+            return (await client.call<{ instances: unknown[] }>('core_course_check_updates', params)).instances;
+        };
+        expect(await updates()).toEqual([]);
+
+        await site.control.act('student', 'mod_test_answer', { cmid: id });
+        expect(await updates()).toMatchObject([{ id, updates: [{ name: 'answers', itemids: [7] }] }]);
+        expect(await updates(await new TestClient(site).logIn('teacher'))).toEqual([]);
+
+        site.control.changeModule(id, { settings: { options: [{ text: 'Boots', limit: 3 }] } });
+        expect(await updates()).toMatchObject([{ updates: [{ name: 'configuration' }, { name: 'answers' }] }]);
     });
 
     it('shows learners and teachers what each may see', async () => {

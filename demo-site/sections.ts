@@ -2,6 +2,7 @@ import { stealthModulesSectionId } from '../src/core/course/constants.ts';
 import { activityKinds } from './activities.ts';
 import type { Call } from './call.ts';
 import { SiteError } from './errors.ts';
+import { parts } from './parts.ts';
 import { context, type Course, type Module, type Section } from './state.ts';
 
 /** What is wanted of a course's contents. */
@@ -22,7 +23,7 @@ function moduleRecord(call: Call, module: Module, options: ContentsOptions): Rec
     const open = call.canOpen(module);
     const restriction = open && !site.teaches(user, module.course) ? undefined : module.restriction;
     const completion = site.completionOf(user.id, module.id);
-    const contents = open && kind.contents && !options.excludecontents ? kind.contents(call, module) : undefined;
+    const contents = open && !options.excludecontents ? parts[`mod_${module.modname}`]?.contents?.(call, module) : undefined;
 
     return {
         id: module.id,

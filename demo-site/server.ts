@@ -6,6 +6,7 @@ import { demoAccounts, demoPassword } from './accounts.ts';
 import { Control } from './control.ts';
 import { answer } from './endpoints/index.ts';
 import { Exchange } from './exchange.ts';
+import { collectParts } from './parts.ts';
 import { DemoSite } from './site.ts';
 import { secret } from './state.ts';
 
@@ -39,6 +40,7 @@ const openToOthers = {
 /** Starts a site of its own: several may run at once, each with its own people and courses. */
 export async function startDemoSite(options: DemoSiteOptions = {}): Promise<RunningDemoSite> {
     const { port = 8200, host = 'localhost', quiet = false, keepLogins = false } = options;
+    await collectParts();
     const site = new DemoSite(keepLogins ? `${host}:${port}` : secret(), keepLogins);
     const control = new Control(site);
     const sockets = new Set<Socket>();
@@ -74,6 +76,7 @@ export async function startDemoSite(options: DemoSiteOptions = {}): Promise<Runn
         server.listen(port, host, resolve);
     });
     const url = `http://${host}:${(server.address() as AddressInfo).port}`;
+    site.url = url;
     if (!quiet) {
         console.log(`Demo site: ${url}`);
     }

@@ -5,6 +5,8 @@ import { Switches } from './switches.ts';
 /** One running site: what it knows, and how it misbehaves. */
 export class DemoSite {
     readonly switches = new Switches();
+    /** Where the site is, without a slash at its end. */
+    url = '';
     state: SiteState;
     private readonly seed: string;
     private readonly keepsLogins: boolean;

@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { createHash, hash, randomBytes } from 'node:crypto';
 
 import { CompletionState } from '../src/core/course/constants.ts';
 
@@ -146,14 +146,20 @@ export interface Module {
     customdata: unknown;
     /** The document of a page, the address of a link and so on. */
     content: string;
-    /** Further values of the activity's own record. */
-    settings: Record<string, string | number>;
+    /** Further values of the activity's own record, in any shape that its functions read. */
+    settings: Record<string, unknown>;
 }
 
 export interface Completion {
     state: number;
     time: number;
     overrideby: number;
+}
+
+/** When something of a user's own changed last, and each of its items if they have ids. */
+export interface OwnUpdate {
+    time: number;
+    items: Map<number, number>;
 }
 
 export interface Enrolment {
@@ -199,8 +205,6 @@ export class SiteState {
     readonly categories = new Map<number, Category>();
     readonly courses = new Map<number, Course>();
     readonly modules = new Map<number, Module>();
-    /** How many activities of each kind there are. */
-    readonly instances = new Map<string, number>();
     /** Who is in which course: by `user:course`. */
     private readonly memberships = new Map<string, Enrolment>();
     /** The blocks of everybody's dashboard. */
@@ -231,6 +235,11 @@ export class SiteState {
     private readonly completions = new Map<string, Completion>();
     private readonly stores = new Map<string, unknown>();
     private nextId = 100_000;
+    private readonly lastingIds = new Set<number>();
+    /** By `user:activity`, then by name. */
+    private readonly ownUpdates = new Map<string, Map<string, OwnUpdate>>();
+    /** How far the clock of updates is ahead, in seconds. */
+    ahead = 0;
     private readonly seed: string;
 
     /** Two sites with the same seed give out the same tokens, so that a site can restart without logging everyone out. */
@@ -241,6 +250,49 @@ export class SiteState {
     /** An id that nothing else on the site has. */
     newId(): number {
         return this.nextId++;
+    }
+
+    /**
+     * The id of something that the school has from the start. It follows from what the thing is called, and from nothing else:
+     * what is added to the school leaves all other ids as they are.
+     */
+    idFor(...names: (string | number)[]): number {
+        // Above what `newId` gives, and below where the ids of contexts begin.
+        const [first, count] = [200_000, 800_000];
+        let place = parseInt(hash('md5', names.join('\n')).slice(0, 8), 16) % count;
+        while (this.lastingIds.has(first + place)) {
+            place = (place + 1) % count;
+        }
+        this.lastingIds.add(first + place);
+
+        return first + place;
+    }
+
+    /** Notes that a user's own part in an activity has changed, such as their `answers`: `core_course_check_updates` tells it. */
+    noteUpdate(userId: number, moduleId: number, name: string, itemId?: number): void {
+        const key = `${userId}:${moduleId}`;
+        const updates = this.ownUpdates.get(key) ?? new Map<string, OwnUpdate>();
+        this.ownUpdates.set(key, updates);
+        const items = new Map(updates.get(name)?.items);
+        const time = now() + this.ahead;
+        if (itemId !== undefined) {
+            items.set(itemId, time);
+        }
+        updates.set(name, { time, items });
+    }
+
+    updatesOf(userId: number, moduleId: number): [string, OwnUpdate][] {
+        return [...(this.ownUpdates.get(`${userId}:${moduleId}`) ?? [])];
+    }
+
+    /** The activity with this name. */
+    moduleCalled(name: string): Module {
+        const module = [...this.modules.values()].find((entry) => entry.name === name);
+        if (!module) {
+            throw new Error(`There is no activity '${name}'.`);
+        }
+
+        return module;
     }
 
     /** The memory of one component: made on first use, dropped when the site is reset. */

@@ -9,7 +9,7 @@ import { gzipSync } from 'node:zlib';
 import { buildSync } from 'esbuild';
 
 import type { AppBuild } from '../src/sw/app-files.ts';
-import { writeLanguages } from './lang.ts';
+import { collect } from './collect.ts';
 
 export interface BuildOptions {
     /** Build configurations of angular.json, joined by commas. */
@@ -28,7 +28,7 @@ const defaults = { configuration: 'production,demo', demoSite: 'http://localhost
 /** Tells one state of the sources, and one way of building them, from any other. */
 function fingerprint(options: Required<BuildOptions>): string {
     const hash = createHash('sha256').update(JSON.stringify(options));
-    for (const file of globSync(['src/**/*', 'tools/{build,lang}.ts', '*.json'], { cwd: root }).sort()) {
+    for (const file of globSync(['src/**/*', 'tools/{build,collect,features,lang}.ts', '*.json'], { cwd: root }).sort()) {
         const { size, mtimeMs } = statSync(join(root, file));
         hash.update(`${file} ${size} ${mtimeMs}\n`);
     }
@@ -51,7 +51,7 @@ export function build(options: BuildOptions = {}): boolean {
     const before = fingerprint(settings);
     const compilationTime = Date.now();
     rmSync(stamp, { force: true });
-    writeLanguages();
+    collect();
 
     const constants = {
         QL_COMPILATION_TIME: compilationTime,

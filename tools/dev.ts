@@ -5,7 +5,7 @@ import { join } from 'node:path';
 
 import { startDemoSite } from '../demo-site/server.ts';
 import { buildWorker } from './build.ts';
-import { writeLanguages } from './lang.ts';
+import { collect } from './collect.ts';
 import { explainServeError, serveApp } from './serve.ts';
 
 const root = join(import.meta.dirname, '..');
@@ -16,7 +16,7 @@ const sitePort = Number(process.env['SITE_PORT'] || 8200);
 try {
     const site = await startDemoSite({ port: sitePort, keepLogins: true });
     rmSync(folder, { recursive: true, force: true });
-    writeLanguages();
+    collect();
     const builder = spawn(
         process.execPath,
         [

@@ -1,10 +1,11 @@
 // Merges the texts that lie beside the features into one file for each language.
-import { existsSync, globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { globSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 
 import { languages } from '../src/config/languages.ts';
 import { countryTexts } from './countries.ts';
 import { formatTexts } from './formats.ts';
+import { writeChanged } from './write-changed.ts';
 
 const root = join(import.meta.dirname, '..');
 const target = join(root, '.cache', 'lang');
@@ -42,17 +43,11 @@ export function mergeLanguages(): Record<string, Record<string, string>> {
 
 /** Writes the merged tables to where the build takes them from. */
 export function writeLanguages(): void {
-    mkdirSync(target, { recursive: true });
     for (const [code, table] of Object.entries(mergeLanguages())) {
-        const file = join(target, `${code}.json`);
-        const text = JSON.stringify(table);
-        // An untouched file keeps its time, so that a watching build stays quiet.
-        if (!existsSync(file) || readFileSync(file, 'utf8') !== text) {
-            writeFileSync(file, text);
-        }
+        writeChanged(join(target, `${code}.json`), JSON.stringify(table));
     }
 }
 
 if (import.meta.main) {
-    writeLanguages();
+    void import('./collect.ts').then(({ collect }) => collect());
 }

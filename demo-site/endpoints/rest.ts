@@ -3,10 +3,10 @@ import { SiteError } from '../errors.ts';
 import type { Exchange } from '../exchange.ts';
 import type { FormRecord, FormValue } from '../forms.ts';
 import { readValues } from '../functions.ts';
+import { functions } from '../parts.ts';
 import type { DemoSite } from '../site.ts';
 import type { Session, User } from '../state.ts';
 import { withoutSecrets } from '../switches.ts';
-import { functions } from '../ws/index.ts';
 
 const batch = 'tool_mobile_call_external_functions';
 
@@ -52,10 +52,10 @@ function openSession(site: DemoSite, token: string): { session: Session; user: U
 }
 
 /** Runs one function for a user, with all the checks that a site makes. */
-async function run(
+export async function run(
     site: DemoSite,
     url: string,
-    { session, user }: { session: Session; user: User },
+    { session, user }: { session?: Session; user: User },
     name: string,
     params: unknown,
     settings: CallSettings,

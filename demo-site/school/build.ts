@@ -1,6 +1,6 @@
 import { CompletionTracking } from '../../src/core/course/constants.ts';
 import { GroupMode } from '../../src/core/course/providers/groups-constants.ts';
-import { context, now, type Course, type Module, type Section, type SiteFile, type SiteState } from '../state.ts';
+import { context, now, type Course, type Module, type Section, type SiteFile, type SiteState, type User } from '../state.ts';
 
 export const day = 24 * 60 * 60;
 
@@ -22,51 +22,69 @@ export type ModuleOptions = Partial<Omit<Module, 'id' | 'instance' | 'modname' |
 
 export type CourseOptions = Partial<Omit<Course, 'id' | 'fullname' | 'shortname' | 'sections'>> & { picture?: Attachment };
 
+/** Adds an empty course to the site. */
+export function newCourse(
+    site: SiteState,
+    id: number,
+    shortname: string,
+    fullname: string,
+    options: CourseOptions = {},
+): CourseBuilder {
+    const { picture, ...values } = options;
+    const course: Course = {
+        id,
+        shortname,
+        fullname,
+        category: 1,
+        summary: '',
+        format: 'topics',
+        formatOptions: {},
+        startdate: now() - 40 * day,
+        enddate: now() + 80 * day,
+        timemodified: now() - 3 * day,
+        visible: true,
+        enableCompletion: true,
+        marker: 0,
+        enrolment: [{ id: id * 10 + 1, type: 'manual', name: 'Manual enrolments', enabled: true }],
+        groups: [],
+        customFields: [],
+        blocks: [],
+        ...values,
+        sections: [],
+    };
+    // A course begins at midnight, and so do its weeks.
+    course.startdate -= course.startdate % day;
+    site.courses.set(id, course);
+    if (picture) {
+        attach(site, `${context.course(id)}/course/overviewfiles`, [picture], { open: true });
+    }
+
+    return new CourseBuilder(site, course);
+}
+
 /** Writes a course as one reads it: a section, and the activities in it. */
 export class CourseBuilder {
     readonly course: Course;
     private readonly site: SiteState;
     private section?: Section;
 
-    constructor(site: SiteState, id: number, shortname: string, fullname: string, options: CourseOptions = {}) {
-        const { picture, ...values } = options;
+    constructor(site: SiteState, course: Course) {
         this.site = site;
-        this.course = {
-            id,
-            shortname,
-            fullname,
-            category: 1,
-            summary: '',
-            format: 'topics',
-            formatOptions: {},
-            startdate: now() - 40 * day,
-            enddate: now() + 80 * day,
-            timemodified: now() - 3 * day,
-            visible: true,
-            enableCompletion: true,
-            marker: 0,
-            enrolment: [{ id: id * 10 + 1, type: 'manual', name: 'Manual enrolments', enabled: true }],
-            groups: [],
-            customFields: [],
-            blocks: [],
-            ...values,
-            sections: [],
-        };
-        // A course begins at midnight, and so do its weeks.
-        this.course.startdate -= this.course.startdate % day;
-        site.courses.set(id, this.course);
-        if (picture) {
-            this.attach(`${context.course(id)}/course/overviewfiles`, [picture], { open: true });
-        }
+        this.course = course;
     }
 
-    /** Begins a section; what is added next stands in it. */
+    /** Goes on in the section of this name, or begins it; what is added next stands at its end. Without a name, begins one. */
     in(name: string, options: Partial<Omit<Section, 'name' | 'modules'>> & { files?: Attachment[] } = {}): this {
         const { files = [], ...values } = options;
-        const id = this.course.id * 100 + this.course.sections.length;
-        this.section = { id, name, summary: '', visible: true, modules: [], ...values };
-        this.course.sections.push(this.section);
-        this.attach(`${context.course(this.course.id)}/course/section/${id}`, files);
+        const { id: courseId, sections } = this.course;
+        this.section = name ? sections.find((section) => section.name === name) : undefined;
+        if (!this.section) {
+            const id = this.site.idFor('section', courseId, name || sections.length);
+            this.section = { id, name, summary: '', visible: true, modules: [] };
+            sections.push(this.section);
+        }
+        Object.assign(this.section, values);
+        attach(this.site, `${context.course(courseId)}/course/section/${this.section.id}`, files);
 
         return this;
     }
@@ -74,9 +92,8 @@ export class CourseBuilder {
     add(modname: string, name: string, options: ModuleOptions = {}): this {
         const { files = [], introFiles = [], after, ...values } = options;
         const gate = after && this.course.sections.flatMap((section) => section.modules).find((module) => module.name === after);
-        const id = this.site.modules.size + 11;
-        const instance = (this.site.instances.get(modname) ?? 0) + 1;
-        this.site.instances.set(modname, instance);
+        const id = this.site.idFor('module', this.course.id, modname, name);
+        const instance = this.site.idFor('instance', this.course.id, modname, name);
         const module: Module = {
             id,
             instance,
@@ -107,23 +124,57 @@ export class CourseBuilder {
         };
         this.site.modules.set(id, module);
         this.section!.modules.push(module);
-        this.attach(`${context.module(id)}/mod_${modname}/intro`, introFiles);
-        this.attach(`${context.module(id)}/mod_${modname}/content/0`, files);
+        attach(this.site, `${context.module(id)}/mod_${modname}/intro`, introFiles);
+        attach(this.site, `${context.module(id)}/mod_${modname}/content/0`, files);
 
         return this;
     }
+}
 
-    private attach(area: string, files: Attachment[], more: Partial<SiteFile> = {}): void {
-        for (const { name, mimetype, content, folder = '/' } of files) {
-            this.site.addFile({
-                area,
-                filepath: folder,
-                filename: name,
-                mimetype,
-                content,
-                timemodified: now() - 5 * day,
-                ...more,
-            });
+/** The school as the parts of the site add to it. */
+export class School {
+    readonly site: SiteState;
+
+    constructor(site: SiteState) {
+        this.site = site;
+    }
+
+    /** One of the courses, by its short name: go on with `in`. */
+    course(shortname: string): CourseBuilder {
+        const course = [...this.site.courses.values()].find((entry) => entry.shortname === shortname);
+        if (!course) {
+            throw new Error(`There is no course '${shortname}'.`);
         }
+
+        return new CourseBuilder(this.site, course);
+    }
+
+    /** A new course, with the teacher and the student in it. */
+    addCourse(shortname: string, fullname: string, options?: CourseOptions): CourseBuilder {
+        const course = newCourse(this.site, this.site.idFor('course', shortname), shortname, fullname, options);
+        this.site.enrol(this.user('teacher').id, course.course.id, 'teacher');
+        this.site.enrol(this.user('student').id, course.course.id);
+
+        return course;
+    }
+
+    /** The activity with this name, to fill it. */
+    activity(name: string): Module {
+        return this.site.moduleCalled(name);
+    }
+
+    user(username: string): User {
+        const user = this.site.userByName(username);
+        if (!user) {
+            throw new Error(`There is no user '${username}'.`);
+        }
+
+        return user;
+    }
+}
+
+function attach(site: SiteState, area: string, files: Attachment[], more: Partial<SiteFile> = {}): void {
+    for (const { name, mimetype, content, folder = '/' } of files) {
+        site.addFile({ area, filepath: folder, filename: name, mimetype, content, timemodified: now() - 5 * day, ...more });
     }
 }

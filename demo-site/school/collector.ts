@@ -1,6 +1,6 @@
 import { CompletionTracking } from '../../src/core/course/constants.ts';
 import { now, type SiteState, type User } from '../state.ts';
-import { CourseBuilder, day } from './build.ts';
+import { day, newCourse, type CourseBuilder } from './build.ts';
 import { cover, postcard, type Cover } from './drawings.ts';
 import { h, items, p, picture } from './text.ts';
 
@@ -91,7 +91,7 @@ function activity(course: CourseBuilder, number: number): void {
 /** Courses for a user who has very many, some of them very long. Nobody else sees them. */
 export function collection(site: SiteState, owner: User): void {
     const options = { category: 6, onlyFor: owner.id };
-    const long = new CourseBuilder(site, 1001, 'C300', 'A course with 300 activities', { ...options, picture: cover('books') });
+    const long = newCourse(site, 1001, 'C300', 'A course with 300 activities', { ...options, picture: cover('books') });
     long.in('')
         .add('page', 'A very long page', {
             files: Array.from({ length: 100 }, (_, i) => postcard(i + 1)),
@@ -105,7 +105,7 @@ export function collection(site: SiteState, owner: User): void {
         activity(long, number);
     }
 
-    const longer = new CourseBuilder(site, 1002, 'C1000', 'A course with 1,000 activities', {
+    const longer = newCourse(site, 1002, 'C1000', 'A course with 1,000 activities', {
         ...options,
         picture: cover('compass'),
     });
@@ -118,7 +118,7 @@ export function collection(site: SiteState, owner: User): void {
     }
 
     const note = (name: string) => ({ name, mimetype: 'text/plain', content: Buffer.from(`${name}\n`) });
-    new CourseBuilder(site, 1003, 'CFILES', 'A course full of files', { ...options, picture: cover('camera') })
+    newCourse(site, 1003, 'CFILES', 'A course full of files', { ...options, picture: cover('camera') })
         .in('')
         .add('folder', 'Two hundred pictures', { files: Array.from({ length: 200 }, (_, i) => postcard(i + 1)) })
         .add('folder', 'A thousand notes', { files: Array.from({ length: 1000 }, (_, i) => note(`note-${i + 1}.txt`)) })
@@ -126,7 +126,7 @@ export function collection(site: SiteState, owner: User): void {
 
     for (let number = 4; number <= 400; number++) {
         const name = `${subjects[number % 10]} ${forms[Math.floor(number / 10) % 8]}`;
-        new CourseBuilder(site, 1000 + number, `C${number}`, `${name} (${number})`, {
+        newCourse(site, 1000 + number, `C${number}`, `${name} (${number})`, {
             ...options,
             summary: p(`${name}, with a little of everything.`),
             ...(number % 3 ? { picture: cover(covers[number % 8]) } : {}),

@@ -1,7 +1,8 @@
 import { demoAccounts } from '../accounts.ts';
 import { CompletionState, CompletionTracking } from '../../src/core/course/constants.ts';
 import { now, siteHomeId, type SiteState } from '../state.ts';
-import { CourseBuilder, day } from './build.ts';
+import { parts } from '../parts.ts';
+import { day, newCourse, School } from './build.ts';
 import { collection } from './collector.ts';
 import { cover } from './drawings.ts';
 import { addPerson } from './people.ts';
@@ -107,7 +108,7 @@ function people(site: SiteState): void {
 }
 
 function siteHome(site: SiteState): void {
-    new CourseBuilder(site, siteHomeId, 'Tidewater', 'Tidewater School', {
+    newCourse(site, siteHomeId, 'Tidewater', 'Tidewater School', {
         format: 'site',
         category: 0,
         summary: p('A small school between harbour and hills.'),
@@ -204,6 +205,8 @@ export function seedSchool(site: SiteState): void {
     staffRoom(site);
     workbench(site);
     memberships(site);
+    const school = new School(site);
+    Object.values(parts).forEach((part) => part.school?.(school));
     collection(site, site.userByName(demoAccounts.collector.username)!);
     progress(site);
     connectTexts(site);

@@ -1,18 +1,16 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 
 import { CompletionTracking } from '../../src/core/course/constants.ts';
 import { now, type SiteState } from '../state.ts';
-import { CourseBuilder, day } from './build.ts';
+import { day, newCourse } from './build.ts';
 import { cover, moonAndTides, zonesOfTheShore } from './drawings.ts';
 import { shipsBell } from './sound.ts';
 import { both, h, items, p, picture, steps, table, to } from './text.ts';
 
-// Bundled into a test, this file lies nowhere; but tests run in the project's folder.
-const films = [`${import.meta.dirname}/films`, 'demo-site/school/films'].find((folder) => existsSync(folder));
 const film = {
     name: 'tides.webm',
     mimetype: 'video/webm',
-    content: readFileSync(`${films}/tides.webm`),
+    content: readFileSync(`${import.meta.dirname}/films/tides.webm`),
 };
 
 const captions = {
@@ -38,7 +36,7 @@ const automatic = { completion: CompletionTracking.automatic };
 
 /** The course that shows most: texts, pictures, sound and film, and activities in every state. */
 export function shore(site: SiteState): void {
-    new CourseBuilder(site, 2, 'SHORE', both('Life on the shore', 'Leben an der Küste'), {
+    newCourse(site, 2, 'SHORE', both('Life on the shore', 'Leben an der Küste'), {
         category: 2,
         summary: p(
             both(

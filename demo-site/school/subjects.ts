@@ -1,7 +1,7 @@
 import { CompletionTracking, CourseDisplay } from '../../src/core/course/constants.ts';
 import { GroupMode } from '../../src/core/course/providers/groups-constants.ts';
 import { now, type SiteState } from '../state.ts';
-import { CourseBuilder, day } from './build.ts';
+import { day, newCourse } from './build.ts';
 import { pdf } from './documents.ts';
 import { aperture, cover, plot, safetySigns } from './drawings.ts';
 import { both, h, items, p, picture, steps, table, to } from './text.ts';
@@ -11,7 +11,7 @@ const automatic = { completion: CompletionTracking.automatic };
 const news = { ...none, settings: { type: 'news' } };
 
 export function mathematics(site: SiteState): void {
-    new CourseBuilder(site, 3, 'MATHS9', 'Functions and change', {
+    newCourse(site, 3, 'MATHS9', 'Functions and change', {
         category: 3,
         format: 'weeks',
         summary: p('From straight lines to the question how fast something changes <em>right now</em>.'),
@@ -78,7 +78,7 @@ export function mathematics(site: SiteState): void {
 }
 
 export function navigation(site: SiteState): void {
-    const course = new CourseBuilder(site, 4, 'NAV', 'Finding the way: a history of navigation', {
+    const course = newCourse(site, 4, 'NAV', 'Finding the way: a history of navigation', {
         category: 4,
         summary: p('Stars, strings, clocks and satellites: how people knew where they were.'),
         picture: cover('compass'),
@@ -132,7 +132,7 @@ export function navigation(site: SiteState): void {
 }
 
 export function laboratory(site: SiteState): void {
-    new CourseBuilder(site, 5, 'LAB', 'Safe in the laboratory', {
+    newCourse(site, 5, 'LAB', 'Safe in the laboratory', {
         category: 2,
         format: 'singleactivity',
         summary: p('One page that everyone reads before the first experiment.'),
@@ -158,7 +158,7 @@ export function laboratory(site: SiteState): void {
 }
 
 export function photography(site: SiteState): void {
-    new CourseBuilder(site, 6, 'PHOTO', 'Photography club', {
+    newCourse(site, 6, 'PHOTO', 'Photography club', {
         category: 5,
         format: 'social',
         summary: p('Bring a camera, or the phone in your pocket. Thursdays after school.'),
@@ -184,7 +184,7 @@ export function photography(site: SiteState): void {
 }
 
 export function german(site: SiteState): void {
-    new CourseBuilder(site, 7, 'GER-A1', both('German for beginners', 'Deutsch für den Anfang'), {
+    newCourse(site, 7, 'GER-A1', both('German for beginners', 'Deutsch für den Anfang'), {
         category: 4,
         summary: p('Say hello, ask the way, order a cake. The enrolment key is on the notice board: <strong>moin</strong>.'),
         picture: cover('words'),
@@ -207,7 +207,7 @@ export function german(site: SiteState): void {
 }
 
 export function cooking(site: SiteState): void {
-    new CourseBuilder(site, 8, 'COOK', 'One pot, nine countries', {
+    newCourse(site, 8, 'COOK', 'One pot, nine countries', {
         category: 5,
         summary: p('Every week somebody cooks what they eat at home. Join whenever you like.'),
         picture: cover('kitchen'),
@@ -228,7 +228,7 @@ export function cooking(site: SiteState): void {
 }
 
 export function studying(site: SiteState): void {
-    new CourseBuilder(site, 9, 'STUDY', 'How to learn, and still sleep', {
+    newCourse(site, 9, 'STUDY', 'How to learn, and still sleep', {
         category: 1,
         summary: p('Open to everybody, also without enrolment.'),
         picture: cover('books'),
@@ -247,7 +247,7 @@ export function studying(site: SiteState): void {
 }
 
 export function staffRoom(site: SiteState): void {
-    new CourseBuilder(site, 10, 'STAFF', 'Staff room', {
+    newCourse(site, 10, 'STAFF', 'Staff room', {
         category: 1,
         visible: false,
         summary: p('Only teachers see this course.'),
@@ -260,7 +260,7 @@ export function staffRoom(site: SiteState): void {
 
 /** One activity of every kind. */
 export function workbench(site: SiteState): void {
-    new CourseBuilder(site, 11, 'BENCH', 'The workbench: one of everything', {
+    newCourse(site, 11, 'BENCH', 'The workbench: one of everything', {
         category: 1,
         summary: p('Not sure what a workshop is, or how a wiki feels? Try it here. Nothing you do in this course counts.'),
         picture: cover('staff'),

@@ -4,6 +4,7 @@ import { catalogueCourse, userCourse } from '../courses.ts';
 import { SiteError } from '../errors.ts';
 import { plainText } from '../filters.ts';
 import { bool, fn, int, list, oneOf, optional, record, text } from '../functions.ts';
+import { parts } from '../parts.ts';
 import { readOptions, sectionsOf } from '../sections.ts';
 import { now, siteHomeId, type Category, type Course, type Module } from '../state.ts';
 import { warn, type Warning } from '../warnings.ts';
@@ -78,10 +79,15 @@ export const core_course_check_updates = fn(
                 warnings.push(warn('cmidnotincourse', 'This module does not belong to the course, or is hidden', 'module', id));
                 return [];
             }
-            const names = activityKinds[module.modname].contents ? ['configuration', 'contentfiles'] : ['configuration'];
-            const updates = names
-                .filter((name) => module.timemodified > since && (!filter.length || filter.includes(name)))
-                .map((name) => ({ name, timeupdated: module.timemodified }));
+            const names = parts[`mod_${module.modname}`]?.contents ? ['configuration', 'contentfiles'] : ['configuration'];
+            const own = call.site.updatesOf(call.user.id, id).map(([name, { time, items }]) => {
+                const itemids = [...items].filter(([, changed]) => changed > since).map(([item]) => item);
+
+                return { name, timeupdated: time, ...(itemids.length ? { itemids } : {}) };
+            });
+            const updates = [...names.map((name) => ({ name, timeupdated: module.timemodified })), ...own].filter(
+                ({ name, timeupdated }) => timeupdated > since && (!filter.length || filter.includes(name)),
+            );
 
             return updates.length ? [{ contextlevel, id, updates }] : [];
         });

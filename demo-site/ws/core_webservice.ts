@@ -1,6 +1,6 @@
 import { fn } from '../functions.ts';
+import { functions } from '../parts.ts';
 import { siteHomeId } from '../state.ts';
-import { functions } from './index.ts';
 
 export const core_webservice_get_site_info = fn({}, (call) => {
     const { site, url, user } = call;

@@ -1,5 +1,8 @@
-import { activityRecord, activitiesOf, viewActivity } from '../activities.ts';
+import { activityRecord, activitiesOf, listFiles, viewActivity } from '../activities.ts';
 import { fn, int, list, optional } from '../functions.ts';
+import type { Part } from '../parts.ts';
+
+export const part: Part = { contents: listFiles };
 
 export const mod_folder_get_folders_by_courses = fn({ courseids: optional(list(int), []) }, (call, { courseids }) => ({
     folders: activitiesOf(call, 'folder', courseids).map((module) => ({

@@ -1,7 +1,31 @@
-import { activityRecord, activitiesOf, contentArea, viewActivity } from '../activities.ts';
+import { activityRecord, activitiesOf, contentArea, listFiles, viewActivity, type ContentEntry } from '../activities.ts';
+import type { Call } from '../call.ts';
 import { fn, int, list, optional } from '../functions.ts';
+import type { Part } from '../parts.ts';
 import { serialize } from '../serialize.ts';
-import { context } from '../state.ts';
+import { context, type Module } from '../state.ts';
+
+function pageContents(call: Call, module: Module): ContentEntry[] {
+    const index: ContentEntry = {
+        type: 'file',
+        filename: 'index.html',
+        filepath: '/',
+        filesize: 0,
+        fileurl: `${call.url}/webservice/pluginfile.php/${context.module(module.id)}/mod_page/content/index.html?forcedownload=1`,
+        timecreated: null,
+        timemodified: module.timemodified,
+        sortorder: null,
+        userid: null,
+        author: null,
+        license: null,
+        mimetype: 'text/html',
+        isexternalfile: false,
+    };
+
+    return [...listFiles(call, module), index];
+}
+
+export const part: Part = { contents: pageContents };
 
 export const mod_page_get_pages_by_courses = fn({ courseids: optional(list(int), []) }, (call, { courseids }) => ({
     pages: activitiesOf(call, 'page', courseids).map((module) => ({

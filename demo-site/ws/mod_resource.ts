@@ -1,6 +1,9 @@
-import { activityRecord, activitiesOf, contentArea, viewActivity } from '../activities.ts';
+import { activityRecord, activitiesOf, contentArea, listFiles, viewActivity } from '../activities.ts';
 import { fn, int, list, optional } from '../functions.ts';
+import type { Part } from '../parts.ts';
 import { serialize } from '../serialize.ts';
+
+export const part: Part = { contents: listFiles };
 
 export const mod_resource_get_resources_by_courses = fn({ courseids: optional(list(int), []) }, (call, { courseids }) => ({
     resources: activitiesOf(call, 'resource', courseids).map((module) => ({

@@ -8,10 +8,6 @@ import { CoreCronDelegate } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreCourseFormatSingleActivityModule } from './formats/singleactivity/singleactivity.module';
-import { CoreCourseFormatSocialModule } from './formats/social/social.module';
-import { CoreCourseFormatTopicsModule } from './formats/topics/topics.module';
-import { CoreCourseFormatWeeksModule } from './formats/weeks/weeks.module';
 import { CoreCourseProvider } from './providers/course';
 import { CoreCourseFormatDelegate } from './providers/format-delegate';
 import { CoreCourseHelperProvider } from './providers/course-helper';
@@ -42,14 +38,7 @@ export const CORE_COURSE_PROVIDERS = [
 /** How long the start of a session is left alone, in milliseconds. */
 const LOG_DELAY = 1000;
 
-@NgModule({
-    imports: [
-        CoreCourseFormatSingleActivityModule,
-        CoreCourseFormatTopicsModule,
-        CoreCourseFormatWeeksModule,
-        CoreCourseFormatSocialModule,
-    ],
-})
+@NgModule()
 export class CoreCourseModule {
     constructor() {
         const cron = inject(CoreCronDelegate);
