@@ -4,6 +4,7 @@ import { CoreSiteInfoCronHandler } from '@providers/site/info-cron-handler';
 import { CoreLoginCronHandler } from '@core/login/providers/cron-handler';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreWaitingWork } from '@providers/sync/waiting-work';
 import { openWindowSafely } from '@singletons/window';
 
 import { features } from '../../.cache/features';
@@ -20,6 +21,9 @@ export class CoreFeaturesModule {
         const cron = inject(CoreCronDelegate);
         cron.register(inject(CoreLoginCronHandler));
         cron.register(inject(CoreSiteInfoCronHandler));
+        const waitingWork = inject(CoreWaitingWork);
+        cron.register(waitingWork);
+        waitingWork.watch();
         // By this name scripts of sites open windows.
         Object.assign(window, { openWindowSafely });
         // Goes on with the downloads that an earlier run of the app left.

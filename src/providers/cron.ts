@@ -40,7 +40,7 @@ interface CronRecord {
     value: number;
 }
 
-/** Runs the recurring background work of all features, one at a time. */
+/** Runs the recurring background work of all features, one at a time for each account. */
 @Service()
 export class CoreCronDelegate {
     /** Interval of handlers that give none, in milliseconds. */
@@ -74,8 +74,11 @@ export class CoreCronDelegate {
     private readonly appDB = this.app.getDB();
     private readonly dbReady = this.app.createTablesFromSchema(CoreCronDelegate.SCHEMA).catch(() => undefined);
     private readonly handlers = new Map<string, CoreCronHandler>();
-    /** Ends when the last run that was asked for has ended. */
-    private queuePromise: Promise<unknown> = Promise.resolve();
+    /**
+     * End when the last run that was asked for has ended: one for the timer, and one for each account that a user synchronises, who
+     * should not wait for the sites of others.
+     */
+    private readonly queues = new Map<string, Promise<unknown>>();
 
     constructor() {
         inject(DeviceNetwork)
@@ -170,8 +173,12 @@ export class CoreCronDelegate {
             throw undefined;
         }
 
-        const run = this.queuePromise.then(() => this.runHandler(name, force, siteId));
-        this.queuePromise = run.catch(() => undefined);
+        const queue = siteId ?? '';
+        const run = (this.queues.get(queue) ?? Promise.resolve()).then(() => this.runHandler(name, force, siteId));
+        this.queues.set(
+            queue,
+            run.catch(() => undefined),
+        );
         await run;
     }
 

@@ -10,6 +10,7 @@ import { CoreSyncProvider } from '../sync';
 import { CoreTextUtilsProvider } from '../utils/text';
 import { CoreTimeUtilsProvider } from '../utils/time';
 import { CoreUtilsProvider } from '../utils/utils';
+import { CoreWaitingWork } from './waiting-work';
 
 /** Why an item was not synchronised: it is being edited. */
 export class CoreSyncBlockedError extends CoreError {}
@@ -53,6 +54,7 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
     protected readonly syncPromises = new Map<string, Map<string, Promise<Result>>>();
 
     private readonly outboxes: CoreOutbox<never>[] = [];
+    private readonly waitingWork = inject(CoreWaitingWork);
     private editingCount = 0;
 
     /**
@@ -175,11 +177,18 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
         return this.syncProvider.updateSyncRecord(this.component, id, { time: Date.now() }, siteId);
     }
 
-    async isSyncNeeded(id: string | number, siteId?: string): Promise<boolean> {
+    /** Whether something waits to be sent, or the last time was long enough ago. */
+    async isSyncNeeded(id: string | number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<boolean> {
+        const waiting = await Promise.all(this.outboxes.map((outbox) => outbox.getItemRows(id, siteId)));
         const age = Date.now() - (await this.getSyncTime(id, siteId));
 
         // A time in the future comes from a clock that was set back since.
-        return age > this.syncInterval || age < 0;
+        return waiting.some(({ length }) => length) || age > this.syncInterval || age < 0;
+    }
+
+    /** Sends all that waits in an account. A feature whose work has to go in steps takes them here. */
+    async syncWaiting(siteId: string): Promise<void> {
+        await this.utils.allPromises(this.outboxes.map((outbox) => outbox.syncSite(siteId)));
     }
 
     async getSyncWarnings(id: string | number, siteId?: string): Promise<string[]> {
@@ -214,12 +223,13 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
         return this.translate.instant('core.warningofflinedatadeleted', { component, name, error });
     }
 
-    /** Makes the outbox of one of the feature's tables. */
+    /** Makes the outbox of one of the feature's tables. `CoreWaitingWork` empties it from then on. */
     protected createOutbox<Row extends object, Answer = unknown>(
         options: CoreOutboxOptions<Row, Answer>,
     ): CoreOutbox<Row, Answer> {
         const outbox = new CoreOutbox<Row, Answer>(this as unknown as CoreSyncBaseProvider, options);
         this.outboxes.push(outbox as unknown as CoreOutbox<never>);
+        this.waitingWork.add(this as unknown as CoreSyncBaseProvider);
 
         return outbox;
     }

@@ -1,5 +1,7 @@
+import type { SQLiteDBStatement } from '@classes/sqlitedb';
+
 import type { CoreSyncBaseProvider } from './base-sync';
-import type { CoreOutboxDescription, CoreOutboxOptions, CoreOutboxSending, CoreOutboxStoredAnswers } from './outbox';
+import type { CoreOutboxDescription, CoreOutboxOptions, CoreOutboxSending } from './outbox';
 import { OutboxNote, OutboxRows, OutboxUploads } from './outbox-rows';
 import { CoreEvents } from '../events';
 import type { CoreStoredAnswerChange } from '../site';
@@ -59,6 +61,33 @@ export class OutboxCourier<Row extends object, Answer> {
         return delivery;
     }
 
+    /** Sends a row that is not in the table. Fails with whatever keeps it from the site. */
+    async deliverUnstored(row: Row): Promise<Answer> {
+        const refusals: unknown[] = [];
+        const answer = await this.options.send(
+            row,
+            this.createSending([row], {
+                wasTaken: false,
+                uploadOnce: (_name, upload) => upload(),
+                refuse: (_row, error) => refusals.push(error),
+            }),
+        );
+        if (refusals.length) {
+            throw refusals[0];
+        }
+        try {
+            await this.enterTaken(row, answer, async (statements) => {
+                await this.rows.run(statements);
+            });
+            await this.options.cleanUp?.(row, this.siteId);
+        } catch (error) {
+            // The site has it, which is what counts.
+            this.logger.error(`Cannot enter a row of ${this.options.table}`, describeError(error));
+        }
+
+        return answer;
+    }
+
     /**
      * Removes what belongs to rows that went when the app was stopped too early.
      *
@@ -110,10 +139,7 @@ export class OutboxCourier<Row extends object, Answer> {
             await this.rows.noteSending(row, wasTaken(row), row === first ? uploads : {});
         }
 
-        const sending: CoreOutboxSending<Row> = {
-            siteId: this.siteId,
-            rows: waiting,
-            fresh: { siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork },
+        const sending = this.createSending(waiting, {
             wasTaken: waiting.some(wasTaken),
             uploadOnce: async <T>(name: string, upload: () => Promise<T>): Promise<T> => {
                 if (!uploads[name]) {
@@ -124,7 +150,7 @@ export class OutboxCourier<Row extends object, Answer> {
                 return uploads[name].value as T;
             },
             refuse: (row, error) => refusals.set(row, error),
-        };
+        });
 
         try {
             delivery.answer = await this.options.send(first, sending);
@@ -197,29 +223,43 @@ export class OutboxCourier<Row extends object, Answer> {
         }
     }
 
-    private async removeTaken(row: Row, answer?: Answer): Promise<boolean> {
-        if (!this.options.updateStored) {
-            return this.finish(row, this.rows.remove(row));
-        }
+    private createSending(
+        rows: Row[],
+        more: Pick<CoreOutboxSending<Row>, 'wasTaken' | 'uploadOnce' | 'refuse'>,
+    ): CoreOutboxSending<Row> {
+        const { siteId } = this;
 
+        return { siteId, rows, fresh: { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork }, ...more };
+    }
+
+    private removeTaken(row: Row, answer?: Answer): Promise<boolean> {
+        return this.finish(
+            row,
+            this.enterTaken(row, answer, (statements) => this.rows.remove(row, undefined, statements)),
+        );
+    }
+
+    /** Finds out what a row changes in the stored answers, and has that written. */
+    private async enterTaken<T>(
+        row: Row,
+        answer: Answer | undefined,
+        write: (statements: readonly SQLiteDBStatement[]) => Promise<T>,
+    ): Promise<T> {
+        if (!this.options.updateStored) {
+            return write([]);
+        }
         const changes: CoreStoredAnswerChange[] = [];
-        const stored: CoreOutboxStoredAnswers<Answer> = {
-            siteId: this.siteId,
-            answer,
-            change: (cacheKey, change) => void changes.push({ cacheKey, change: change as CoreStoredAnswerChange['change'] }),
-        };
+        const change = <Stored>(cacheKey: string, changeAnswer: (answer: Stored) => void): void =>
+            void changes.push({ cacheKey, change: changeAnswer as CoreStoredAnswerChange['change'] });
         try {
-            await this.options.updateStored(row, stored);
+            await this.options.updateStored(row, { siteId: this.siteId, answer, change });
         } catch (error) {
             // The site has the row, so it must go.
             this.logger.error(`Cannot tell what a row of ${this.options.table} changes`, describeError(error));
         }
         const site = await CoreSites.instance.getSite(this.siteId);
 
-        return this.finish(
-            row,
-            site.enterChanges(changes, (statements) => this.rows.remove(row, undefined, statements)),
-        );
+        return site.enterChanges(changes, write);
     }
 
     private async finish(row: Row, removal: Promise<boolean>): Promise<boolean> {

@@ -102,6 +102,13 @@ export class OutboxRows<Row extends object> {
         return !results[results.length - 1].rows.item(0).remains;
     }
 
+    /** Runs statements that belong to a row which never was in the table. */
+    async run(statements: readonly SQLiteDBStatement[]): Promise<void> {
+        if (statements.length) {
+            await this.db.executeBatch(statements);
+        }
+    }
+
     /** Rows that are gone while what belongs to them may still be there. */
     async getLeftovers(): Promise<Row[]> {
         const notes = await this.db.getRecords<CoreOutboxNoteRecord>(OUTBOX_NOTES_TABLE, { state: 'gone' });

@@ -9,6 +9,7 @@ import { CoreSitesProvider } from '../sites';
 import { CoreSyncProvider } from '../sync';
 import { OUTBOX_NOTES_TABLE, outboxSchema, REFUSED_WORK_TABLE, syncSchema } from './tables';
 import { MemoryDatabases } from '@testing/databases';
+import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from './base-sync';
@@ -92,6 +93,7 @@ describe('CoreOutbox', () => {
     let sync: PostSync;
     let events: unknown[];
     let isOnline: boolean;
+    let isOfflineDisabled: boolean;
 
     const getDb = (siteId = 'a') => TestBed.inject(CoreDbProvider).getDB(`Site-${siteId}`);
     const write = (topic: number, name: string, text = name, siteId = 'a') =>
@@ -110,6 +112,7 @@ describe('CoreOutbox', () => {
         Object.assign(behaviour, changes);
         world.stepsLeft = Infinity;
         isOnline = true;
+        isOfflineDisabled = false;
         events = [];
 
         TestBed.configureTestingModule({
@@ -121,6 +124,7 @@ describe('CoreOutbox', () => {
                     useValue: {
                         getCurrentSiteId: () => 'a',
                         getSiteDb: async (siteId?: string) => getDb(siteId),
+                        getSite: async () => ({ isOfflineDisabled: () => isOfflineDisabled }),
                         getLoggedInSitesIds: async () => ['a', 'b'],
                         registerSiteSchema: async () => undefined,
                     },
@@ -134,6 +138,7 @@ describe('CoreOutbox', () => {
 
     beforeEach(async () => {
         vi.spyOn(console, 'debug').mockReturnValue();
+        vi.spyOn(console, 'error').mockReturnValue();
         Object.assign(world, { posts: {}, uploads: 0, files: new Set() });
         databases = new MortalDatabases();
         start();
@@ -170,11 +175,11 @@ describe('CoreOutbox', () => {
         expect(events).toHaveLength(3);
         expect(events).toContainEqual({ topic: 1, warnings: [], updated: true, remains: false, siteId: 'b' });
 
-        // Fresh enough not to be looked at again, unless forced.
+        // What came since the last time is due at once.
+        expect(await sync.isSyncNeeded(2)).toBe(false);
         await write(2, 'later');
+        expect(await sync.isSyncNeeded(2)).toBe(true);
         await sync.outbox.syncAll();
-        expect(await getWaiting()).toEqual(['later']);
-        await sync.outbox.syncAll('a', true);
         expect(await getWaiting()).toEqual([]);
     });
 
@@ -301,7 +306,7 @@ describe('CoreOutbox', () => {
 
         other.end();
         await expect(sync.outbox.sync(1)).rejects.toBeInstanceOf(CoreSyncBlockedError);
-        await sync.outbox.syncAll('a', true);
+        await sync.outbox.syncAll('a');
         expect(await getWaiting()).toEqual(['second']);
 
         editing.end();
@@ -423,6 +428,48 @@ describe('CoreOutbox', () => {
         expect([await getWaiting(), await getRefused()]).toEqual([[], []]);
     });
 
+    it('sends without storing on a full device, and where the site forbids to store', async () => {
+        const sent: Post[] = [];
+        const send = async (post: Post) => sent.push(post);
+        const post = { topic: 1, name: 'row', text: 'new' };
+        const fillDevice = () => vi.spyOn(getDb(), 'insertRecord').mockRejectedValue(new Error('SQLITE_FULL'));
+        for (const isFull of [true, false]) {
+            start({ send });
+            isOfflineDisabled = !isFull;
+            const store = fillDevice();
+            world.files.add('row');
+            expect(await sync.outbox.submit(post)).toEqual({ sent: true, answer: expect.any(Number) });
+            expect([store.mock.calls.length, world.files.size, await getWaiting()]).toEqual([Number(isFull), 0, []]);
+
+            // Nobody is told that something was kept which was not.
+            start({ send: () => Promise.reject({ message: 'Lost' }) });
+            isOfflineDisabled = !isFull;
+            fillDevice();
+            await expect(sync.outbox.submit(post)).rejects.toEqual({ message: 'Lost' });
+        }
+        expect(sent).toHaveLength(2);
+
+        // An older version would be sent after the new one.
+        start({ send });
+        await write(1, 'row', 'old');
+        fillDevice();
+        await expect(sync.outbox.submit(post)).rejects.toThrow('SQLITE_FULL');
+        expect(await getWaiting()).toEqual(['old']);
+    });
+
+    it('tells the user when a mistake of the app, and no lost connection, keeps work on the device', async () => {
+        start({
+            send: async () => {
+                throw new TypeError('row.filter is not a function');
+            },
+        });
+        expect(await sync.outbox.submit({ topic: 1, name: 'row', text: 'row' })).toEqual({ sent: false });
+        const alert = await TestBed.inject(TestOverlays).nextAlert();
+        expect(alert.options.message).toBe('core.errornotsentfault');
+        expect(console.error).toHaveBeenCalledWith(expect.anything(), expect.stringContaining('row.filter'));
+        expect(await getWaiting()).toEqual(['row']);
+    });
+
     it.each([
         ['sent once, where the site can be asked', true],
         ['sent at least once, where it cannot', false],
@@ -455,7 +502,7 @@ describe('CoreOutbox', () => {
             ]);
 
             start(changes);
-            await sync.outbox.syncAll('a', true);
+            await sync.outbox.syncAll('a');
 
             const { a: posts } = world.posts;
             expect(canAsk ? posts.toSorted() : [...new Set(posts)].toSorted(), `stopped at ${stopAt}`).toEqual(['one', 'two']);

@@ -9,7 +9,10 @@ import { CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '../sites';
 import { CoreSyncProvider } from '../sync';
+import { CoreDomUtils } from '../utils/dom';
+import { describeError } from '../utils/secrets';
 import { CoreUtilsProvider } from '../utils/utils';
+import { CoreWaitingWork } from './waiting-work';
 
 /** What the user is told when the site refuses a row. */
 export interface CoreOutboxDescription {
@@ -99,6 +102,11 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     getEventData?(row: Row): object;
 }
 
+/** Whether a failure is a mistake of the app, rather than of the connection or the site. */
+function isAppFault(error: unknown): boolean {
+    return [TypeError, ReferenceError, RangeError, SyntaxError].some((type) => error instanceof type);
+}
+
 /** What came of sending rows. */
 export interface CoreOutboxResult<Row> extends CoreSyncResult {
     remains: boolean;
@@ -125,6 +133,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
 
+    private readonly waitingWork = inject(CoreWaitingWork);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreOutbox');
 
     /** Parcels on their way, by account and parcel. */
@@ -144,12 +153,14 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
     /**
      * Stores a row and sends it at once, while the user waits. Without a connection it stays, to be sent later. If the site refuses
-     * it, it is dropped and this fails with what the site said.
+     * it, it is dropped and this fails with what the site said. Where nothing can or may be stored, it is sent all the same, or this
+     * fails.
      */
     async submit(row: Row, siteId = this.sites.getCurrentSiteId()): Promise<CoreOutboxSubmission<Answer>> {
         const rows = await this.openRows(siteId);
-        await rows.put(row);
-
+        if (!(await this.store(row, rows, siteId))) {
+            return { sent: true, answer: await this.getCourier(rows, siteId).deliverUnstored(row) };
+        }
         if (!this.app.isOnline()) {
             return { sent: false };
         }
@@ -169,7 +180,16 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             throw refused[0].error;
         }
 
-        return taken.length ? { sent: true, answer: answer as Answer } : { sent: false };
+        if (taken.length) {
+            return { sent: true, answer: answer as Answer };
+        }
+        this.waitingWork.sendLater(siteId);
+        if (own.failures.some(isAppFault)) {
+            // No connection will mend that, so people must not rely on it.
+            void CoreDomUtils.instance.showErrorModal('core.errornotsentfault', true);
+        }
+
+        return { sent: false };
     }
 
     /** Sends what waits of an item. */
@@ -177,18 +197,18 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         return this.owner.runSync(itemId, this.options.getLabel(), () => this.sendItem(itemId, siteId), siteId);
     }
 
-    /** The same, if the last time was long enough ago. */
+    /** The same, if something waits or the last time was long enough ago. */
     async syncIfNeeded(itemId: string | number, siteId = this.sites.getCurrentSiteId()): Promise<CoreSyncResult | undefined> {
         return (await this.owner.isSyncNeeded(itemId, siteId)) ? this.sync(itemId, siteId) : undefined;
     }
 
     /** Sends what waits in one account, or in every account that is logged in. */
-    syncAll(siteId?: string, force = false): Promise<void> {
-        return this.owner.syncOnSites(this.options.table, (id) => this.syncSite(id, force), [], siteId);
+    syncAll(siteId?: string): Promise<void> {
+        return this.owner.syncOnSites(this.options.table, (id) => this.syncSite(id), [], siteId);
     }
 
     /** Sends what waits in an account, and tells open screens about each item. */
-    async syncSite(siteId: string, force = false): Promise<void> {
+    async syncSite(siteId: string): Promise<void> {
         const table = await this.openRows(siteId);
         await this.getCourier(table, siteId).cleanUpLeftovers((row) => this.isBeingEdited(row, siteId));
 
@@ -201,8 +221,8 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
                     return;
                 }
 
-                const result = await (force ? this.sync(itemId, siteId) : this.syncIfNeeded(itemId, siteId));
-                if (result?.updated) {
+                const result = await this.sync(itemId, siteId);
+                if (result.updated) {
                     this.announce(row, result, siteId);
                 }
             }),
@@ -251,6 +271,28 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         const underWay = [...this.deliveries.values()].filter(({ items }) => items.includes(item));
 
         await Promise.all(underWay.map(({ promise }) => promise));
+    }
+
+    /** Gives whether the row is stored. On a full device that may fail; it must, if there is no connection either. */
+    private async store(row: Row, rows: OutboxRows<Row>, siteId: string): Promise<boolean> {
+        const site = await this.sites.getSite(siteId);
+        // An older version in the table would be sent after this one, so that must make place.
+        const isReplacing = async (): Promise<boolean> => !!(await rows.getCurrent(row));
+        if (site.isOfflineDisabled() && !(await isReplacing())) {
+            return false;
+        }
+        try {
+            await rows.put(row);
+
+            return true;
+        } catch (error) {
+            this.logger.error(`Cannot store a row of ${this.options.table}`, describeError(error));
+            if (!this.app.isOnline() || (await isReplacing())) {
+                throw error;
+            }
+
+            return false;
+        }
     }
 
     private async sendItem(itemId: string | number, siteId: string): Promise<CoreSyncResult> {

@@ -5,6 +5,8 @@ import { CoreSiteSchema } from '@classes/schemas';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { CoreCourseProvider } from './course';
+
 const ACTIVITY_LOG_TABLE = 'course_activity_log';
 
 /** A view of an activity that the site does not know of yet. */
@@ -55,6 +57,11 @@ export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
         send: ({ ws, data }, { siteId }) => this.logOnline(ws, JSON.parse(data), siteId),
         // Nobody would miss it.
         describe: () => undefined,
+        // A view may have completed the activity, and that may have opened others.
+        refresh: async (_rows, siteId) => {
+            const site = await this.sitesProvider.getSite(siteId);
+            await site.invalidateWsCacheForKeyStartingWith(CoreCourseProvider.ROOT_CACHE_KEY);
+        },
     });
 
     constructor() {

@@ -62,7 +62,7 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
     }
 
     async syncAllCoursesFunc(siteId: string, _force = false): Promise<void> {
-        await this.utils.allPromises([this.logHelper.syncSite(siteId), this.outbox.syncSite(siteId, true)]);
+        await this.utils.allPromises([this.logHelper.syncSite(siteId), this.outbox.syncSite(siteId)]);
     }
 
     /** Marks are few and small, so there is no time to wait between two synchronisations. */

@@ -1,0 +1,86 @@
+import { TestBed } from '@angular/core/testing';
+import { Subject } from 'rxjs';
+
+import { DeviceNetwork } from '@device/network';
+import { CoreAppProvider } from '../app';
+import { CoreConfigProvider } from '../config';
+import { CoreSitesProvider } from '../sites';
+import { provideTesting } from '@testing/providers';
+
+import type { CoreSyncBaseProvider } from './base-sync';
+import { CoreWaitingWork } from './waiting-work';
+
+describe('Work that waits for a connection', () => {
+    const connections = new Subject<void>();
+    let work: CoreWaitingWork;
+    let isOnline: boolean;
+    let isWifi: boolean;
+    let send: ReturnType<typeof vi.fn<(siteId: string) => Promise<void>>>;
+    const sent = () => send.mock.calls.map(([siteId]) => siteId).join('');
+
+    beforeEach(() => {
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: DeviceNetwork, useValue: { onConnect: () => connections } },
+                { provide: CoreSitesProvider, useValue: { getLoggedInSitesIds: async () => ['a', 'b'] } },
+            ],
+        });
+        isOnline = isWifi = true;
+        const app = TestBed.inject(CoreAppProvider);
+        vi.spyOn(app, 'isOnline').mockImplementation(() => isOnline);
+        vi.spyOn(app, 'isWifi').mockImplementation(() => isWifi);
+        vi.spyOn(TestBed.inject(CoreConfigProvider), 'isSyncOnlyOnWifi').mockResolvedValue(true);
+        vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+        send = vi.fn().mockResolvedValue(undefined);
+        work = TestBed.inject(CoreWaitingWork);
+        work.add({ syncWaiting: send } as unknown as CoreSyncBaseProvider);
+        work.watch();
+    });
+
+    afterEach(() => {
+        vi.useRealTimers();
+        vi.restoreAllMocks();
+    });
+
+    it('leaves with the connection, and one account does not wait for another', async () => {
+        isOnline = false;
+        await vi.advanceTimersByTimeAsync(10000);
+        expect(sent()).toBe('');
+
+        // The site of the first account never answers.
+        send.mockImplementation((siteId) => (siteId === 'a' ? new Promise(() => undefined) : Promise.resolve()));
+        isOnline = true;
+        connections.next();
+        await vi.advanceTimersByTimeAsync(0);
+        connections.next();
+        await vi.advanceTimersByTimeAsync(0);
+        expect(sent()).toBe('abb');
+    });
+
+    it('is tried again in growing steps, and also sends what came while it was under way', async () => {
+        send.mockRejectedValue(new Error('Lost'));
+        await vi.advanceTimersByTimeAsync(5000);
+        expect(sent()).toBe('ab');
+        await vi.advanceTimersByTimeAsync(9999);
+        expect(sent()).toBe('ab');
+        await vi.advanceTimersByTimeAsync(1);
+        expect(sent()).toBe('abab');
+
+        const first = Promise.withResolvers<void>();
+        send.mockReset().mockReturnValueOnce(first.promise).mockResolvedValue(undefined);
+        const sending = work.execute('a', true);
+        void work.execute('a', true);
+        first.resolve();
+        await sending;
+        expect(sent()).toBe('aa');
+    });
+
+    it('waits for a connection that the user allows, unless the user asks for it', async () => {
+        isWifi = false;
+        await vi.advanceTimersByTimeAsync(5000);
+        expect(sent()).toBe('');
+        await work.execute('b', true);
+        expect(sent()).toBe('b');
+    });
+});

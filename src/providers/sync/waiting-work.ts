@@ -1,0 +1,126 @@
+import { inject, Service } from '@angular/core';
+
+import { DeviceNetwork } from '@device/network';
+
+import { CoreAppProvider } from '../app';
+import { CoreConfigProvider } from '../config';
+import { CoreCronHandler } from '../cron';
+import { CoreSitesProvider } from '../sites';
+import { CoreUtilsProvider } from '../utils/utils';
+
+import type { CoreSyncBaseProvider } from './base-sync';
+
+/** How long after a failure, or after the start of the app, waiting work is sent, in milliseconds. It doubles with each failure. */
+const FIRST_DELAY = 5000;
+const MAX_DELAY = 300000;
+
+/** What is known of the work of one account. */
+interface AccountWork {
+    /** Sending that is under way. */
+    running?: Promise<void>;
+    /** Whether there was a reason to send again since that began. */
+    isDue: boolean;
+    failures: number;
+    timer?: ReturnType<typeof setTimeout>;
+}
+
+/**
+ * Sends what was done offline as soon as it can leave: when the device gets a connection, when a site answers again, and after a
+ * failure in growing steps. Each account goes by itself, so that a site that does not answer delays no other.
+ */
+@Service()
+export class CoreWaitingWork implements CoreCronHandler {
+    readonly name = 'CoreWaitingWork';
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly config = inject(CoreConfigProvider);
+    private readonly network = inject(DeviceNetwork);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly owners = new Set<CoreSyncBaseProvider>();
+    private readonly accounts = new Map<string, AccountWork>();
+
+    /** Adds a service whose outboxes are to be emptied. */
+    add(owner: CoreSyncBaseProvider): void {
+        this.owners.add(owner);
+    }
+
+    /** Begins to watch over all accounts. Called once all features are there. */
+    watch(): void {
+        this.network.onConnect().subscribe(() => void this.sendAll());
+        setTimeout(() => void this.sendAll(), FIRST_DELAY);
+    }
+
+    /** Called by the timer of all background work, or because the user wants an account synchronised now. */
+    async execute(siteId?: string, force = false): Promise<void> {
+        if (siteId && force) {
+            await this.send(siteId);
+        } else {
+            void this.sendAll();
+        }
+    }
+
+    getInterval(): number {
+        return MAX_DELAY;
+    }
+
+    /** Sends what waits in all accounts. */
+    async sendAll(): Promise<void> {
+        const siteIds = await this.sites.getLoggedInSitesIds();
+        siteIds.forEach((siteId) => void this.sendIfPossible(siteId));
+    }
+
+    /** Tries again soon, after work of an account could not be sent. */
+    sendLater(siteId: string): void {
+        const account = this.getAccount(siteId);
+        account.timer ??= setTimeout(
+            () => {
+                account.timer = undefined;
+                void this.sendIfPossible(siteId);
+            },
+            Math.min(FIRST_DELAY * 2 ** account.failures, MAX_DELAY),
+        );
+    }
+
+    /** Never fails. Without a connection, or one that the user allows for this, the work goes on waiting. */
+    private async sendIfPossible(siteId: string): Promise<void> {
+        if (this.app.isOnline() && (this.app.isWifi() || !(await this.config.isSyncOnlyOnWifi()))) {
+            await this.send(siteId).catch(() => this.sendLater(siteId));
+        }
+    }
+
+    /** Sends what waits in an account; all that waits when this is called. Fails when some has to go on waiting. */
+    private send(siteId: string): Promise<void> {
+        const account = this.getAccount(siteId);
+        if (account.running) {
+            account.isDue = true;
+
+            return account.running;
+        }
+
+        const run = async (): Promise<void> => {
+            do {
+                account.isDue = false;
+                await this.utils.allPromises([...this.owners].map((owner) => owner.syncWaiting(siteId)));
+            } while (account.isDue);
+        };
+        account.running = run().then(
+            () => void (account.failures = 0),
+            (error) => {
+                account.failures++;
+                throw error;
+            },
+        );
+        const end = (): void => void (account.running = undefined);
+        account.running.then(end, end);
+
+        return account.running;
+    }
+
+    private getAccount(siteId: string): AccountWork {
+        const account = this.accounts.get(siteId) ?? { isDue: false, failures: 0 };
+        this.accounts.set(siteId, account);
+
+        return account;
+    }
+}
