@@ -20,6 +20,7 @@ export default tseslint.config(
             '@angular-eslint/directive-selector': 'off',
             '@angular-eslint/no-input-rename': 'off',
             '@angular-eslint/no-output-native': 'off',
+            '@typescript-eslint/no-empty-object-type': ['error', { allowInterfaces: 'with-single-extends' }],
             '@typescript-eslint/no-explicit-any': 'error',
             '@typescript-eslint/no-unused-vars': [
                 'error',

@@ -6,16 +6,24 @@ import { modalLateralEnter, modalLateralLeave } from '@classes/modal-lateral-tra
 import { injectLazy } from '@singletons/lazy-service';
 
 import { NavController, NavParams } from './nav-controller';
+import type { CorePage, CorePageInstance, CorePageParams } from './pages';
 
-/** The modal that a page stands in; absent for a page on a usual stack. */
-export class CoreModalRef {
+/**
+ * The modal that a page stands in; absent for a page on a usual stack. A page that hands something back says what in the type of a
+ * public field: `readonly modal = inject<CoreModalRef<string>>(CoreModalRef)`.
+ */
+export class CoreModalRef<Result = unknown> {
     constructor(private readonly element: HTMLIonModalElement) {}
 
     /** Closes the modal and hands the data to whoever opened it. */
-    dismiss(data?: unknown, role?: string): Promise<boolean> {
+    dismiss(data?: Result, role?: string): Promise<boolean> {
         return this.element.dismiss(data, role);
     }
 }
+
+/** What a page hands back when it closes its modal. */
+type CorePageResult<Page extends CorePage> =
+    CorePageInstance<Page> extends { modal: CoreModalRef<infer Result> | null } ? Result : unknown;
 
 const OVERLAYS = 'ion-loading, ion-alert, ion-action-sheet, ion-popover, ion-modal';
 
@@ -30,7 +38,7 @@ const stacks = new WeakMap<HTMLElement, NavController>();
     providers: [{ provide: CoreModalRef, useFactory: () => new CoreModalRef(inject(IonModalToken)) }],
 })
 export class CoreModalShellComponent {
-    readonly page = input.required<string>();
+    readonly page = input.required<CorePage>();
     readonly params = input<NavParams>({});
 
     private readonly nav = viewChild.required(CoreNavComponent);
@@ -56,7 +64,11 @@ export class CoreModals {
     private readonly opened = new Set<HTMLIonModalElement>();
 
     /** Resolves when the modal is closed, with what its page handed back. */
-    async open<T>(page: string, params: NavParams = {}, options: CoreModalOptions = {}): Promise<T | undefined> {
+    async open<Page extends CorePage>(
+        page: Page,
+        params?: CorePageParams<Page>,
+        options: CoreModalOptions = {},
+    ): Promise<CorePageResult<Page> | undefined> {
         const controller = await this.controller();
         const modal = await controller.create({
             component: CoreModalShellComponent,
@@ -72,7 +84,7 @@ export class CoreModals {
         this.opened.add(modal);
         try {
             await modal.present();
-            const { data } = await modal.onDidDismiss<T>();
+            const { data } = await modal.onDidDismiss<CorePageResult<Page>>();
 
             return data;
         } finally {

@@ -9,68 +9,83 @@ describe('NavController', () => {
     beforeEach(async () => {
         stack = new TestStack();
         nav = stack.controller;
-        await nav.setPages(['Wiki', 'Page', 'Wiki', 'Page', 'Form'].map((name, place) => ({ name, params: { place } })));
+        await nav.setPages(
+            (['TestWiki', 'TestPage', 'TestWiki', 'TestPage', 'TestForm'] as const).map((name, place) => ({
+                name,
+                params: { place },
+            })),
+        );
     });
 
     it.each<[string, (nav: NavController) => Promise<boolean>, string[]]>([
-        ['push', () => nav.push('New'), ['Wiki', 'Page', 'Wiki', 'Page', 'Form', 'New']],
-        ['pop', () => nav.pop(), ['Wiki', 'Page', 'Wiki', 'Page']],
-        ['leave', () => nav.leave(nav.active()!), ['Wiki', 'Page', 'Wiki', 'Page']],
-        ['popTo a name', () => nav.popTo('Wiki'), ['Wiki', 'Page', 'Wiki']],
-        ['popTo a page', () => nav.popTo(nav.pages()[1]), ['Wiki', 'Page']],
-        ['popToRoot', () => nav.popToRoot(), ['Wiki']],
-        ['setRoot', () => nav.setRoot('New'), ['New']],
-        ['remove', () => nav.remove(3, 2), ['Wiki', 'Page', 'Wiki']],
-        ['insert on top', () => nav.insert(5, 'New'), ['Wiki', 'Page', 'Wiki', 'Page', 'Form', 'New']],
+        ['push', () => nav.push('TestNew'), ['TestWiki', 'TestPage', 'TestWiki', 'TestPage', 'TestForm', 'TestNew']],
+        ['pop', () => nav.pop(), ['TestWiki', 'TestPage', 'TestWiki', 'TestPage']],
+        ['leave', () => nav.leave(nav.active()!), ['TestWiki', 'TestPage', 'TestWiki', 'TestPage']],
+        ['popTo a name', () => nav.popTo('TestWiki'), ['TestWiki', 'TestPage', 'TestWiki']],
+        ['popTo a page', () => nav.popTo(nav.pages()[1]), ['TestWiki', 'TestPage']],
+        ['popToRoot', () => nav.popToRoot(), ['TestWiki']],
+        ['setRoot', () => nav.setRoot('TestNew'), ['TestNew']],
+        ['remove', () => nav.remove(3, 2), ['TestWiki', 'TestPage', 'TestWiki']],
+        [
+            'insert on top',
+            () => nav.insert(5, 'TestNew'),
+            ['TestWiki', 'TestPage', 'TestWiki', 'TestPage', 'TestForm', 'TestNew'],
+        ],
     ])('leaves a page by %s only if the page agrees', async (_way, leave, names) => {
         const before = nav.pages();
         const answers = [async () => false, () => Promise.reject(new Error('Cancelled'))];
         for (const ionViewCanLeave of answers) {
-            stack.hooks['Form'] = { ionViewCanLeave };
+            stack.hooks['TestForm'] = { ionViewCanLeave };
             await expect(leave(nav)).resolves.toBe(false);
             expect(nav.pages()).toEqual(before);
         }
 
-        stack.hooks['Form'] = { ionViewCanLeave: () => undefined };
+        stack.hooks['TestForm'] = { ionViewCanLeave: () => undefined };
         await expect(leave(nav)).resolves.toBe(true);
         expect(stack.names).toEqual(names);
     });
 
     it('changes what lies below without asking, but never takes the last page away', async () => {
-        stack.hooks['Form'] = { ionViewCanLeave: () => false };
-        await nav.remove('Wiki');
-        await nav.insert(0, 'New');
-        expect(stack.names).toEqual(['New', 'Wiki', 'Page', 'Page', 'Form']);
+        stack.hooks['TestForm'] = { ionViewCanLeave: () => false };
+        await nav.remove('TestWiki');
+        await nav.insert(0, 'TestNew');
+        expect(stack.names).toEqual(['TestNew', 'TestWiki', 'TestPage', 'TestPage', 'TestForm']);
 
         stack.hooks = {};
-        await nav.setRoot('Form');
+        await nav.setRoot('TestForm');
         await expect(Promise.all([nav.pop(), nav.remove(0), nav.popTo('Missing')])).resolves.toEqual([false, false, false]);
-        expect(stack.names).toEqual(['Form']);
+        expect(stack.names).toEqual(['TestForm']);
     });
 
     it('asks what a page holds as a part of itself, and only while that is there', async () => {
         const details = new TestStack(nav);
         const item = { ionViewCanLeave: () => false };
-        details.hooks = { Item: item };
-        await details.controller.setRoot('Item');
+        details.hooks = { TestItem: item };
+        await details.controller.setRoot('TestItem');
         nav.hold(nav.active()!, details.controller);
 
         expect(nav.mayRefuse()).toBe(true);
-        await expect(Promise.all([nav.pop(), nav.push('New'), details.controller.setRoot('Next')])).resolves.not.toContain(true);
+        await expect(
+            Promise.all([nav.pop(), nav.push('TestNew'), details.controller.setRoot('TestNext')]),
+        ).resolves.not.toContain(true);
 
         details.hooks = {};
         await expect(nav.pop()).resolves.toBe(true);
-        details.hooks = { Item: item };
-        await expect(nav.push('New')).resolves.toBe(true);
+        details.hooks = { TestItem: item };
+        await expect(nav.push('TestNew')).resolves.toBe(true);
     });
 
     it('takes two taps for one', async () => {
         const course = {};
-        await Promise.all([nav.push('Course', { course }), nav.push('Course', { course }), nav.push('Course', { course: {} })]);
-        expect(stack.names.slice(4)).toEqual(['Form', 'Course', 'Course']);
-        await nav.push('Course', { course });
+        await Promise.all([
+            nav.push('TestCourse', { course }),
+            nav.push('TestCourse', { course }),
+            nav.push('TestCourse', { course: {} }),
+        ]);
+        expect(stack.names.slice(4)).toEqual(['TestForm', 'TestCourse', 'TestCourse']);
+        await nav.push('TestCourse', { course });
         expect(stack.names).toHaveLength(8);
-        await expect(nav.push('Course', { course })).resolves.toBe(true);
+        await expect(nav.push('TestCourse', { course })).resolves.toBe(true);
         expect(stack.names).toHaveLength(8);
 
         const top = nav.active() as NavPage;

@@ -2,6 +2,7 @@ import { computed, InjectionToken, signal, Signal, Type } from '@angular/core';
 import type { AnimationBuilder } from '@ionic/angular';
 
 import { canLeavePage, CorePageHooks } from './page-host';
+import type { CorePage, CorePageLink, CorePageParams } from './pages';
 
 export type NavParams = Record<string, unknown>;
 
@@ -72,8 +73,8 @@ export class NavController {
      * Opens a page on top. Resolves to false when the page below refused to be left. A second tap, while the page is still on its
      * way, does not open it twice, nor does a link to the page that is shown already.
      */
-    push(name: string, params: NavParams = {}, options: NavOptions = {}): Promise<boolean> {
-        const page = { name, params };
+    push<Page extends CorePage>(name: Page, params?: CorePageParams<Page>, options: NavOptions = {}): Promise<boolean> {
+        const page = { name, params: params ?? {} };
         if (this.opening && isSamePage(this.opening.page, page)) {
             return this.opening.result;
         }
@@ -132,12 +133,12 @@ export class NavController {
     }
 
     /** Replaces the whole stack by one page. */
-    setRoot(name: string, params: NavParams = {}, options: NavOptions = {}): Promise<boolean> {
-        return this.setPages([{ name, params }], options);
+    setRoot<Page extends CorePage>(name: Page, params?: CorePageParams<Page>, options: NavOptions = {}): Promise<boolean> {
+        return this.setPages([{ name, params } as CorePageLink], options);
     }
 
     /** Replaces the whole stack; the last page is the one shown. */
-    setPages(pages: { name: string; params?: NavParams }[], options: NavOptions = {}): Promise<boolean> {
+    setPages(pages: readonly CorePageLink[], options: NavOptions = {}): Promise<boolean> {
         return this.run(async () => {
             const insert = await this.prepare(pages);
             const length = this.stack().length;
@@ -152,8 +153,15 @@ export class NavController {
     }
 
     /** Puts a page into the stack, below what is shown unless the place is the top. */
-    insert(index: number, name: string, params: NavParams = {}, options: NavOptions = {}): Promise<boolean> {
-        return this.run(async () => this.change({ insertStart: index, insert: await this.prepare([{ name, params }]), options }));
+    insert<Page extends CorePage>(
+        index: number,
+        name: Page,
+        params?: CorePageParams<Page>,
+        options: NavOptions = {},
+    ): Promise<boolean> {
+        const page = { name, params } as CorePageLink;
+
+        return this.run(async () => this.change({ insertStart: index, insert: await this.prepare([page]), options }));
     }
 
     /** Takes pages out of the stack. The last one left cannot be removed. */
@@ -233,7 +241,7 @@ export class NavController {
         return typeof target === 'string' ? pages.findLastIndex((page) => page.name === target) : pages.indexOf(target);
     }
 
-    private prepare(pages: { name: string; params?: NavParams }[]): Promise<{ page: NavPage; component: Type<unknown> }[]> {
+    private prepare(pages: readonly CorePageLink[]): Promise<{ page: NavPage; component: Type<unknown> }[]> {
         return Promise.all(
             pages.map(async ({ name, params }) => ({
                 page: { name, params: params ?? {} },

@@ -1,9 +1,73 @@
-import { inject, Service, Type } from '@angular/core';
+import { inject, InputSignalWithTransform, Service, Type } from '@angular/core';
 
 import { CoreFeatures } from '@providers/features';
 
 /** Loads the class of a page; called on first use only, so that a page costs the start nothing. */
 export type CorePageLoader = () => Promise<Type<unknown>>;
+
+/**
+ * The pages of the app by name. Each feature adds its own beside their registration, and whoever opens one has its name and
+ * parameters checked by the compiler:
+ *
+ *     declare module '@navigation/pages' {
+ *         interface CorePageLoaders extends CorePagesOf<typeof pages> {}
+ *     }
+ */
+// eslint-disable-next-line @typescript-eslint/no-empty-object-type -- features fill it
+export interface CorePageLoaders {}
+
+export type CorePagesOf<Loaders extends Record<string, CorePageLoader>> = Loaders;
+
+/** The name of a page that the app is known to have. */
+export type CoreKnownPage = keyof CorePageLoaders;
+
+declare const RUN_TIME_NAME: unique symbol;
+
+/** A name that only the running app knows, see `pageNamed`. */
+export type CoreNamedPage = string & { [RUN_TIME_NAME]: true };
+
+export type CorePage = CoreKnownPage | CoreNamedPage;
+
+/**
+ * Lets a page be opened by a name that the compiler cannot check: one that was stored, that a site sent, or of a feature that the
+ * app may lack. Opening it fails if there is no such page, and parameters that the page does not declare are left out.
+ */
+export function pageNamed(name: string): CoreNamedPage {
+    return name as CoreNamedPage;
+}
+
+/** What stands on the screen once a page is open. */
+export type CorePageInstance<Page extends CorePage> = Page extends CoreKnownPage
+    ? CorePageLoaders[Page] extends () => Promise<Type<infer Instance>>
+        ? Instance
+        : never
+    : unknown;
+
+/** What a page takes: its public inputs. */
+export type CorePageParams<Page extends CorePage> = Page extends CoreKnownPage
+    ? keyof InputsOf<CorePageInstance<Page>> extends never
+        ? Record<string, never>
+        : InputsOf<CorePageInstance<Page>>
+    : Record<string, unknown>;
+
+/** A page and what it is given. */
+export type CorePageLink<Page extends CorePage = CorePage> = Page extends unknown
+    ? { name: Page; params?: CorePageParams<Page> }
+    : never;
+
+/** The same as a feature's handler says it. */
+export type CorePageTarget<Page extends CorePage = CorePage> = Page extends unknown
+    ? { page: Page; pageParams?: CorePageParams<Page> }
+    : never;
+
+type InputsOf<Instance> = {
+    [Name in keyof Instance as Instance[Name] extends Input ? Name : never]?: Instance[Name] extends Input<infer Value>
+        ? Value
+        : never;
+};
+
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+type Input<Value = any> = InputSignalWithTransform<any, Value>;
 
 /** The pages of the app by name. Feature modules add theirs; stacks and modals look them up. */
 @Service()

@@ -71,14 +71,14 @@ describe('CoreAppProvider', () => {
         }
         const { controller } = new TestStack();
         app.setRootNavController(controller);
-        await controller.setRoot('First');
+        await controller.setRoot('TestFirst');
 
         await app.backButtonAction();
         expect(calls).toEqual([2000, 1000, 999, 750, 250]);
         expect(backButton.leaveApp).toHaveBeenCalledTimes(1);
 
         calls.length = 0;
-        await controller.push('Second');
+        await controller.push('TestSecond');
         const remove = app.registerBackButtonAction(() => true, 1500);
         await app.backButtonAction();
         expect(calls).toEqual([2000]);
@@ -96,19 +96,19 @@ describe('CoreAppProvider', () => {
         const app = createApp();
         const outer = new TestStack();
         const inner = new TestStack(outer.controller);
-        await outer.controller.setPages([{ name: 'Menu' }, { name: 'List' }]);
-        await inner.controller.setPages([{ name: 'Item' }, { name: 'Part' }]);
+        await outer.controller.setPages([{ name: 'TestMenu' }, { name: 'TestList' }]);
+        await inner.controller.setPages([{ name: 'TestItem' }, { name: 'TestPart' }]);
         app.setRootNavController(outer.controller);
 
         // The second press comes while the first one still has its effect.
         const leaving = Promise.withResolvers<boolean>();
-        inner.hooks['Part'] = { ionViewCanLeave: () => leaving.promise };
+        inner.hooks['TestPart'] = { ionViewCanLeave: () => leaving.promise };
         const presses = [app.backButtonAction()];
         await vi.waitUntil(() => inner.controller.isTransitioning());
         presses.push(app.backButtonAction());
         setTimeout(() => leaving.resolve(true));
         await Promise.all(presses);
-        expect([inner.names, outer.names]).toEqual([['Item'], ['Menu']]);
+        expect([inner.names, outer.names]).toEqual([['TestItem'], ['TestMenu']]);
         expect(backButton.leaveApp).not.toHaveBeenCalled();
     });
 

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import type { CorePage } from '@navigation/pages';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreLoggerProvider } from './logger';
@@ -43,7 +44,7 @@ export interface CoreEventSectionStatusChangedData extends CoreEventSiteData {
 }
 
 export interface CoreEventLoadPageMainMenuData {
-    redirectPage: string;
+    redirectPage: CorePage;
     redirectParams?: Record<string, unknown>;
 }
 

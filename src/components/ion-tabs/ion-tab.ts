@@ -1,6 +1,7 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, inject, input, signal, viewChild } from '@angular/core';
 
 import { NavController, NavParams } from '@navigation/nav-controller';
+import type { CorePage } from '@navigation/pages';
 import { CoreNavComponent } from '@components/nav/nav';
 
 import { CORE_ION_TAB, CoreIonTab, CoreIonTabsComponent } from './ion-tabs';
@@ -35,7 +36,7 @@ import { CORE_ION_TAB, CoreIonTab, CoreIonTabsComponent } from './ion-tabs';
     providers: [{ provide: CORE_ION_TAB, useExisting: CoreIonTabComponent }],
 })
 export class CoreIonTabComponent implements CoreIonTab {
-    readonly root = input<string>();
+    readonly root = input<CorePage>();
     readonly rootParams = input<NavParams, NavParams | undefined>({}, { transform: (params) => params ?? {} });
     readonly tabTitle = input('');
     readonly tabIcon = input('');
@@ -44,7 +45,7 @@ export class CoreIonTabComponent implements CoreIonTab {
     readonly show = input(true, { transform: booleanAttribute });
 
     /** The first page as it was when the tab opened. A later one takes its place in `goToRoot`, once the user agreed. */
-    protected readonly first = signal<{ name: string; params: NavParams } | undefined>(undefined);
+    protected readonly first = signal<{ name: CorePage; params: NavParams } | undefined>(undefined);
 
     private readonly tabs = inject(CoreIonTabsComponent);
     private readonly nav = viewChild(CoreNavComponent);

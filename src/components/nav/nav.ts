@@ -16,7 +16,7 @@ import { defineCustomElement } from '@ionic/core/components/ion-nav.js';
 
 import { NAV_PAGE, NavChange, NavController, NavPage, NavParams, NavView } from '@navigation/nav-controller';
 import { CorePageHooks, CorePageHost } from '@navigation/page-host';
-import { CorePages } from '@navigation/pages';
+import { CorePage, CorePages } from '@navigation/pages';
 
 /** What of the toolkit's view records is read here. */
 interface ShownView {
@@ -42,7 +42,7 @@ interface ShownView {
 })
 export class CoreNavComponent implements NavView, OnDestroy {
     /** The first page; another name, or other parameters, set a new root. */
-    readonly root = input<string>();
+    readonly root = input<CorePage>();
     readonly rootParams = input<NavParams>({});
 
     readonly controller = new NavController(

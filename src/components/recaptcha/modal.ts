@@ -61,7 +61,7 @@ interface RecaptchaMessage {
 export class CoreRecaptchaModalComponent {
     readonly src = input.required<string>();
 
-    private readonly modal = inject(CoreModalRef);
+    readonly modal = inject<CoreModalRef<CoreRecaptchaResult>>(CoreModalRef);
     private readonly zone = inject(NgZone);
     private frame?: HTMLIFrameElement;
     private result: CoreRecaptchaResult = { expired: false, value: '' };

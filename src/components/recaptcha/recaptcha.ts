@@ -8,14 +8,18 @@ import { CoreLangProvider } from '@providers/lang';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
+const PAGES = { CoreRecaptchaModal: () => import('./modal').then((m) => m.CoreRecaptchaModalComponent) };
+
+declare module '@navigation/pages' {
+    interface CorePageLoaders extends CorePagesOf<typeof PAGES> {}
+}
+
 /** What became of the question in the modal. */
 export interface CoreRecaptchaResult {
     /** Whether the answer was given too long ago. */
     expired: boolean;
     value: string;
 }
-
-const MODAL_PAGE = 'CoreRecaptchaModal';
 
 /** Has the user prove to the site that they are a person, and writes the answer into the model of a form. */
 @Component({
@@ -67,7 +71,7 @@ export class CoreRecaptchaComponent implements OnInit {
     private readonly textUtils = inject(CoreTextUtilsProvider);
 
     constructor() {
-        inject(CorePages).register({ [MODAL_PAGE]: () => import('./modal').then((m) => m.CoreRecaptchaModalComponent) });
+        inject(CorePages).register(PAGES);
     }
 
     ngOnInit(): void {
@@ -78,7 +82,7 @@ export class CoreRecaptchaComponent implements OnInit {
         const language = await this.lang.getCurrentLanguage();
         const siteUrl = this.siteUrl() || this.sites.getCurrentSite()?.getURL();
         const src = this.textUtils.concatenatePaths(siteUrl, `webservice/recaptcha.php?lang=${language}`);
-        const result = await this.modals.open<CoreRecaptchaResult>(MODAL_PAGE, { src }, { fullscreen: true });
+        const result = await this.modals.open('CoreRecaptchaModal', { src }, { fullscreen: true });
         if (result) {
             this.expired.set(result.expired);
             this.model()[this.modelValueName()] = result.value;

@@ -31,7 +31,7 @@ describe('CoreSplitViewComponent', () => {
         const media = Object.assign(new EventTarget(), { matches: true });
         vi.stubGlobal('matchMedia', () => media);
         const master = new TestStack();
-        await master.controller.setRoot('List');
+        await master.controller.setRoot('TestList');
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
@@ -60,25 +60,25 @@ describe('CoreSplitViewComponent', () => {
         };
         await settle();
 
-        await view.push('First');
-        await view.push('Item');
-        expect(names()).toEqual(['Item']);
+        await view.push('TestFirst');
+        await view.push('TestItem');
+        expect(names()).toEqual(['TestItem']);
         const item = details.active();
 
         await resize(false);
-        expect(names()).toEqual(['CoreSplitViewPlaceholderPage', 'Item']);
+        expect(names()).toEqual(['CoreSplitViewPlaceholderPage', 'TestItem']);
         expect(details.active()).toBe(item);
         await resize(true);
         expect(details.pages()).toEqual([item]);
         expect(details.active()).toBe(item);
 
         const { stack } = (view as unknown as { details(): TestNavComponent }).details();
-        stack.hooks = { Item: { ionViewCanLeave: () => false } };
+        stack.hooks = { TestItem: { ionViewCanLeave: () => false } };
         await expect(master.controller.canLeave()).resolves.toBe(false);
         stack.hooks = {};
         await resize(false);
         await details.pop();
-        stack.hooks = { Item: { ionViewCanLeave: () => false } };
+        stack.hooks = { TestItem: { ionViewCanLeave: () => false } };
         await expect(master.controller.canLeave()).resolves.toBe(true);
     });
 });

@@ -14,11 +14,17 @@ import {
     viewChild,
 } from '@angular/core';
 
-import { NAV_PAGE, NavController, NavParams } from '@navigation/nav-controller';
-import { CorePages } from '@navigation/pages';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CorePage, CorePageParams, CorePages } from '@navigation/pages';
 import { CoreNavComponent } from '@components/nav/nav';
 
 import { CoreSplitViewRef } from './split-view-ref';
+
+const PAGES = { CoreSplitViewPlaceholderPage: () => import('./placeholder').then((m) => m.CoreSplitViewPlaceholderPage) };
+
+declare module '@navigation/pages' {
+    interface CorePageLoaders extends CorePagesOf<typeof PAGES> {}
+}
 
 const PLACEHOLDER = 'CoreSplitViewPlaceholderPage';
 
@@ -64,7 +70,7 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
 
     constructor() {
         super();
-        inject(CorePages).register({ [PLACEHOLDER]: () => import('./placeholder').then((m) => m.CoreSplitViewPlaceholderPage) });
+        inject(CorePages).register(PAGES);
 
         effect((onCleanup) => {
             const media = window.matchMedia(`(min-width: ${WIDTHS[this.when()]})`);
@@ -83,7 +89,7 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
     }
 
     /** Opens an item: beside the list in place of the one before, or above the list. While one opens, a second tap does nothing. */
-    async push(page: string, params: NavParams = {}): Promise<void> {
+    async push<Page extends CorePage>(page: Page, params?: CorePageParams<Page>): Promise<void> {
         if (this.isPushing) {
             return;
         }

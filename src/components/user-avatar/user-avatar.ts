@@ -1,6 +1,7 @@
 import { computed, Directive, ElementRef, inject, input, linkedSignal, OnDestroy, OnInit, ViewContainerRef } from '@angular/core';
 import { defineCustomElement } from '@ionic/core/components/ion-avatar.js';
 
+import { pageNamed } from '@navigation/pages';
 import { flag, flagOnByDefault } from '@components/flag';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreUserProvider } from '@core/user/providers/user';
@@ -109,7 +110,7 @@ export class CoreUserAvatarComponent implements OnInit, OnDestroy {
             event.preventDefault();
             event.stopPropagation();
             const courseId = this.courseId() || this.record().courseid;
-            void this.getNav()?.push('CoreUserProfilePage', { userId: this.profileId(), courseId });
+            void this.getNav()?.push(pageNamed('CoreUserProfilePage'), { userId: this.profileId(), courseId });
         }
     }
 }

@@ -22,6 +22,19 @@ import { CoreCourseSyncProvider } from './providers/sync';
 import { CoreCourseSyncCronHandler } from './providers/sync-cron-handler';
 import { CoreCourseTagAreaHandler } from './providers/tag-area-handler';
 
+const PAGES = {
+    CoreCourseSectionPage: () => import('./pages/section/section').then((m) => m.CoreCourseSectionPage),
+    CoreCourseSectionSelectorPage: () =>
+        import('./pages/section-selector/section-selector').then((m) => m.CoreCourseSectionSelectorPage),
+    CoreCourseListModTypePage: () => import('./pages/list-mod-type/list-mod-type').then((m) => m.CoreCourseListModTypePage),
+    CoreCourseUnsupportedModulePage: () =>
+        import('./pages/unsupported-module/unsupported-module').then((m) => m.CoreCourseUnsupportedModulePage),
+};
+
+declare module '@navigation/pages' {
+    interface CorePageLoaders extends CorePagesOf<typeof PAGES> {}
+}
+
 /** The services that scripts of sites may use. */
 export const CORE_COURSE_PROVIDERS = [
     CoreCourseProvider,
@@ -45,15 +58,7 @@ export class CoreCourseModule {
         const logHandler = inject(CoreCourseLogCronHandler);
         const utils = inject(CoreUtilsProvider);
 
-        inject(CorePages).register({
-            CoreCourseSectionPage: () => import('./pages/section/section').then((m) => m.CoreCourseSectionPage),
-            CoreCourseSectionSelectorPage: () =>
-                import('./pages/section-selector/section-selector').then((m) => m.CoreCourseSectionSelectorPage),
-            CoreCourseListModTypePage: () =>
-                import('./pages/list-mod-type/list-mod-type').then((m) => m.CoreCourseListModTypePage),
-            CoreCourseUnsupportedModulePage: () =>
-                import('./pages/unsupported-module/unsupported-module').then((m) => m.CoreCourseUnsupportedModulePage),
-        });
+        inject(CorePages).register(PAGES);
         // They listen to events and declare tables, so they are there before the first account is opened.
         CORE_COURSE_PROVIDERS.forEach((service) => inject(service as Type<unknown>));
         if (CoreAppProvider.isAutomated()) {

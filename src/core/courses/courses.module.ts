@@ -15,24 +15,30 @@ import { CoreCoursesHelperProvider } from './providers/courses-helper';
 import { CoreDashboardMainMenuHandler } from './providers/mainmenu-handler';
 import { CoreCoursesRequestPushClickHandler } from './providers/request-push-click-handler';
 
+const PAGES = {
+    CoreCoursesAvailableCoursesPage: () =>
+        import('./pages/available-courses/available-courses').then((m) => m.CoreCoursesAvailableCoursesPage),
+    CoreCoursesCategoriesPage: () => import('./pages/categories/categories').then((m) => m.CoreCoursesCategoriesPage),
+    CoreCoursesCoursePreviewPage: () =>
+        import('./pages/course-preview/course-preview').then((m) => m.CoreCoursesCoursePreviewPage),
+    CoreCoursesMyCoursesPage: () => import('./pages/my-courses/my-courses').then((m) => m.CoreCoursesMyCoursesPage),
+    CoreCoursesSearchPage: () => import('./pages/search/search').then((m) => m.CoreCoursesSearchPage),
+    CoreCoursesSelfEnrolPasswordPage: () =>
+        import('./pages/self-enrol-password/self-enrol-password').then((m) => m.CoreCoursesSelfEnrolPasswordPage),
+    CoreCoursesDashboardPage: () => import('./pages/dashboard/dashboard').then((m) => m.CoreCoursesDashboardPage),
+};
+
+declare module '@navigation/pages' {
+    interface CorePageLoaders extends CorePagesOf<typeof PAGES> {}
+}
+
 /** The services that scripts of sites may use. */
 export const CORE_COURSES_PROVIDERS = [CoreCoursesProvider, CoreCoursesDashboardProvider, CoreCoursesHelperProvider] as const;
 
 @NgModule()
 export class CoreCoursesModule {
     constructor() {
-        inject(CorePages).register({
-            CoreCoursesAvailableCoursesPage: () =>
-                import('./pages/available-courses/available-courses').then((m) => m.CoreCoursesAvailableCoursesPage),
-            CoreCoursesCategoriesPage: () => import('./pages/categories/categories').then((m) => m.CoreCoursesCategoriesPage),
-            CoreCoursesCoursePreviewPage: () =>
-                import('./pages/course-preview/course-preview').then((m) => m.CoreCoursesCoursePreviewPage),
-            CoreCoursesMyCoursesPage: () => import('./pages/my-courses/my-courses').then((m) => m.CoreCoursesMyCoursesPage),
-            CoreCoursesSearchPage: () => import('./pages/search/search').then((m) => m.CoreCoursesSearchPage),
-            CoreCoursesSelfEnrolPasswordPage: () =>
-                import('./pages/self-enrol-password/self-enrol-password').then((m) => m.CoreCoursesSelfEnrolPasswordPage),
-            CoreCoursesDashboardPage: () => import('./pages/dashboard/dashboard').then((m) => m.CoreCoursesDashboardPage),
-        });
+        inject(CorePages).register(PAGES);
         inject(CoreMainMenuDelegate).registerHandler(inject(CoreDashboardMainMenuHandler));
         const linksDelegate = inject(CoreContentLinksDelegate);
         linksDelegate.registerHandler(inject(CoreCoursesCourseLinkHandler));

@@ -6,15 +6,21 @@ import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate'
 import { CoreSiteHomeIndexLinkHandler } from './providers/index-link-handler';
 import { CoreSiteHomeProvider } from './providers/sitehome';
 
+const PAGES = {
+    CoreSiteHomeIndexPage: () => import('./pages/index/index').then((m) => m.CoreSiteHomeIndexPage),
+};
+
+declare module '@navigation/pages' {
+    interface CorePageLoaders extends CorePagesOf<typeof PAGES> {}
+}
+
 /** The services that scripts of sites may use. */
 export const CORE_SITEHOME_PROVIDERS = [CoreSiteHomeProvider] as const;
 
 @NgModule()
 export class CoreSiteHomeModule {
     constructor() {
-        inject(CorePages).register({
-            CoreSiteHomeIndexPage: () => import('./pages/index/index').then((m) => m.CoreSiteHomeIndexPage),
-        });
+        inject(CorePages).register(PAGES);
         inject(CoreContentLinksDelegate).registerHandler(inject(CoreSiteHomeIndexLinkHandler));
     }
 }

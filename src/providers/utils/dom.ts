@@ -505,7 +505,7 @@ export class CoreDomUtilsProvider {
 
     viewImage(image: string, title?: string | null, component?: string, componentId?: string | number, fullScreen = false): void {
         if (image) {
-            const params = { title, image, component, componentId };
+            const params = { title: title ?? undefined, image, component, componentId };
             void this.injector.get(CoreModals).open('CoreViewerImagePage', params, { fullscreen: fullScreen });
         }
     }

@@ -14,16 +14,21 @@ import { AddonModPageProvider } from './providers/page';
 import { AddonModPagePluginFileHandler } from './providers/pluginfile-handler';
 import { AddonModPagePrefetchHandler } from './providers/prefetch-handler';
 
+const PAGES = {
+    AddonModPageIndexPage: () => import('@core/course/pages/module-index/module-index').then((m) => m.CoreCourseModuleIndexPage),
+};
+
+declare module '@navigation/pages' {
+    interface CorePageLoaders extends CorePagesOf<typeof PAGES> {}
+}
+
 /** The services that scripts of sites may use. */
 export const ADDON_MOD_PAGE_PROVIDERS = [AddonModPageProvider, AddonModPageHelperProvider] as const;
 
 @NgModule()
 export class AddonModPageModule {
     constructor() {
-        inject(CorePages).register({
-            AddonModPageIndexPage: () =>
-                import('@core/course/pages/module-index/module-index').then((m) => m.CoreCourseModuleIndexPage),
-        });
+        inject(CorePages).register(PAGES);
         inject(CoreCourseModuleDelegate).registerHandler(inject(AddonModPageModuleHandler));
         inject(CoreCourseModulePrefetchDelegate).registerHandler(inject(AddonModPagePrefetchHandler));
         inject(CoreContentLinksDelegate).registerHandler(inject(AddonModPageLinkHandler));

@@ -1,5 +1,6 @@
 import { Directive, effect, inject, input, OnInit, signal, untracked } from '@angular/core';
 
+import type { CorePage } from '@navigation/pages';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -24,7 +25,7 @@ export abstract class CoreBlockBaseComponent implements OnInit {
     /** Where the block stands, such as "course". */
     readonly contextLevel = input('');
     readonly instanceId = input<number>();
-    readonly link = input<string>();
+    readonly link = input<CorePage>();
     readonly linkParams = input<Record<string, unknown>>();
 
     /** Whether the first load has ended. */

@@ -1,5 +1,7 @@
 import { Type } from '@angular/core';
 
+import type { CorePage } from '@navigation/pages';
+
 /** One setting of a block. */
 export interface CoreBlockConfig {
     name: string;
@@ -42,6 +44,6 @@ export interface CoreBlockHandlerData {
     /** More inputs for the component; they win over others of the same name. */
     componentData?: Record<string, unknown>;
     /** The page that a block of a title only opens. */
-    link?: string;
+    link?: CorePage;
     linkParams?: Record<string, unknown>;
 }

@@ -76,19 +76,19 @@ describe('CoreContentLinksHelperProvider', () => {
         openIn('1', []);
         const menu = vi.spyOn(TestBed.inject(CoreMainMenuProvider), 'isCurrentMainMenuHandler').mockResolvedValue(true);
         const params = { id: 4 };
-        await helper.goInSite(root.controller, 'APage', params);
-        expect(root.top).toMatchObject({ name: 'APage', params });
-        await helper.goInSite(root.controller, 'ATab', params, '1', true);
-        expect(login.loadPageInMainMenu).toHaveBeenCalledWith('ATab', params);
+        await helper.goInSite(root.controller, 'TestAPage', params);
+        expect(root.top).toMatchObject({ name: 'TestAPage', params });
+        await helper.goInSite(root.controller, 'TestATab', params, '1', true);
+        expect(login.loadPageInMainMenu).toHaveBeenCalledWith('TestATab', params);
         menu.mockResolvedValue(false);
-        await helper.goInSite(root.controller, 'BPage', params, '1', true);
-        expect(root.names).toEqual(['APage', 'BPage']);
+        await helper.goInSite(root.controller, 'TestBPage', params, '1', true);
+        expect(root.names).toEqual(['TestAPage', 'TestBPage']);
 
-        await helper.goInSite(undefined, 'CPage', params);
-        await helper.goInSite(root.controller, 'DPage', params, '2');
+        await helper.goInSite(undefined, 'TestCPage', params);
+        await helper.goInSite(root.controller, 'TestDPage', params, '2');
         expect(login.redirect.mock.calls).toEqual([
-            ['CPage', params, '1'],
-            ['DPage', params, '2'],
+            ['TestCPage', params, '1'],
+            ['TestDPage', params, '2'],
         ]);
     });
 

@@ -1,7 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import type { NavController, NavParams } from '@navigation/nav-controller';
+import type { NavController } from '@navigation/nav-controller';
+import type { CorePage, CorePageParams } from '@navigation/pages';
 import { CoreSite } from '@providers/site';
 import { CoreLoginHelper } from '@core/login/providers/login-helper';
 import { CoreMainMenuProvider } from '@core/mainmenu/providers/mainmenu';
@@ -40,10 +41,10 @@ export class CoreContentLinksHelperProvider {
      *
      * @param checkMenu Whether a page that is the first one of a tab is opened by selecting that tab.
      */
-    async goInSite(
+    async goInSite<Page extends CorePage>(
         navCtrl: NavController | undefined,
-        pageName: string,
-        pageParams: NavParams = {},
+        pageName: Page,
+        pageParams?: CorePageParams<Page>,
         siteId = this.sitesProvider.getCurrentSiteId(),
         checkMenu = false,
     ): Promise<void> {

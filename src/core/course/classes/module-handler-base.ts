@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 
+import type { CorePage } from '@navigation/pages';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 
 import { CoreCourseProvider } from '../providers/course';
@@ -17,7 +18,7 @@ export abstract class CoreCourseModuleHandlerBase implements CoreCourseModuleHan
     supportedFeatures: Record<string, unknown> = {};
 
     /** Name of the page that shows a module. It gets the parameters `module` and `courseId`. */
-    protected abstract readonly page: string;
+    protected abstract readonly page: CorePage;
     protected readonly courseProvider = inject(CoreCourseProvider);
 
     isEnabled(): boolean | Promise<boolean> {

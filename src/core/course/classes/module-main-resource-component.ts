@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { AddonBlogProvider } from '@addon/blog/providers/blog';
 import { NavController } from '@navigation/nav-controller';
-import { CorePages } from '@navigation/pages';
+import { CorePages, pageNamed } from '@navigation/pages';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreAppProvider } from '@providers/app';
@@ -23,7 +23,7 @@ import { CoreCourseModulePrefetchDelegate } from '../downloads/module-prefetch-d
 import { CoreCourseModuleData } from '../providers/records';
 import { CORE_COURSE_PAGE } from './course-page';
 
-const BLOG_PAGE = 'AddonBlogEntriesPage';
+const BLOG_PAGE = pageNamed('AddonBlogEntriesPage');
 
 /** What came of downloading a resource before it is shown. */
 export interface CoreCourseResourceDownloadResult {

@@ -62,13 +62,13 @@ describe('CoreCourseOptionsDelegate', () => {
         const prefetch = vi.fn();
         await register('Storage', {
             isMenuHandler: true,
-            getMenuDisplayData: () => ({ title: 'Storage', icon: 'cube', page: 'StoragePage' }),
+            getMenuDisplayData: () => ({ title: 'Storage', icon: 'cube', page: 'TestStoragePage' }),
             prefetch,
         });
 
         await expect(getTabs()).resolves.toEqual(['First', 'Last']);
         const menu = await delegate.getMenuHandlersToDisplay(TestBed.inject(Injector), { id: 2 });
-        expect(menu).toMatchObject([{ name: 'Storage', priority: 0, data: { page: 'StoragePage' } }]);
+        expect(menu).toMatchObject([{ name: 'Storage', priority: 0, data: { page: 'TestStoragePage' } }]);
         await menu[0].prefetch!({ id: 2 }, 'a');
         expect(prefetch).toHaveBeenCalledWith({ id: 2 }, 'a');
     });

@@ -1,6 +1,6 @@
 import { inject, Injector, Service, Type } from '@angular/core';
 
-import type { NavParams } from '@navigation/nav-controller';
+import type { CorePageTarget } from '@navigation/pages';
 import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesAnyCourse, CoreCoursesOptions } from '@core/courses/providers/records';
@@ -56,16 +56,13 @@ export interface CoreCourseOptionsHandlerData {
     componentData?: Record<string, unknown>;
 }
 
-/** An entry of the course page's menu. */
-export interface CoreCourseOptionsMenuHandlerData {
+/** An entry of the course page's menu. The page that it opens gets the `course` too. */
+export type CoreCourseOptionsMenuHandlerData = CorePageTarget & {
     icon: string;
     /** Key of a text, or the text. */
     title: string;
-    /** Name of the page to open. */
-    page: string;
-    pageParams?: NavParams;
     class?: string;
-}
+};
 
 export interface CoreCourseOptionsHandlerToDisplay<Data = CoreCourseOptionsHandlerData | CoreCourseOptionsMenuHandlerData> {
     data: Data;

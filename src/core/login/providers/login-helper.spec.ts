@@ -80,41 +80,41 @@ describe('CoreLoginHelperProvider', () => {
             const shown: string[] = [];
             events.on(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, ({ redirectPage }) => shown.push(redirectPage));
 
-            void helper.loadPageInMainMenu('First');
-            void helper.loadPageInMainMenu('Second');
+            void helper.loadPageInMainMenu('TestFirst');
+            void helper.loadPageInMainMenu('TestSecond');
             vi.advanceTimersByTime(4000);
             app.setMainMenuOpen(1, true);
-            expect(shown).toEqual(['Second']);
+            expect(shown).toEqual(['TestSecond']);
 
             app.setMainMenuOpen(1, false);
-            void helper.loadPageInMainMenu('Late');
+            void helper.loadPageInMainMenu('TestLate');
             vi.advanceTimersByTime(5000);
             app.setMainMenuOpen(2, true);
-            expect(shown).toEqual(['Second']);
+            expect(shown).toEqual(['TestSecond']);
             vi.useRealTimers();
         });
 
         it('opens a page of another account, through a restart where plug-ins are loaded', async () => {
-            await helper.redirect('Page', {});
+            await helper.redirect('TestPage', {});
             expect(stack.names).toEqual(['CoreLoginSitesPage']);
 
             const student = await logIn(school.url);
             const teacher = await logIn(school.url, 'teacher');
-            await helper.redirect('Page', { id: 1 }, student);
+            await helper.redirect('TestPage', { id: 1 }, student);
             expect(sites.getCurrentSiteId()).toBe(student);
-            expect(stack.top).toMatchObject({ name: MENU, params: { redirectPage: 'Page', redirectParams: { id: 1 } } });
+            expect(stack.top).toMatchObject({ name: MENU, params: { redirectPage: 'TestPage', redirectParams: { id: 1 } } });
 
             TestBed.inject(CoreSitePluginsProvider).hasSitePluginsLoaded = true;
-            await helper.redirect('Page', { id: 2 }, teacher);
+            await helper.redirect('TestPage', { id: 2 }, teacher);
             expect(sites.isLoggedIn()).toBe(false);
-            expect(app.getRedirect()).toMatchObject({ siteId: teacher, page: 'Page', params: { id: 2 } });
+            expect(app.getRedirect()).toMatchObject({ siteId: teacher, page: 'TestPage', params: { id: 2 } });
             app.storeRedirect('', '', '');
         });
     });
 
     describe('logging in with a browser', () => {
         const browserLogin = () =>
-            helper.openBrowserForSSOLogin(school.url, CoreConstants.LOGIN_SSO_CODE, 'service', undefined, 'Page');
+            helper.openBrowserForSSOLogin(school.url, CoreConstants.LOGIN_SSO_CODE, 'service', undefined, 'TestPage');
         const answerTo = (url: string, siteUrl = school.url) =>
             SparkMD5.hash(siteUrl + new URL(url).searchParams.get('passport')) + ':::token:::private';
 
@@ -138,7 +138,7 @@ describe('CoreLoginHelperProvider', () => {
                 siteUrl: secure,
                 token: 'token',
                 privateToken: 'private',
-                pageName: 'Page',
+                pageName: 'TestPage',
                 pageParams: {},
                 ssoUrlParams: {},
             });

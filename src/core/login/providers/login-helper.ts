@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import type { NavController, NavOptions, NavParams } from '@navigation/nav-controller';
+import type { CorePage, CorePageParams } from '@navigation/pages';
 import type { CoreSite, CoreSiteIdentityProvider, CoreSitePublicConfig } from '@providers/site';
 import { CoreConfigConstants } from '@configconstants';
 import type { CoreEventSessionExpiredData } from '@providers/events';
@@ -69,7 +70,11 @@ export class CoreLoginHelperProvider {
     }
 
     /** Opens a page that belongs to no account, with a sensible way back. */
-    goToNoSitePage(navCtrl: NavController | undefined, page: string, params?: NavParams): Promise<void> {
+    goToNoSitePage<Page extends CorePage>(
+        navCtrl: NavController | undefined,
+        page: Page,
+        params?: CorePageParams<Page>,
+    ): Promise<void> {
         return this.navigation.goToNoSitePage(navCtrl, page, params);
     }
 
@@ -89,17 +94,17 @@ export class CoreLoginHelperProvider {
     }
 
     /** Makes an account current and opens a page in it. */
-    loadSiteAndPage(page: string, params: NavParams, siteId: string): Promise<void> {
+    loadSiteAndPage<Page extends CorePage>(page: Page, params: CorePageParams<Page>, siteId: string): Promise<void> {
         return this.navigation.loadSiteAndPage(page, params, siteId);
     }
 
     /** Opens a page inside the main menu of the current site, as soon as that is open. */
-    loadPageInMainMenu(page: string, params?: NavParams): Promise<void> {
+    loadPageInMainMenu<Page extends CorePage>(page: Page, params?: CorePageParams<Page>): Promise<void> {
         return this.navigation.loadPageInMainMenu(page, params);
     }
 
     /** Opens a page in an account, changing accounts or logging in first where that is needed. No page opens its main menu. */
-    redirect(page: string, params: NavParams, siteId?: string): Promise<void> {
+    redirect<Page extends CorePage>(page: Page | '', params?: CorePageParams<Page>, siteId?: string): Promise<void> {
         return this.navigation.redirect(page, params, siteId);
     }
 

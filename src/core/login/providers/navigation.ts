@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import type { NavController, NavOptions, NavPage, NavParams } from '@navigation/nav-controller';
+import { CorePage, CorePageLink, pageNamed } from '@navigation/pages';
 import { CoreConstants } from '@singletons/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
@@ -17,7 +18,7 @@ const PAGE_PATIENCE = 5000;
 const MAIN_MENU = 'CoreMainMenuPage';
 
 /** Stands for a page name: opens the course in the parameters in the way of its format. */
-export const OPEN_COURSE = 'open_course';
+export const OPEN_COURSE = pageNamed('open_course');
 
 /** Whether the user has written something on what is on screen. */
 function hasTypedText(): boolean {
@@ -58,13 +59,15 @@ export class CoreLoginNavigation {
 
     async goToAddSite(setRoot = false, showKeyboard = false): Promise<void> {
         const siteUrl = getFixedSiteUrl();
-        const [page, params] = siteUrl ? ['CoreLoginCredentialsPage', { siteUrl }] : ['CoreLoginSitePage', { showKeyboard }];
         const nav = this.app.getRootNavController();
+        const page: CorePageLink = siteUrl
+            ? { name: 'CoreLoginCredentialsPage', params: { siteUrl } }
+            : { name: 'CoreLoginSitePage', params: { showKeyboard } };
 
-        await (setRoot ? nav.setRoot(page, params) : nav.push(page, params));
+        await (setRoot ? nav.setPages([page]) : nav.push(page.name, page.params));
     }
 
-    async goToNoSitePage(nav = this.app.getRootNavController(), page: string, params: NavParams = {}): Promise<void> {
+    async goToNoSitePage(nav = this.app.getRootNavController(), page: CorePage, params: NavParams = {}): Promise<void> {
         const current = nav.active()?.name;
         if (page === current) {
             return;
@@ -75,7 +78,8 @@ export class CoreLoginNavigation {
             await nav.push(page, params);
         } else {
             const below = (await this.sites.hasSites()) ? 'CoreLoginSitesPage' : 'CoreLoginSitePage';
-            await nav.setPages(page === below ? [{ name: page, params }] : [{ name: below }, { name: page, params }]);
+            const link = { name: page, params } as CorePageLink;
+            await nav.setPages(page === below ? [link] : [{ name: below }, link]);
         }
     }
 
@@ -118,7 +122,7 @@ export class CoreLoginNavigation {
     async loadSiteAndPage(page: string, params: NavParams, siteId: string): Promise<void> {
         const nav = this.app.getRootNavController();
         if (siteId === CoreConstants.NO_SITE_ID) {
-            await nav.setRoot(page, params);
+            await nav.setRoot(pageNamed(page), params);
 
             return;
         }
@@ -141,11 +145,14 @@ export class CoreLoginNavigation {
         } else if (page === OPEN_COURSE) {
             await this.openCourse(params);
         } else {
-            this.events.trigger(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, { redirectPage: page, redirectParams: params });
+            this.events.trigger(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, {
+                redirectPage: pageNamed(page),
+                redirectParams: params,
+            });
         }
     }
 
-    async redirect(page: string, params: NavParams, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+    async redirect(page: string, params: NavParams = {}, siteId = this.sites.getCurrentSiteId()): Promise<void> {
         if (!this.sites.isLoggedIn()) {
             await (siteId
                 ? this.loadSiteAndPage(page, params, siteId)
@@ -186,7 +193,7 @@ export class CoreLoginNavigation {
         const page = nav.active();
         if (page && nav.parent && !nav.mayRefuse() && !hasTypedText()) {
             // Put in its place: a push of the page that is shown already opens nothing.
-            if (await nav.insert(nav.pages().length, page.name, page.params, { animate: false })) {
+            if (await nav.insert(nav.pages().length, pageNamed(page.name), page.params, { animate: false })) {
                 await nav.remove(page, 1, { animate: false });
             }
         }

@@ -230,7 +230,7 @@ export class CoreLoginSession {
     }
 
     /** Above the main menu where there is one, so that nothing is lost that the user was writing there. */
-    private show(page: string, params: Record<string, unknown>): void {
+    private show(page: 'CoreLoginChangePasswordPage' | 'CoreLoginSitePolicyPage', params: { siteId?: string }): void {
         if (!this.isShown(page)) {
             const nav = this.app.getRootNavController();
             void (this.navigation.hasMainMenu() ? nav.push(page, params) : nav.setRoot(page, params));

@@ -1,5 +1,6 @@
 import { Service, signal } from '@angular/core';
 
+import type { CorePageTarget } from '@navigation/pages';
 import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
 import { CoreEventsProvider } from '@providers/events';
 
@@ -11,12 +12,10 @@ export interface CoreMainMenuHandler extends CoreDelegateHandler {
     getDisplayData(): CoreMainMenuHandlerData;
 }
 
-export interface CoreMainMenuHandlerData {
+export type CoreMainMenuHandlerData = CorePageTarget & {
     icon: string;
     /** Key of the entry's text. */
     title: string;
-    page: string;
-    pageParams?: Record<string, unknown>;
     class?: string;
     showBadge?: boolean;
     badge?: string;
@@ -24,13 +23,10 @@ export interface CoreMainMenuHandlerData {
     loading?: boolean;
     /** Whether the entry never becomes a tab. */
     onlyInMore?: boolean;
-}
+};
 
 /** An entry as the delegate publishes it. */
-export interface CoreMainMenuHandlerToDisplay extends CoreMainMenuHandlerData {
-    name: string;
-    priority: number;
-}
+export type CoreMainMenuHandlerToDisplay = CoreMainMenuHandlerData & { name: string; priority: number };
 
 @Service()
 export class CoreMainMenuDelegate extends CoreDelegate<CoreMainMenuHandler> {

@@ -30,6 +30,9 @@ export class CoreBlockOnlyTitleComponent extends CoreBlockBaseComponent {
     }
 
     protected gotoBlock(): void {
-        void this.linksHelper.goInSite(this.getNav(), this.link() ?? '', this.linkParams(), undefined, true);
+        const page = this.link();
+        if (page) {
+            void this.linksHelper.goInSite(this.getNav(), page, this.linkParams(), undefined, true);
+        }
     }
 }

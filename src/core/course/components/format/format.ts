@@ -231,7 +231,7 @@ export class CoreCourseFormatComponent implements OnChanges {
         this.sectionSelectorExpanded.set(true);
         try {
             const params = { course: this.course(), sections: this.sections(), selected: this.selectedSection() };
-            const section = await this.modals.open<CoreCourseSection>('CoreCourseSectionSelectorPage', params);
+            const section = await this.modals.open('CoreCourseSectionSelectorPage', params);
             if (section) {
                 this.sectionChanged(section);
             }

@@ -64,7 +64,7 @@ export class CoreCourseSectionSelectorPage {
     readonly sections = input<CoreCourseSection[]>([]);
     readonly selected = input<CoreCourseSection>();
 
-    private readonly modal = inject(CoreModalRef);
+    readonly modal = inject<CoreModalRef<CoreCourseSection>>(CoreModalRef);
 
     selectSection(section: CoreCourseSection): void {
         if (section.uservisible !== false) {

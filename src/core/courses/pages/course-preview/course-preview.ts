@@ -172,7 +172,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
             loading.dismiss();
         }
         if (needsKey && !this.isDestroyed) {
-            const key = await this.modals.open<string>('CoreCoursesSelfEnrolPasswordPage', {}, { cssClass: 'core-modal-small' });
+            const key = await this.modals.open('CoreCoursesSelfEnrolPasswordPage', {}, { cssClass: 'core-modal-small' });
             if (key) {
                 await this.selfEnrolInCourse(key, instanceId);
             }

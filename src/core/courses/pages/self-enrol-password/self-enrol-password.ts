@@ -37,7 +37,7 @@ export class CoreCoursesSelfEnrolPasswordPage {
     protected readonly password = signal('');
 
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly modal = inject(CoreModalRef);
+    readonly modal = inject<CoreModalRef<string>>(CoreModalRef);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly form = viewChild.required<ElementRef<HTMLFormElement>>('form');
 

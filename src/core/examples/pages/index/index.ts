@@ -9,6 +9,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import type { CorePage } from '@navigation/pages';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreComponentsModule } from '@components/components.module';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -57,7 +58,7 @@ const examples = [
         name: 'Pages and modals',
         about: 'NavController, CoreModals',
     },
-];
+] as const;
 
 @Component({
     selector: 'page-core-examples-index',
@@ -114,7 +115,7 @@ export class CoreExamplesIndexPage {
 
     private readonly splitviewCtrl = viewChild.required(CoreSplitViewComponent);
 
-    protected open(page: string): void {
+    protected open(page: CorePage): void {
         this.selected.set(page);
         void this.splitviewCtrl().push(page);
     }

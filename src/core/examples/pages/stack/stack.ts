@@ -26,7 +26,7 @@ export class CoreExamplesStackPage {
     readonly number = input(1);
 
     protected readonly nav = inject(NavController);
-    protected readonly modal = inject(CoreModalRef, { optional: true });
+    readonly modal = inject<CoreModalRef<number>>(CoreModalRef, { optional: true });
     protected readonly asks = signal(false);
     protected readonly answer = signal<number | undefined>(undefined);
 
@@ -52,6 +52,6 @@ export class CoreExamplesStackPage {
     }
 
     protected async openModal(): Promise<void> {
-        this.answer.set(await this.modals.open<number>(PAGE, { number: this.number() * 10 }));
+        this.answer.set(await this.modals.open(PAGE, { number: this.number() * 10 }));
     }
 }

@@ -4,7 +4,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
-import { CorePages } from '@navigation/pages';
+import { CorePages, pageNamed } from '@navigation/pages';
 import { CoreConstants } from '@singletons/constants';
 import { DeviceSplashScreen } from '@device/splash-screen';
 import { CoreAppProvider } from '@providers/app';
@@ -94,7 +94,7 @@ export class CoreLoginInitPage implements OnInit {
 
     private async openRedirect({ siteId = '', page = '', params = {} }: CoreRedirectData): Promise<boolean> {
         if (siteId === CoreConstants.NO_SITE_ID) {
-            await this.loginHelper.goToNoSitePage(this.nav, page, params);
+            await this.loginHelper.goToNoSitePage(this.nav, pageNamed(page), params);
         } else if (await this.sites.loadSite(siteId, page, params)) {
             await this.loginHelper.goToSiteInitialPage(this.nav, page, params, { animate: false });
         }

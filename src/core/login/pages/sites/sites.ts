@@ -14,7 +14,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
-import { CorePages } from '@navigation/pages';
+import { CorePages, pageNamed } from '@navigation/pages';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFabDirective } from '@directives/fab';
@@ -124,7 +124,7 @@ export class CoreLoginSitesPage implements OnInit {
     }
 
     protected openSettings(): void {
-        void this.nav.push('CoreAppSettingsPage');
+        void this.nav.push(pageNamed('CoreAppSettingsPage'));
     }
 
     protected toggleDelete(): void {

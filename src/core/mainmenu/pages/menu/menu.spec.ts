@@ -33,13 +33,15 @@ describe('CoreMainMenuPage', () => {
         useTexts();
         resize(360, 640);
         const names = ['Home', 'Calendar', 'Messages', 'Notes', 'Grades', 'Tags'];
-        records = Object.fromEntries(names.map((name) => [name, { icon: 'star', title: name, page: `${name}Page` }]));
+        records = Object.fromEntries(
+            names.map((name) => [name, { icon: 'star', title: name, page: `Test${name}Page` as const }]),
+        );
         records['Calendar'].onlyInMore = true;
         const load = async () => TestPage;
         TestBed.inject(CorePages).register({
             CoreMainMenuMorePage: load,
-            OtherPage: load,
-            ...Object.fromEntries(names.map((name) => [`${name}Page`, load])),
+            TestOtherPage: load,
+            ...Object.fromEntries(names.map((name) => [`Test${name}Page` as const, load])),
         });
         vi.spyOn(TestBed.inject(CoreSitesProvider), 'isLoggedIn').mockReturnValue(true);
     });
@@ -109,9 +111,9 @@ describe('CoreMainMenuPage', () => {
     });
 
     it('opens only the last page asked for before the tabs were known, in its own tab', async () => {
-        await open({ redirectPage: 'OtherPage', redirectParams: { id: 'first' } });
+        await open({ redirectPage: 'TestOtherPage', redirectParams: { id: 'first' } });
         expect(names()).toEqual([]);
-        redirect('NotesPage', { id: 'second' });
+        redirect('TestNotesPage', { id: 'second' });
         publish();
         await settle();
         expect(selected()!.getAttribute('aria-label')).toBe('Notes');
@@ -122,12 +124,12 @@ describe('CoreMainMenuPage', () => {
     it('opens a page without a tab too, and forgets parameters with the account that they were for', async () => {
         publish();
         await open();
-        redirect('OtherPage', { id: 'other' });
+        redirect('TestOtherPage', { id: 'other' });
         await settle();
         expect(shown().textContent).toBe('other');
         expect(selected()).toBeUndefined();
 
-        redirect('NotesPage', { id: 'mine' });
+        redirect('TestNotesPage', { id: 'mine' });
         await settle();
         expect(shown().textContent).toBe('mine');
         expect(records['Notes'].pageParams).toBeUndefined();

@@ -16,6 +16,7 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { NavController, NavParams } from '@navigation/nav-controller';
+import { pageNamed } from '@navigation/pages';
 import { CoreIonTabComponent } from '@components/ion-tabs/ion-tab';
 import { CoreIonTabsComponent } from '@components/ion-tabs/ion-tabs';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
@@ -108,7 +109,7 @@ export class CoreMainMenuPage implements OnInit {
 
         const redirectPage = this.redirectPage();
         if (redirectPage) {
-            this.pendingRedirect.set({ redirectPage, redirectParams: this.redirectParams() });
+            this.pendingRedirect.set({ redirectPage: pageNamed(redirectPage), redirectParams: this.redirectParams() });
         }
         this.showTabs.set(true);
 

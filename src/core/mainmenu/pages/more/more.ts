@@ -11,7 +11,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
-import { CorePages } from '@navigation/pages';
+import { CorePages, pageNamed } from '@navigation/pages';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
@@ -108,7 +108,7 @@ export class CoreMainMenuMorePage {
 
     protected openUser(site: SiteView): void {
         if (this.hasProfiles) {
-            void this.nav.push('CoreUserProfilePage', { userId: site.userId });
+            void this.nav.push(pageNamed('CoreUserProfilePage'), { userId: site.userId });
         }
     }
 

@@ -4,6 +4,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
+import type { CorePage } from '@navigation/pages';
 import { CoreIconComponent } from '@components/icon/icon';
 
 /** One entry of the site home that leads to another page. */
@@ -28,7 +29,7 @@ export class CoreSiteHomeLinkComponent {
     readonly icon = input.required<string>();
     /** Key of the text. */
     readonly title = input.required<string>();
-    readonly page = input.required<string>();
+    readonly page = input.required<CorePage>();
 
     private readonly nav = inject(NavController);
 
