@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreModals } from '@navigation/modals';
+import { pageNamed } from '@navigation/pages';
 import { DeviceCamera, DeviceCameraOptions } from '@device/camera';
 import type { DeviceCaptureFailure, DeviceCaptureOptions, DeviceMediaFile } from '@device/media-capture';
 import { CoreAppProvider } from '@providers/app';
@@ -61,11 +62,11 @@ export class CoreEmulatorCaptureHelperProvider {
             ...(type === 'audio' || type === 'video' ? this.getMimeTypeAndExtension(type, options.mimetypes) : {}),
             ...(options.duration ? { maxTime: options.duration * 1000 } : {}),
         };
-        const result = await this.modals.open<string | DeviceMediaFile[] | DeviceCaptureFailure>(
-            'CoreEmulatorCaptureMediaPage',
+        const result = (await this.modals.open(
+            pageNamed('CoreEmulatorCaptureMediaPage'),
             { ...params },
             { fullscreen: true },
-        );
+        )) as string | DeviceMediaFile[] | DeviceCaptureFailure | undefined;
         if (typeof result === 'string' || Array.isArray(result)) {
             return result;
         }

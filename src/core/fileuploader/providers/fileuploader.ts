@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { Subject } from 'rxjs';
 
 import { CoreModals } from '@navigation/modals';
+import { pageNamed } from '@navigation/pages';
 import { DeviceCamera, DeviceCameraOptions } from '@device/camera';
 import { DeviceCaptureFailure, DeviceCaptureOptions, DeviceMediaCapture, DeviceMediaFile } from '@device/media-capture';
 import { DeviceFileError, FileEntry } from '@device/files';
@@ -278,11 +279,11 @@ export class CoreFileUploaderProvider {
 
     /** Records sound with the app's own recorder, where the device has none. */
     async captureAudioInApp(): Promise<DeviceMediaFile> {
-        const result = await this.modals.open<DeviceMediaFile[] | DeviceCaptureFailure>(
-            'CoreEmulatorCaptureMediaPage',
+        const result = (await this.modals.open(
+            pageNamed('CoreEmulatorCaptureMediaPage'),
             { type: 'audio' },
             { fullscreen: true },
-        );
+        )) as DeviceMediaFile[] | DeviceCaptureFailure | undefined;
         if (!Array.isArray(result)) {
             throw result;
         }
