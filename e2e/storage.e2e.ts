@@ -69,9 +69,28 @@ test('one tab at a time has the data, and nothing is lost on the way', async ({ 
 
     // Without the other tab there is nothing to ask.
     await page.close();
-    await second.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
     await expect(useHere(second)).toBeHidden();
     await expect(countNotes(second)).resolves.toBe(3);
+});
+
+test('a slow device is not taken for another tab', async ({ page }) => {
+    await page.addInitScript(() => {
+        const request = navigator.locks.request.bind(navigator.locks) as (...values: unknown[]) => Promise<unknown>;
+        navigator.locks.request = async (...values: unknown[]) => {
+            await new Promise((resolve) => setTimeout(resolve, 5000));
+
+            return request(...values);
+        };
+        const shown: string[] = [];
+        Object.assign(window, { shown });
+        new MutationObserver(() => shown.push(document.querySelector('.core-store-notice[open]')?.textContent ?? '')).observe(
+            document,
+            { subtree: true, attributeFilter: ['open'] },
+        );
+    });
+    await open(page);
+    await page.evaluate(() => appProvider.getDB().execute('SELECT 1'));
+    expect(await page.evaluate(() => (window as unknown as { shown: string[] }).shown.join(''))).toBe('');
 });
 
 /** Runs with a browser whose storage lies on the disk, as people have it. */

@@ -35,4 +35,12 @@ export abstract class DeviceDatabases {
 
     /** Removes a database with all it holds, whether it is open or not. */
     abstract delete(name: string): Promise<void>;
+
+    /**
+     * Runs work that must not be begun again elsewhere before it has ended, such as sending what leaves a table afterwards. Where
+     * several windows share the databases, they stay with this one until then. Such work is not nested.
+     */
+    keepDuring<T>(work: () => Promise<T>): Promise<T> {
+        return work();
+    }
 }

@@ -1,6 +1,8 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { DeviceDatabases } from '@device/databases';
+
 import type { CoreSyncBaseProvider, CoreSyncResult } from './base-sync';
 import { DescribeRow, OutboxCourier, OutboxDelivery } from './outbox-courier';
 import { OutboxRows } from './outbox-rows';
@@ -127,6 +129,7 @@ export type CoreOutboxSubmission<Answer> = { sent: true; answer: Answer } | { se
  */
 export class CoreOutbox<Row extends object, Answer = unknown> {
     private readonly sites = inject(CoreSitesProvider);
+    private readonly databases = inject(DeviceDatabases);
     private readonly app = inject(CoreAppProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly syncProvider = inject(CoreSyncProvider);
@@ -340,8 +343,8 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         const id = this.getDeliveryId(rows[0], siteId);
         const items = rows.map((row) => this.getItemKey(this.options.getItemId(row), siteId));
 
-        const promise = this.openRows(siteId)
-            .then((table) => this.getCourier(table, siteId).deliver(rows, describe))
+        const promise = this.databases
+            .keepDuring(async () => this.getCourier(await this.openRows(siteId), siteId).deliver(rows, describe))
             .catch((error) => ({ taken: [], refused: [], failures: [error], remains: true }))
             .finally(() => this.deliveries.delete(id));
         this.deliveries.set(id, { items, promise });

@@ -7,8 +7,12 @@ import { CoreLoggerProvider } from '@providers/logger';
 export interface CoreStoreHolder {
     /** Opens the files. */
     take(): Promise<void>;
-    /** Finishes what is under way, and lets go of the files. */
-    release(): Promise<void>;
+    /**
+     * Finishes what is under way, and lets go of the files.
+     *
+     * @return Whether all of it is finished. What is not may be done again in the other tab, so it must not go on here later.
+     */
+    release(): Promise<boolean>;
 }
 
 /**
@@ -27,7 +31,12 @@ const NAME = 'quenlark-store';
 /** How long a tab that is closing, or being loaded again, may keep the data before another one is taken to have them. */
 const CLOSING_TIME = 3000;
 
-/** The stored data belong to one tab at a time. This is where the tabs agree on which. */
+/**
+ * The stored data belong to one tab at a time. This is where the tabs agree on which.
+ *
+ * A tab without the data waits in a queue for them all the time, so it has them as soon as the one before it is closed. If the user
+ * wants them in one of the waiting tabs, the one that has them lets go, and the others step back behind that one.
+ */
 @Service()
 export class CoreStoreAccess {
     private readonly events = inject(CoreEventsProvider);
@@ -38,54 +47,38 @@ export class CoreStoreAccess {
 
     private holder!: CoreStoreHolder;
     private channel?: BroadcastChannel;
-    private here = Promise.withResolvers<void>();
     private request?: AbortController;
+    /** Set as long as this tab has the data, and nobody has asked for them. */
     private letGo?: () => void;
     private taking: Promise<void> = Promise.resolve();
 
     private hadData = false;
-    /** The account that this tab shows, and whether another tab has left it since. */
+    /** The account that this tab shows. */
     private siteId?: string;
+    /** Whether what this tab shows and does does not fit the data any more. */
     private isOutdated = false;
 
     /** Starts to ask for the data. */
     connect(holder: CoreStoreHolder): void {
         this.holder = holder;
         if (!navigator.locks) {
-            this.fail(new Error('This page was not loaded over a secure connection.'));
+            // Then there is nothing to share either.
+            this.taking = this.take();
 
             return;
         }
 
         this.channel = new BroadcastChannel(NAME);
         this.channel.onmessage = ({ data }: MessageEvent<Message>) => this.receive(data);
-        document.addEventListener('visibilitychange', () => {
-            if (!document.hidden && this.currentState() === 'elsewhere') {
-                // The other tab may be gone by now, or going.
-                this.requestForAWhile();
-            }
-        });
-
         this.watchAccounts();
-        this.requestForAWhile();
+        this.requestData();
         this.send({ type: 'ask' });
-    }
-
-    isHere(): boolean {
-        return this.currentState() === 'here';
-    }
-
-    /** Completes once the data belong to this tab, and fails when this browser cannot keep any. */
-    async whenHere(): Promise<void> {
-        while (!this.isHere()) {
-            await this.here.promise;
-        }
+        setTimeout(() => void this.lookForOtherTab(), CLOSING_TIME);
     }
 
     /** Asks the tab that has the data to let go of them. */
     takeOver(): void {
         this.currentState.set('taking');
-        this.requestData();
         this.send({ type: 'claim' });
     }
 
@@ -97,40 +90,37 @@ export class CoreStoreAccess {
                 }
                 break;
             case 'present':
-                this.giveWay();
+                this.noteOtherTab();
                 break;
             case 'claim':
                 if (this.letGo) {
-                    void this.release();
-                } else {
-                    this.stopWaiting();
+                    void this.release(this.letGo);
+                } else if (this.currentState() !== 'failed') {
+                    this.currentState.set('elsewhere');
+                    this.requestData();
                 }
                 break;
             case 'account':
-                this.isOutdated ||= this.hadData && !this.isHere() && message.siteId !== this.siteId;
+                this.isOutdated ||= this.hadData && this.currentState() !== 'here' && message.siteId !== this.siteId;
                 break;
         }
     }
 
-    private requestForAWhile(): void {
-        this.requestData();
-        setTimeout(() => this.giveWay(), CLOSING_TIME);
-    }
-
-    /** Leaves the data to the tab that has them, unless the user wants them here. */
-    private giveWay(): void {
-        if (this.currentState() !== 'taking') {
-            this.stopWaiting();
+    /** A tab that is too busy to answer shows by what it holds. Time alone proves nothing: this tab may be the busy one. */
+    private async lookForOtherTab(): Promise<void> {
+        const { held } = await navigator.locks.query();
+        if (!this.letGo && held?.some(({ name }) => name === NAME)) {
+            this.noteOtherTab();
         }
     }
 
-    private stopWaiting(): void {
-        if (!this.letGo && this.currentState() !== 'failed') {
-            this.request?.abort();
+    private noteOtherTab(): void {
+        if (this.currentState() === 'starting') {
             this.currentState.set('elsewhere');
         }
     }
 
+    /** Waits for the data, behind all tabs that wait already. */
     private requestData(): void {
         this.request?.abort();
         const request = (this.request = new AbortController());
@@ -155,7 +145,6 @@ export class CoreStoreAccess {
 
     private async take(): Promise<void> {
         if (this.isOutdated) {
-            // What is on screen belongs to an account that was left in another tab.
             location.reload();
 
             return;
@@ -165,30 +154,33 @@ export class CoreStoreAccess {
             await this.holder.take();
             this.hadData = true;
             this.currentState.set('here');
-            this.here.resolve();
+            // For those who asked before this tab could answer.
+            this.send({ type: 'present' });
         } catch (error) {
             this.fail(error);
         }
     }
 
-    private async release(): Promise<void> {
-        const letGo = this.letGo;
+    private async release(letGo: () => void): Promise<void> {
         this.letGo = undefined;
         await this.taking;
         if (this.currentState() === 'here') {
-            this.here = Promise.withResolvers();
             this.currentState.set('elsewhere');
-            await this.holder.release().catch((error) => this.logger.error('The databases could not be closed.', error));
+            try {
+                this.isOutdated = !(await this.holder.release());
+            } catch (error) {
+                this.logger.error('The databases could not be closed.', error);
+            }
         }
-        letGo?.();
+        letGo();
+        if (this.currentState() !== 'failed') {
+            this.requestData();
+        }
     }
 
     private fail(error: unknown): void {
         this.logger.error('The stored data cannot be opened.', error);
         this.currentState.set('failed');
-        // Whoever waits gets the failure; nobody may.
-        this.here.promise.catch(() => undefined);
-        this.here.reject(error);
     }
 
     private send(message: Message): void {

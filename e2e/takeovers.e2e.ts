@@ -1,0 +1,75 @@
+import type { Page } from '@playwright/test';
+
+import { expect, logInAs, test } from './support.ts';
+
+/** What the app offers to programs that drive it. */
+declare const appProvider: { forceOffline: boolean };
+declare const cronProvider: { forceCronHandlerExecution(name: string): Promise<void> };
+declare const courseProvider: {
+    markCompletedManually(module: number, completed: number, course: number): Promise<unknown>;
+    getActivitiesCompletionStatus(course: number): Promise<Record<number, { tracking: number; offline?: boolean }>>;
+};
+
+const course = 2;
+const mark = 'core_completion_update_activity_completion_status_manually';
+/** How often the data go to another tab; 50 times take a minute. */
+const rounds = Number(process.env['E2E_TAKEOVERS'] ?? 8);
+
+const useHere = (page: Page) => page.getByRole('button', { name: 'Use Quenlark here' });
+const readStatuses = (tab: Page) => tab.evaluate((id) => courseProvider.getActivitiesCompletionStatus(id), course);
+
+test('however often three tabs take the data from each other, work done offline reaches the site once', async ({
+    app,
+    site,
+    context,
+}) => {
+    test.setTimeout(60_000 + rounds * 5000);
+    await logInAs(app, site);
+    const activities = Object.entries(await readStatuses(app)).flatMap(([id, { tracking }]) => (tracking === 1 ? [+id] : []));
+    const tabs = [app, await context.newPage(), await context.newPage()];
+    for (const tab of tabs.slice(1)) {
+        await tab.goto('/');
+        await expect(useHere(tab)).toBeVisible();
+    }
+    site.control.slow(50, mark);
+    site.control.forgetRequests();
+
+    const states = new Map<number, number>();
+    let marks = 0;
+    for (let round = 0, current = 0; round < rounds; round++) {
+        const marked = activities.toSorted(() => Math.random() - 0.5).slice(0, 3);
+        marked.forEach((module) => states.set(module, 1 - (states.get(module) ?? 0)));
+        marks += marked.length;
+        await tabs[current].evaluate(
+            async ({ marked, course }) => {
+                appProvider.forceOffline = true;
+                await Promise.all(marked.map(([module, state]) => courseProvider.markCompletedManually(module, state, course)));
+                appProvider.forceOffline = false;
+                void cronProvider.forceCronHandlerExecution('CoreCourseSyncCronHandler');
+            },
+            { marked: marked.map((module) => [module, states.get(module)!] as const), course },
+        );
+        // In the middle of storing, sending and noting what was sent.
+        await new Promise((resolve) => setTimeout(resolve, Math.random() * 150));
+
+        // Now and then both others want the data, and one gets them.
+        const others = [(current + 1) % 3, (current + 2) % 3].toSorted(() => Math.random() - 0.5);
+        await Promise.all(others.slice(0, 1 + (round % 3 === 2 ? 1 : 0)).map((tab) => useHere(tabs[tab]).click()));
+        await expect.poll(() => findCurrent(tabs)).toHaveLength(1);
+        [current] = await findCurrent(tabs);
+        await tabs[current].evaluate(() => cronProvider.forceCronHandlerExecution('CoreCourseSyncCronHandler'));
+    }
+
+    for (const [module, state] of states) {
+        expect(site.control.completion('student', module), `activity ${module}`).toBe(state);
+    }
+    const sent = site.control.requests().flatMap(({ functions }) => functions.filter((name) => name === mark));
+    expect(sent.length).toBe(marks);
+});
+
+/** The tabs that show the app, and not the notice that it is open elsewhere. */
+async function findCurrent(tabs: Page[]): Promise<number[]> {
+    const shown = await Promise.all(tabs.map((tab) => tab.locator('.core-store-notice[open]').count()));
+
+    return shown.flatMap((count, index) => (count ? [] : [index]));
+}
