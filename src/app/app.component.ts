@@ -8,7 +8,7 @@ import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceScreenOrientation } from '@device/screen-orientation';
 import { CoreAppProvider } from '@providers/app';
-import { CoreEventSessionExpiredData, CoreEventSiteData, CoreEventsProvider } from '@providers/events';
+import { CoreEventSiteData, CoreEventsProvider } from '@providers/events';
 import { CoreLangProvider } from '@providers/lang';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
@@ -122,17 +122,10 @@ export class BrelvoMobileApp {
 
     private followSession(platform: Platform): void {
         const events = this.eventsProvider;
-        events.on<CoreEventSessionExpiredData>(
-            CoreEventsProvider.SESSION_EXPIRED,
-            (data) => void this.loginHelper.sessionExpired(data),
-        );
-        events.on<CoreEventSiteData>(CoreEventsProvider.PASSWORD_CHANGE_FORCED, (data) =>
-            this.loginHelper.passwordChangeForced(data.siteId),
-        );
-        events.on<CoreEventSiteData>(CoreEventsProvider.SITE_POLICY_NOT_AGREED, (data) =>
-            this.loginHelper.sitePolicyNotAgreed(data.siteId),
-        );
-        events.on<CoreEventSiteData>(
+        events.on(CoreEventsProvider.SESSION_EXPIRED, (data) => void this.loginHelper.sessionExpired(data));
+        events.on(CoreEventsProvider.PASSWORD_CHANGE_FORCED, (data) => this.loginHelper.passwordChangeForced(data.siteId));
+        events.on(CoreEventsProvider.SITE_POLICY_NOT_AGREED, (data) => this.loginHelper.sitePolicyNotAgreed(data.siteId));
+        events.on(
             CoreEventsProvider.USER_NOT_FULLY_SETUP,
             (data) => void this.loginHelper.openInAppForEdit(data.siteId, '/user/edit.php', 'core.usernotfullysetup'),
         );
@@ -147,7 +140,7 @@ export class BrelvoMobileApp {
 
     /** A page inside the in-app browser may lead back into the app, or on a phone into another one. */
     private followInAppBrowser(): void {
-        this.eventsProvider.on<{ url: string }>(CoreEventsProvider.IAB_LOAD_START, (event) => {
+        this.eventsProvider.on(CoreEventsProvider.IAB_LOAD_START, (event) => {
             const url = event.url.replace(/^https?:\/\//, '');
             if (isCustomURL(url)) {
                 void this.launch(url);

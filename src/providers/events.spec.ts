@@ -17,14 +17,14 @@ describe('CoreEventsProvider', () => {
     afterEach(() => vi.restoreAllMocks());
 
     it('tells listeners in their order, each only of the account that it asked for', () => {
-        events.trigger('x', { early: true }, 'a');
-        events.on('x', hear('all'));
-        events.on('x', hear('a'), 'a');
-        events.onMultiple(['x', 'y'], hear('b'), 'b');
+        events.trigger('test_x', { early: true }, 'a');
+        events.on('test_x', hear('all'));
+        events.on('test_x', hear('a'), 'a');
+        events.onMultiple(['test_x', 'test_y'], hear('b'), 'b');
 
-        events.trigger('x', undefined, 'a');
-        events.trigger('y', { id: 1 }, 'b');
-        events.trigger('x', 5);
+        events.trigger('test_x', undefined, 'a');
+        events.trigger('test_y', { id: 1 }, 'b');
+        events.trigger('test_x', 5);
 
         expect(heard).toEqual([
             ['all', { siteId: 'a' }],
@@ -35,17 +35,17 @@ describe('CoreEventsProvider', () => {
     });
 
     it('goes on when a listener fails, leaves or joins while an event is told', () => {
-        const once = events.on('x', () => {
+        const once = events.on('test_x', () => {
             once.off();
             second.off();
-            events.on('x', hear('late'));
+            events.on('test_x', hear('late'));
             throw new Error('Broken');
         });
-        const second = events.on('x', hear('gone'));
-        events.on('x', hear('last'));
+        const second = events.on('test_x', hear('gone'));
+        events.on('test_x', hear('last'));
 
-        events.trigger('x', 1);
-        events.trigger('x', 2);
+        events.trigger('test_x', 1);
+        events.trigger('test_x', 2);
 
         expect(heard).toEqual([
             ['last', 1],
@@ -55,10 +55,10 @@ describe('CoreEventsProvider', () => {
     });
 
     it('tells a unique event once, also to those who come later', () => {
-        events.on('x', hear('early'));
-        events.triggerUnique('x', 1);
-        events.triggerUnique('x', 2);
-        events.on('x', hear('later'), 'a');
+        events.on('test_x', hear('early'));
+        events.triggerUnique('test_x', 1);
+        events.triggerUnique('test_x', 2);
+        events.on('test_x', hear('later'), 'a');
 
         expect(heard).toEqual([
             ['early', 1],

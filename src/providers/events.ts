@@ -1,9 +1,17 @@
 import { inject, Service } from '@angular/core';
 
 import type { CorePage } from '@navigation/pages';
+import type { InAppBrowserEvent } from '@device/in-app-browser';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import type {
+    CoreFilepoolComponentFileEventData,
+    CoreFilepoolFileEventData,
+    CoreFilepoolFileEventName,
+} from './filepool/records';
 import { CoreLoggerProvider } from './logger';
+import type { CoreSiteInfo, CoreSitePublicConfig } from './site';
+import type { CoreFormActionEventData } from './utils/dom-types';
 
 /** What a listening operation returns. */
 export interface CoreEventObserver {
@@ -40,7 +48,7 @@ export interface CoreEventCourseStatusChangedData extends CoreEventSiteData {
 
 export interface CoreEventSectionStatusChangedData extends CoreEventSiteData {
     sectionId: number;
-    courseId: number;
+    courseId?: number;
 }
 
 export interface CoreEventLoadPageMainMenuData {
@@ -55,14 +63,16 @@ export interface CoreEventSelectCourseTabData {
     sectionNumber?: number;
 }
 
-export interface CoreEventFormActionData {
-    action: 'submit' | 'cancel';
-    form: HTMLElement;
-    /** Whether what was submitted went to the site. */
-    online?: boolean;
-}
-
-/** What the core events carry, by name. A feature types the parameter of its call-backs for events of its own. */
+/**
+ * What events carry, by name. A feature adds its own beside the constants of their names, and whoever fires one or listens has the
+ * data checked by the compiler:
+ *
+ *     declare module '@providers/events' {
+ *         interface CoreEventsData {
+ *             [AddonNotesProvider.ADDED]: CoreEventSiteData & { noteId: number };
+ *         }
+ *     }
+ */
 export interface CoreEventsData {
     session_expired: CoreEventSessionExpiredData;
     password_change_forced: CoreEventSiteData;
@@ -72,26 +82,47 @@ export interface CoreEventsData {
     logout: CoreEventSiteData;
     language_changed: string;
     notification_sound_changed: CoreEventSiteData & { enabled: boolean };
+    site_added: CoreEventSiteData & Partial<CoreSiteInfo>;
+    site_updated: CoreEventSiteData & Partial<CoreSiteInfo>;
+    /** Nothing when the account was not stored. */
+    site_deleted: CoreEventSiteData | undefined;
     completion_module_viewed: { courseId: number };
     user_deleted: CoreEventUserDeletedData;
     package_status_changed: CoreEventPackageStatusChangedData;
     course_status_changed: CoreEventCourseStatusChangedData;
     section_status_changed: CoreEventSectionStatusChangedData;
+    component_file_action: CoreFilepoolComponentFileEventData;
     site_plugins_loaded: CoreEventSiteData;
+    site_plugins_course_restrict_updated: CoreEventSiteData;
+    login_site_checked: { config?: CoreSitePublicConfig };
     login_site_unchecked: { siteId?: string } | undefined;
+    inappbrowser_load_start: InAppBrowserEvent;
+    inappbrowser_exit: InAppBrowserEvent;
     app_launched_url: string;
     file_shared: CoreEventSiteData & { name: string };
     keyboard_change: number;
     core_loading_changed: { loaded: boolean; uniqueId: string };
+    orientation_change: undefined;
     load_page_main_menu: CoreEventLoadPageMainMenuData;
     send_on_enter_changed: CoreEventSiteData & { sendOnEnter: boolean };
+    main_menu_open: undefined;
     select_course_tab: CoreEventSelectCourseTabData;
     ws_cache_invalidated: CoreEventSiteData;
     site_storage_deleted: CoreEventSiteData;
-    form_action: CoreEventFormActionData;
+    form_action: CoreFormActionEventData;
     activity_data_sent: { module: string };
     device_registered_in_brelvo: CoreEventSiteData;
+    [ofOneFile: CoreFilepoolFileEventName]: CoreFilepoolFileEventData;
 }
+
+export type CoreEventName = keyof CoreEventsData;
+
+/** What is handed over to fire an event: the id of the account may be given apart. */
+type EventArguments<Data> = undefined extends Data
+    ? [data?: WithoutSite<Data>, siteId?: string]
+    : [data: WithoutSite<Data>, siteId?: string];
+
+type WithoutSite<Data> = Data extends CoreEventSiteData ? Omit<Data, 'siteId'> & Partial<CoreEventSiteData> : Data;
 
 interface Listener {
     callBack: (data: unknown) => void;
@@ -147,13 +178,11 @@ export class CoreEventsProvider {
      * Listens to an event; with a site id, only to that account's. An event that was fired as a unique one is handed over at
      * once, and never again.
      */
-    on<Name extends keyof CoreEventsData>(
+    on<Name extends CoreEventName>(
         eventName: Name,
         callBack: (data: CoreEventsData[Name]) => void,
         siteId?: string,
-    ): CoreEventObserver;
-    on<Data = unknown>(eventName: string, callBack: (data: Data) => void, siteId?: string): CoreEventObserver;
-    on(eventName: string, callBack: (data: never) => void, siteId?: string): CoreEventObserver {
+    ): CoreEventObserver {
         const notify = callBack as Listener['callBack'];
         const unique = this.uniqueEvents.get(eventName);
         if (unique) {
@@ -177,14 +206,18 @@ export class CoreEventsProvider {
     }
 
     /** Listens to several events with one call-back. */
-    onMultiple<Data = unknown>(eventNames: string[], callBack: (data: Data) => void, siteId?: string): CoreEventObserver {
-        const observers = eventNames.map((eventName) => this.on<Data>(eventName, callBack, siteId));
+    onMultiple<Name extends CoreEventName>(
+        eventNames: readonly Name[],
+        callBack: (data: CoreEventsData[Name]) => void,
+        siteId?: string,
+    ): CoreEventObserver {
+        const observers = eventNames.map((eventName) => this.on(eventName, callBack, siteId));
 
         return { off: () => observers.forEach((observer) => observer.off()) };
     }
 
     /** Calls every listener before it returns. A site id is written into the data record as `siteId`. */
-    trigger(eventName: string, data?: unknown, siteId?: string): void {
+    trigger<Name extends CoreEventName>(eventName: Name, ...[data, siteId]: EventArguments<CoreEventsData[Name]>): void {
         this.logger.debug(`Event '${eventName}' triggered.`);
         if (this.observables.has(eventName)) {
             this.deliver(eventName, this.addSiteId(data, siteId));
@@ -192,7 +225,7 @@ export class CoreEventsProvider {
     }
 
     /** Fires an event that happens once in the life of the app; whoever listens later still gets it. */
-    triggerUnique(eventName: string, data?: unknown, siteId?: string): void {
+    triggerUnique<Name extends CoreEventName>(eventName: Name, ...[data, siteId]: EventArguments<CoreEventsData[Name]>): void {
         if (this.uniqueEvents.has(eventName)) {
             this.logger.debug(`Unique event '${eventName}' ignored because it was already triggered.`);
 

@@ -166,10 +166,7 @@ describe('the file pool', { timeout: 60_000 }, () => {
         const [{ fileurl = '' }] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
         demo.control.slow(150, 'picture-1.svg');
         const events: CoreFilepoolComponentFileEventData[] = [];
-        TestBed.inject(CoreEventsProvider).on<CoreFilepoolComponentFileEventData>(
-            CoreEventsProvider.COMPONENT_FILE_ACTION,
-            (event) => events.push(event),
-        );
+        TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.COMPONENT_FILE_ACTION, (event) => events.push(event));
 
         const first = pool.addToQueueByUrl(siteId, fileurl, component, 1);
         await until(() => countRequests('picture-1.svg'));

@@ -14,6 +14,7 @@ import {
     CoreFilepoolDownloadOptions,
     CoreFilepoolFileEntry,
     CoreFilepoolFileEventData,
+    CoreFilepoolFileEventName,
     CoreFilepoolFileSummary,
     CoreFilepoolListedFile,
     CoreFilepoolPackageEntry,
@@ -172,7 +173,7 @@ export class CoreFilepoolProvider {
     }
 
     /** The event that is fired about this file, with `CoreFilepoolFileEventData`. Fails when it is not downloadable. */
-    getFileEventNameByUrl(siteId: SiteId, fileUrl: string): Promise<string> {
+    getFileEventNameByUrl(siteId: SiteId, fileUrl: string): Promise<CoreFilepoolFileEventName> {
         return this.files.getFileEventNameByUrl(this.account(siteId), fileUrl);
     }
 

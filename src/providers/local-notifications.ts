@@ -44,7 +44,7 @@ export class CoreLocalNotificationsProvider {
     private readonly observers = new Map<string, Set<Observer>>();
 
     constructor() {
-        inject(CoreEventsProvider).on<{ siteId?: string } | undefined>(CoreEventsProvider.SITE_DELETED, (site) => {
+        inject(CoreEventsProvider).on(CoreEventsProvider.SITE_DELETED, (site) => {
             if (site?.siteId) {
                 this.cancelSiteNotifications(site.siteId).catch(() => undefined);
             }

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreAppProvider } from './app';
-import { CoreEventsProvider } from './events';
+import { CoreEventName, CoreEventsProvider } from './events';
 import { CoreSitesFactoryProvider } from './sites-factory';
 import { siteSchema } from './sites/tables';
 import { CoreWSError, CoreWSPreSets, CoreWSProvider } from './ws';
@@ -354,7 +354,7 @@ describe('CoreSite', () => {
     describe('a session that ends', () => {
         const expired = new CoreWSError({ errorcode: 'invalidtoken', message: 'Invalid token - token not found' });
 
-        it.each([
+        it.each<[CoreEventName, Partial<CoreWSError>]>([
             ['session_expired', { errorcode: 'invalidtoken' }],
             ['session_expired', { errorcode: 'accessexception', message: 'Invalid token - token expired' }],
             ['password_change_forced', { errorcode: 'forcepasswordchangenotice' }],

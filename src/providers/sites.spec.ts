@@ -68,8 +68,8 @@ describe('CoreSitesProvider', () => {
         });
         sites = TestBed.inject(CoreSitesProvider);
         events = [];
-        for (const name of ['site_added', 'site_updated', 'site_deleted', 'login', 'logout', 'session_expired']) {
-            TestBed.inject(CoreEventsProvider).on<{ siteId?: string }>(name, (data) => events.push(`${name} ${data.siteId}`));
+        for (const name of ['site_added', 'site_updated', 'site_deleted', 'login', 'logout', 'session_expired'] as const) {
+            TestBed.inject(CoreEventsProvider).on(name, (data) => events.push(`${name} ${data?.siteId}`));
         }
     }
 

@@ -17,6 +17,12 @@ export interface CoreRefusedWorkEventData {
     component: string;
 }
 
+declare module './events' {
+    interface CoreEventsData {
+        [CoreSyncProvider.REFUSED_WORK]: CoreRefusedWorkEventData;
+    }
+}
+
 /** Knows which items must not be sent now, when each was last synchronised, and what sites refused. */
 @Service()
 export class CoreSyncProvider {

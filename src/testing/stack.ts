@@ -1,15 +1,5 @@
-import type { InputSignal, Type } from '@angular/core';
-
 import { NavChange, NavController, NavPage, NavView } from '@navigation/nav-controller';
 import type { CorePageHooks } from '@navigation/page-host';
-
-declare module '@navigation/pages' {
-    interface CorePageLoaders {
-        /** Pages that only tests have. They take any parameters. */
-        // eslint-disable-next-line @typescript-eslint/no-explicit-any
-        [name: `Test${string}`]: () => Promise<Type<Record<string, InputSignal<any>>>>;
-    }
-}
 
 /** A stack of pages without a screen, to see where a service leads. */
 export class TestStack implements NavView {

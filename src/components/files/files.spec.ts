@@ -31,7 +31,7 @@ describe('rows of files', () => {
     const pool = {
         state: NOT_DOWNLOADED as string,
         getFileStateByUrl: vi.fn(async () => pool.state),
-        getFileEventNameByUrl: async () => 'file-event',
+        getFileEventNameByUrl: async () => 'test_file',
         invalidateFileByUrl: async () => undefined,
         addToQueueByUrl: vi.fn(async () => undefined),
         downloadUrl: vi.fn(),
@@ -105,11 +105,11 @@ describe('rows of files', () => {
     it('follows the file, whatever happens to it, and stops its spinner', async () => {
         const fixture = await show(CoreFileComponent, { file });
         pool.state = DOWNLOADED;
-        TestBed.inject(CoreEventsProvider).trigger('file-event');
+        TestBed.inject(CoreEventsProvider).trigger('test_file');
         await vi.waitFor(() => expect(controls(fixture)).toEqual([done]));
 
         pool.state = NOT_DOWNLOADED;
-        TestBed.inject(CoreEventsProvider).trigger('file-event');
+        TestBed.inject(CoreEventsProvider).trigger('test_file');
         await vi.waitFor(() => expect(controls(fixture)).toEqual([download]));
         pool.downloadUrl.mockRejectedValue('No room.');
         await Promise.all([fixture.componentInstance.download(undefined, true), alertText()]);

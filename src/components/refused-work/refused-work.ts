@@ -5,7 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreRefusedWork, CoreRefusedWorkEventData, CoreSyncProvider } from '@providers/sync';
+import { CoreRefusedWork, CoreSyncProvider } from '@providers/sync';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -98,14 +98,11 @@ export class CoreRefusedWorkComponent {
     constructor() {
         effect(() => void this.load(this.component(), this.itemId(), this.activityId(), this.siteId()));
 
-        const observer = inject(CoreEventsProvider).on<CoreRefusedWorkEventData>(
-            CoreSyncProvider.REFUSED_WORK,
-            ({ component, siteId }) => {
-                if (component === this.component() && siteId === (this.siteId() ?? this.sites.getCurrentSiteId())) {
-                    void this.load(component, this.itemId(), this.activityId(), siteId);
-                }
-            },
-        );
+        const observer = inject(CoreEventsProvider).on(CoreSyncProvider.REFUSED_WORK, ({ component, siteId }) => {
+            if (component === this.component() && siteId === (this.siteId() ?? this.sites.getCurrentSiteId())) {
+                void this.load(component, this.itemId(), this.activityId(), siteId);
+            }
+        });
         inject(DestroyRef).onDestroy(() => observer.off());
     }
 

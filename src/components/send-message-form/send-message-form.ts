@@ -64,7 +64,7 @@ export class CoreSendMessageFormComponent implements OnDestroy {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly form = viewChild.required<ElementRef<HTMLFormElement>>('form');
-    private readonly observer = inject(CoreEventsProvider).on<{ sendOnEnter: boolean }>(
+    private readonly observer = inject(CoreEventsProvider).on(
         CoreEventsProvider.SEND_ON_ENTER_CHANGED,
         ({ sendOnEnter }) => this.sendOnEnter.set(sendOnEnter),
         this.siteId,

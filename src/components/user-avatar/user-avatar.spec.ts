@@ -69,7 +69,7 @@ describe('CoreUserAvatarComponent', () => {
 
         const events = TestBed.inject(CoreEventsProvider);
         events.trigger(CoreUserProvider.PROFILE_PICTURE_UPDATED, { userId: 9, picture: 'other.png' });
-        events.trigger(CoreUserProvider.PROFILE_PICTURE_UPDATED, { userId: '8', picture: 'new.png' });
+        events.trigger(CoreUserProvider.PROFILE_PICTURE_UPDATED, { userId: '8' as unknown as number, picture: 'new.png' });
         expect(avatar.avatarUrl()).toBe('new.png');
     });
 

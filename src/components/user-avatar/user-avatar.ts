@@ -74,7 +74,7 @@ export class CoreUserAvatarComponent implements OnInit, OnDestroy {
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly container = inject(ViewContainerRef);
     private readonly getNav = injectOpeningNav();
-    private readonly observer = inject(CoreEventsProvider).on<{ userId: number; picture: string }>(
+    private readonly observer = inject(CoreEventsProvider).on(
         CoreUserProvider.PROFILE_PICTURE_UPDATED,
         ({ userId, picture }) => {
             if (Number(userId) === Number(this.profileId())) {

@@ -17,6 +17,7 @@ import {
     CoreFilepoolComponentId,
     CoreFilepoolDownloadOptions,
     CoreFilepoolFileEntry,
+    CoreFilepoolFileEventName,
     CoreFilepoolProgressListener,
 } from './records';
 import { CoreFilepoolQueue } from './queue';
@@ -204,7 +205,7 @@ export class CoreFilepoolFiles {
         }
     }
 
-    async getFileEventNameByUrl(siteId: string, fileUrl: string): Promise<string> {
+    async getFileEventNameByUrl(siteId: string, fileUrl: string): Promise<CoreFilepoolFileEventName> {
         return this.notices.getFileEventName(siteId, await this.getFileId(siteId, fileUrl));
     }
 

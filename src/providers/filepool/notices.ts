@@ -7,6 +7,7 @@ import {
     CoreFilepoolComponentLink,
     CoreFilepoolFileActions,
     CoreFilepoolFileEventData,
+    CoreFilepoolFileEventName,
 } from './records';
 
 /** Tells those who show a file, and those whose file it is, what happens to it. */
@@ -14,7 +15,7 @@ import {
 export class CoreFilepoolNotices {
     private readonly events = inject(CoreEventsProvider);
 
-    getFileEventName(siteId: string, fileId: string): string {
+    getFileEventName(siteId: string, fileId: string): CoreFilepoolFileEventName {
         return `CoreFilepoolFile:${siteId}:${fileId}`;
     }
 

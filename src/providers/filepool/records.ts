@@ -90,6 +90,9 @@ export interface CoreFilepoolFileEventData {
     success?: boolean;
 }
 
+/** Name of the event that tells what happens to one file. */
+export type CoreFilepoolFileEventName = `CoreFilepoolFile:${string}`;
+
 /** Data of `component_file_action`. */
 export interface CoreFilepoolComponentFileEventData extends CoreFilepoolFileEventData, CoreFilepoolComponentLink {
     siteId: string;

@@ -2,12 +2,12 @@ import { CoreEventsProvider } from '../events';
 import { CoreWSError } from '../ws';
 
 /** What the login service does something about, by the site's error codes. */
-const SESSION_EVENTS: Record<string, string> = {
+const SESSION_EVENTS = {
     invalidtoken: CoreEventsProvider.SESSION_EXPIRED,
     forcepasswordchangenotice: CoreEventsProvider.PASSWORD_CHANGE_FORCED,
     usernotfullysetup: CoreEventsProvider.USER_NOT_FULLY_SETUP,
     sitepolicynotagreed: CoreEventsProvider.SITE_POLICY_NOT_AGREED,
-};
+} as const;
 
 export function isTokenError({ errorcode, message }: Partial<CoreWSError>): boolean {
     return (
@@ -33,12 +33,14 @@ export class CoreSiteSessionErrors {
             return false;
         }
         if (error.errorcode === 'userdeleted') {
-            this.events.trigger(CoreEventsProvider.USER_DELETED, { params: data }, siteId);
+            this.events.trigger(CoreEventsProvider.USER_DELETED, { params: { ...data } }, siteId);
 
             return false;
         }
 
-        const event = isTokenError(error) ? CoreEventsProvider.SESSION_EXPIRED : SESSION_EVENTS[error.errorcode ?? ''];
+        const event = isTokenError(error)
+            ? CoreEventsProvider.SESSION_EXPIRED
+            : SESSION_EVENTS[error.errorcode as keyof typeof SESSION_EVENTS];
         if (event && startTime > (this.announced.get(event) ?? -Infinity)) {
             this.announced.set(event, performance.now());
             this.events.trigger(event, {}, siteId);

@@ -69,7 +69,7 @@ class PostSync extends CoreSyncBaseProvider {
             await world.step();
             world.files.delete(name);
         },
-        event: 'posts_synced',
+        event: 'test_synced',
         getEventData: ({ topic }) => ({ topic }),
         ...behaviour,
         send: behaviour.send ?? post,
@@ -132,7 +132,7 @@ describe('CoreOutbox', () => {
             ],
         });
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockImplementation(() => isOnline);
-        TestBed.inject(CoreEventsProvider).on('posts_synced', (data) => events.push(data));
+        TestBed.inject(CoreEventsProvider).on('test_synced', (data) => events.push(data));
         sync = TestBed.inject(PostSync);
     };
 

@@ -7,7 +7,7 @@ import type { CoreSyncBaseProvider, CoreSyncResult } from './base-sync';
 import { DescribeRow, OutboxCourier, OutboxDelivery } from './outbox-courier';
 import { OutboxRows } from './outbox-rows';
 import { CoreAppProvider } from '../app';
-import { CoreEventsProvider } from '../events';
+import { CoreEventName, CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '../sites';
 import { CoreSyncProvider } from '../sync';
@@ -99,7 +99,7 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     refresh?(rows: Row[], siteId: string): Promise<unknown>;
 
     /** Event that tells open screens what an automatic synchronisation did. */
-    event?: string;
+    event?: CoreEventName;
     /** What that event says besides the result: the ids that its listeners know the item by. */
     getEventData?(row: Row): object;
 }

@@ -343,14 +343,14 @@ export class CoreDomUtilsProvider {
 
     triggerFormSubmittedEvent(formRef: CoreFormRef, online?: boolean, siteId?: string): void {
         if (formRef) {
-            const data = { action: 'submit', form: formRef.nativeElement, online: !!online };
+            const data = { action: 'submit' as const, form: formRef.nativeElement, online: !!online };
             this.injector.get(CoreEventsProvider).trigger(CoreEventsProvider.FORM_ACTION, data, siteId);
         }
     }
 
     triggerFormCancelledEvent(formRef: CoreFormRef, siteId?: string): void {
         if (formRef) {
-            const data = { action: 'cancel', form: formRef.nativeElement };
+            const data = { action: 'cancel' as const, form: formRef.nativeElement };
             this.injector.get(CoreEventsProvider).trigger(CoreEventsProvider.FORM_ACTION, data, siteId);
         }
     }

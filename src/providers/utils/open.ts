@@ -144,7 +144,8 @@ export class CoreOpener {
     private relayEvents(opened: InAppBrowserWindow): void {
         const started: string[] = [];
         const exit = opened.on('exit');
-        const tell = (name: string, event: InAppBrowserEvent) => this.zone.run(() => this.events.trigger(name, event));
+        const tell = (name: 'inappbrowser_load_start' | 'inappbrowser_exit', event: InAppBrowserEvent) =>
+            this.zone.run(() => this.events.trigger(name, event));
 
         merge(opened.on('loadstart'), opened.on('loadstop'))
             .pipe(takeUntil(exit))

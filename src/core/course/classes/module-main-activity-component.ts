@@ -1,6 +1,7 @@
 import { DestroyRef, Directive, ElementRef, inject, input, signal } from '@angular/core';
 
 import { DeviceNetwork } from '@device/network';
+import type { CoreEventName } from '@providers/events';
 
 import { CoreCourseModuleMainResourceComponent } from './module-main-resource-component';
 
@@ -21,7 +22,7 @@ export abstract class CoreCourseModuleMainActivityComponent<SyncResult = unknown
     readonly moduleName = signal('');
 
     /** Event that tells what an automatic synchronisation sent. */
-    protected syncEventName?: string;
+    protected syncEventName?: CoreEventName;
 
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly destroyRef = inject(DestroyRef);

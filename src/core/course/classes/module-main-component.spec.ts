@@ -4,7 +4,7 @@ import { PopoverController } from '@ionic/angular/popover-controller';
 
 import { CoreConstants } from '@singletons/constants';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
-import { CoreEventsProvider } from '@providers/events';
+import { CoreEventName, CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
@@ -89,8 +89,8 @@ describe('The main screen of an activity', () => {
     let screen: ChoiceComponent;
     let overlays: TestOverlays;
 
-    const trigger = (name: string, data: object, account = siteId) =>
-        TestBed.inject(CoreEventsProvider).trigger(name, data, account);
+    const trigger = (name: CoreEventName, data: object, account = siteId) =>
+        TestBed.inject(CoreEventsProvider).trigger(name, data as never, account);
     const texts = () => overlays.alerts.map(({ options }) => options.message);
 
     beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));

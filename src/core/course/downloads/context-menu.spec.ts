@@ -38,7 +38,7 @@ describe('The context menu of an activity', () => {
 
         vi.useFakeTimers();
         await TestBed.inject(CoreCourseContextMenus).fill(screen, module, 2, false, 'page', 'a');
-        events.trigger(CoreEventsProvider.COMPONENT_FILE_ACTION, ofModule, 'a');
+        events.trigger(CoreEventsProvider.COMPONENT_FILE_ACTION, { ...ofModule, fileId: 'f', action: 'deleted' }, 'a');
         await vi.advanceTimersByTimeAsync(1500);
         expect(delegate.getModuleStoredSize).toHaveBeenCalledTimes(2);
         expect(screen.size()).toBe(0);

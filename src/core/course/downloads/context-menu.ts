@@ -7,7 +7,6 @@ import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
-import { CoreFilepoolComponentFileEventData } from '@providers/filepool/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
@@ -192,7 +191,7 @@ export class CoreCourseContextMenus {
                 }
             }, SIZE_DELAY);
 
-            screen.contextFileStatusObserver = this.events.on<CoreFilepoolComponentFileEventData>(
+            screen.contextFileStatusObserver = this.events.on(
                 CoreEventsProvider.COMPONENT_FILE_ACTION,
                 (data) => {
                     if (isOfModule(data) && this.filepool.isFileEventDownloadedOrDeleted(data)) {

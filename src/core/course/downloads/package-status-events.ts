@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import type { CorePackageStatus } from '@singletons/constants';
-import { CoreEventPackageStatusChangedData, CoreEventsProvider } from '@providers/events';
+import { CoreEventsProvider } from '@providers/events';
 
 type Follower = (status: CorePackageStatus) => void;
 
@@ -14,7 +14,7 @@ export class CoreCoursePackageStatusEvents {
     private readonly followers = new Map<string, Set<Follower>>();
 
     constructor() {
-        inject(CoreEventsProvider).on<CoreEventPackageStatusChangedData>(
+        inject(CoreEventsProvider).on(
             CoreEventsProvider.PACKAGE_STATUS_CHANGED,
             ({ siteId = '', component, componentId, status }) => {
                 const followers = this.followers.get(this.getKey(siteId, component, componentId));

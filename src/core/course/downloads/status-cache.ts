@@ -4,7 +4,7 @@ import { CoreCache } from '@classes/cache';
 import type { CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
-import type { CoreFilepoolComponentFileEventData, CoreFilepoolComponentId } from '@providers/filepool/records';
+import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
 
 /** What is remembered of one module. */
@@ -35,7 +35,7 @@ export class CoreCourseModuleStatusCache {
         this.events.on(CoreEventsProvider.PACKAGE_STATUS_CHANGED, ({ siteId, component, componentId, status }) =>
             this.setStatus({ siteId, component, componentId }, status as CorePackageStatus),
         );
-        this.events.on<CoreFilepoolComponentFileEventData>(CoreEventsProvider.COMPONENT_FILE_ACTION, (data) => {
+        this.events.on(CoreEventsProvider.COMPONENT_FILE_ACTION, (data) => {
             if (this.filepool.isFileEventDownloadedOrDeleted(data)) {
                 this.invalidate(data);
             }
@@ -79,11 +79,16 @@ export class CoreCourseModuleStatusCache {
             return;
         }
 
-        const place = { courseId: this.get(key, 'courseId', true), sectionId: this.get(key, 'sectionId', true) };
+        const changedCourse = this.get(key, 'courseId', true);
+        const changedSection = this.get(key, 'sectionId', true);
         this.invalidate(key);
         this.set(key, 'status', status);
-        if (place.sectionId !== undefined) {
-            this.events.trigger(CoreEventsProvider.SECTION_STATUS_CHANGED, place, key.siteId);
+        if (changedSection !== undefined) {
+            this.events.trigger(
+                CoreEventsProvider.SECTION_STATUS_CHANGED,
+                { courseId: changedCourse, sectionId: changedSection },
+                key.siteId,
+            );
         }
     }
 

@@ -6,7 +6,7 @@ import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
 import { DeviceAppWindow } from '@device/app-window';
-import { CoreEventsProvider } from '@providers/events';
+import { CoreEventName, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -83,7 +83,7 @@ export class CoreCourseOpening {
         this.appWindow.reload();
     }
 
-    private waitForEvent(names: string[]): Promise<void> {
+    private waitForEvent(names: CoreEventName[]): Promise<void> {
         return new Promise((resolve) => {
             const observer = this.events.onMultiple(names, () => {
                 observer.off();

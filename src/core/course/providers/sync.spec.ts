@@ -48,9 +48,7 @@ describe('Marking activities as done', () => {
         demo.control.setCompletion('student', module, incomplete);
         isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline');
         synced = [];
-        TestBed.inject(CoreEventsProvider).on<CoreCourseAutoSyncData>(CoreCourseSyncProvider.AUTO_SYNCED, (data) =>
-            synced.push(data),
-        );
+        TestBed.inject(CoreEventsProvider).on(CoreCourseSyncProvider.AUTO_SYNCED, (data) => synced.push(data));
         demo.control.forgetRequests();
     });
 

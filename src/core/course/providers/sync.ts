@@ -17,6 +17,12 @@ export interface CoreCourseAutoSyncData extends CoreCourseSyncResult {
     siteId: string;
 }
 
+declare module '@providers/events' {
+    interface CoreEventsData {
+        [CoreCourseSyncProvider.AUTO_SYNCED]: CoreCourseAutoSyncData;
+    }
+}
+
 /** Sends the activities that were marked as done offline, and the views that were logged offline. */
 @Service()
 export class CoreCourseSyncProvider extends CoreSyncBaseProvider {

@@ -5,7 +5,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import type { CoreCourseOptionsHandlerToDisplay } from '@core/course/providers/options-delegate';
 import type { CoreCourseSection } from '@core/course/providers/records';
-import { CoreEventCourseStatusChangedData, CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -47,7 +47,7 @@ export class CoreCoursesCourseDownload {
             return;
         }
         const courseId = this.getCourse().id;
-        this.observer = this.listener.on<CoreEventCourseStatusChangedData>(
+        this.observer = this.listener.on(
             CoreEventsProvider.COURSE_STATUS_CHANGED,
             (data) => {
                 if (data.courseId === courseId || data.courseId === CoreCourseProvider.ALL_COURSES_CLEARED) {

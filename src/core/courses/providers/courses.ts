@@ -15,6 +15,7 @@ import {
     CoreCoursesEnrolmentMethod,
     CoreCoursesGuestEnrolmentInfo,
     CoreCoursesMyCoursesChangedData,
+    CoreCoursesMyCoursesUpdatedData,
     CoreCoursesOptions,
     CoreCoursesSearchResult,
     CoreCoursesUserCourse,
@@ -47,6 +48,15 @@ export class CoreCoursesEnrolError extends CoreError {
 const KEY_WARNINGS = ['2', '3', '4'];
 
 const descending = (ids: number[]): number[] => ids.sort((a, b) => b - a);
+
+declare module '@providers/events' {
+    interface CoreEventsData {
+        [CoreCoursesProvider.EVENT_MY_COURSES_CHANGED]: CoreEventSiteData & CoreCoursesMyCoursesChangedData;
+        [CoreCoursesProvider.EVENT_MY_COURSES_UPDATED]: CoreEventSiteData & CoreCoursesMyCoursesUpdatedData;
+        [CoreCoursesProvider.EVENT_MY_COURSES_REFRESHED]: undefined;
+        [CoreCoursesProvider.EVENT_DASHBOARD_DOWNLOAD_ENABLED_CHANGED]: { enabled: boolean };
+    }
+}
 
 /** Reads which courses the user has, what else the site offers, and how to get in. */
 @Service()

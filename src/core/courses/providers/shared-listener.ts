@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreEventName, CoreEventObserver, CoreEventsData, CoreEventsProvider } from '@providers/events';
 
 interface SharedListener {
     observer: CoreEventObserver;
@@ -16,7 +16,11 @@ export class CoreCoursesSharedListener {
     private readonly events = inject(CoreEventsProvider);
     private readonly listeners = new Map<string, SharedListener>();
 
-    on<Data>(eventName: string, callBack: (data: Data) => void, siteId: string): CoreEventObserver {
+    on<Name extends CoreEventName>(
+        eventName: Name,
+        callBack: (data: CoreEventsData[Name]) => void,
+        siteId: string,
+    ): CoreEventObserver {
         const key = `${eventName} ${siteId}`;
         const listener = this.listeners.get(key) ?? this.listen(eventName, siteId);
         this.listeners.set(key, listener);
@@ -32,9 +36,9 @@ export class CoreCoursesSharedListener {
         };
     }
 
-    private listen(eventName: string, siteId: string): SharedListener {
+    private listen<Name extends CoreEventName>(eventName: Name, siteId: string): SharedListener {
         const callBacks: SharedListener['callBacks'] = new Set();
-        const notify = (data: never): void => [...callBacks].forEach((callBack) => callBack(data));
+        const notify = (data: CoreEventsData[Name]): void => [...callBacks].forEach((callBack) => callBack(data as never));
 
         return { callBacks, observer: this.events.on(eventName, notify, siteId) };
     }

@@ -2,7 +2,6 @@ import { inject, Injectable, OnDestroy, signal } from '@angular/core';
 
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import type { CoreFormActionEventData } from '@providers/utils/dom-types';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreEditorExtraParams, CoreEditorOfflineProvider } from '../providers/editor-offline';
@@ -68,7 +67,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         void this.restoreDraft();
         this.newsTimer = setInterval(() => void this.tellNews(), DRAFT_AUTOSAVE_FREQUENCY);
         document.addEventListener('visibilitychange', this.save);
-        this.formObserver = this.events.on<CoreFormActionEventData>(
+        this.formObserver = this.events.on(
             CoreEventsProvider.FORM_ACTION,
             ({ form }) => {
                 if (form && form === owner.element.closest('form')) {

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreSite } from '@providers/site';
 import { CoreAppProvider } from '@providers/app';
-import { CoreEventsProvider, CoreEventSiteData } from '@providers/events';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -34,7 +34,7 @@ export class CoreFilterHelperProvider {
     private readonly moduleContextsCache = new Map<string, Map<string, FamilyEntry>>();
 
     constructor() {
-        inject(CoreEventsProvider).onMultiple<CoreEventSiteData>(
+        inject(CoreEventsProvider).onMultiple(
             [CoreEventsProvider.WS_CACHE_INVALIDATED, CoreEventsProvider.SITE_STORAGE_DELETED],
             ({ siteId }) => this.moduleContextsCache.delete(siteId),
         );

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreSite } from '@providers/site';
 import { CoreAppProvider } from '@providers/app';
-import { CoreEventsProvider, CoreEventSiteData } from '@providers/events';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -32,7 +32,7 @@ export class CoreFilterProvider {
     private readonly contextsCache = new Map<string, Map<string, MemoryEntry>>();
 
     constructor() {
-        inject(CoreEventsProvider).onMultiple<CoreEventSiteData>(
+        inject(CoreEventsProvider).onMultiple(
             [CoreEventsProvider.WS_CACHE_INVALIDATED, CoreEventsProvider.SITE_STORAGE_DELETED],
             ({ siteId }) => this.contextsCache.delete(siteId),
         );

@@ -13,6 +13,12 @@ import { CoreUserBasicData, CoreUserParticipants, CoreUserPreferenceChange, Core
 
 const USERS_TABLE = 'users';
 
+declare module '@providers/events' {
+    interface CoreEventsData {
+        [CoreUserProvider.PROFILE_PICTURE_UPDATED]: { userId: number; picture: string };
+    }
+}
+
 /** Reads people and their preferences, and keeps names and pictures of everyone met for when there is no network. */
 @Service()
 export class CoreUserProvider {

@@ -60,7 +60,11 @@ describe('CoreCourseSectionPage', () => {
         expect(page.sections()![0].id).toBe(CoreCourseProvider.ALL_SECTIONS_ID);
         const events = TestBed.inject(CoreEventsProvider);
         const synced = (courseId: number, account: string) =>
-            events.trigger(CoreCourseSyncProvider.AUTO_SYNCED, { courseId, warnings: ['First.', 'Second.'] }, account);
+            events.trigger(
+                CoreCourseSyncProvider.AUTO_SYNCED,
+                { courseId, updated: true, warnings: ['First.', 'Second.'] },
+                account,
+            );
 
         synced(2, 'another account');
         synced(3, siteId);

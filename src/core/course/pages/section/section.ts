@@ -60,7 +60,7 @@ import {
     CoreCourseOptionsMenuHandlerData,
 } from '../../providers/options-delegate';
 import { CoreCourseModuleCompletionData, CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
-import { CoreCourseAutoSyncData, CoreCourseSyncProvider } from '../../providers/sync';
+import { CoreCourseSyncProvider } from '../../providers/sync';
 import { CoreCoursePageData } from './page-data';
 
 /** The page of a course: what is in it, and beside that what features add to courses. */
@@ -344,7 +344,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
                 }
             }),
             // Another account may have a course of the same id.
-            this.events.on<CoreCourseAutoSyncData>(
+            this.events.on(
                 CoreCourseSyncProvider.AUTO_SYNCED,
                 ({ courseId, warnings }) => {
                     if (courseId === course.id) {

@@ -12,7 +12,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreCoursesPrefetchCoursesData } from '../../classes/prefetch-data';
 import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesHelperProvider } from '../../providers/courses-helper';
-import { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '../../providers/records';
+import { CoreCoursesUserCourse } from '../../providers/records';
 import { CoreCoursesCourseGridComponent } from '../course-grid/course-grid';
 import { CoreCoursesFilterComponent } from '../filter/filter';
 
@@ -58,7 +58,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
     constructor() {
         this.readSwitches();
         const observers = [
-            this.events.on<CoreCoursesMyCoursesUpdatedData>(
+            this.events.on(
                 CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
                 ({ action }) => {
                     if (action === CoreCoursesProvider.ACTION_ENROL) {

@@ -1,8 +1,8 @@
 import { Component, input } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
-import { NavController } from '@navigation/nav-controller';
-import { CorePages } from '@navigation/pages';
+import { NavController, NavParams } from '@navigation/nav-controller';
+import { CorePage, CorePages } from '@navigation/pages';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
@@ -83,7 +83,7 @@ describe('CoreMainMenuPage', () => {
     const names = () => buttons().map((button) => button.getAttribute('aria-label'));
     const selected = () => buttons().find((button) => button.ariaSelected === 'true' || button.matches('[aria-selected=true]'));
     const shown = () => host.querySelector<HTMLElement>('core-ion-tab:not(.core-ion-tab-hidden)')!;
-    const redirect = (redirectPage: string, redirectParams?: object) =>
+    const redirect = (redirectPage: CorePage, redirectParams?: NavParams) =>
         TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, { redirectPage, redirectParams });
 
     it('shows as many tabs as fit, and keeps the one in use with its pages when it no longer does', async () => {

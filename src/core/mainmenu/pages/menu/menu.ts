@@ -115,10 +115,8 @@ export class CoreMainMenuPage implements OnInit {
 
         const resized = () => this.windowSize.update((count) => count + 1);
         const observers = [
-            this.eventsProvider.on<CoreEventLoadPageMainMenuData>(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, (data) =>
-                this.pendingRedirect.set(data),
-            ),
-            this.eventsProvider.on<number>(CoreEventsProvider.KEYBOARD_CHANGE, (height) => {
+            this.eventsProvider.on(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, (data) => this.pendingRedirect.set(data)),
+            this.eventsProvider.on(CoreEventsProvider.KEYBOARD_CHANGE, (height) => {
                 // iOS tells the new size of the window before the keyboard is gone, and slow devices even later.
                 if (!height && this.appProvider.isIOS()) {
                     resized();

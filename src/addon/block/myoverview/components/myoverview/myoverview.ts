@@ -28,7 +28,7 @@ import { CoreCoursesCourseGridComponent } from '@core/courses/components/course-
 import { CoreCoursesFilterComponent } from '@core/courses/components/filter/filter';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
-import { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '@core/courses/providers/records';
+import { CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -123,7 +123,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         const siteId = this.site?.getId();
         const observers = [
             this.events.on(CoreEventsProvider.SITE_UPDATED, () => this.readSwitches(), siteId),
-            this.events.on<CoreCoursesMyCoursesUpdatedData>(
+            this.events.on(
                 CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
                 ({ action }) => {
                     if (action === CoreCoursesProvider.ACTION_ENROL || action === CoreCoursesProvider.ACTION_STATE_CHANGED) {
