@@ -85,7 +85,14 @@ export class CoreHtmlCleaner {
     static restore(html: string): string {
         const template = document.createElement('template');
         template.innerHTML = html;
-        for (const element of template.content.querySelectorAll('*')) {
+        this.restoreElements(template.content);
+
+        return template.innerHTML;
+    }
+
+    /** The same for nodes, which must not be in the page. */
+    static restoreElements(root: ParentNode): void {
+        for (const element of root.querySelectorAll('*')) {
             restoreEmbedded(element);
             for (const { name, value } of [...element.attributes]) {
                 const restored = removeIdPrefix(element, name, value);
@@ -94,8 +101,6 @@ export class CoreHtmlCleaner {
                 }
             }
         }
-
-        return template.innerHTML;
     }
 
     /** Whether the address of a link may be followed: no script, and no page that consists of its address. */

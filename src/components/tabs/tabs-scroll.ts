@@ -1,59 +1,30 @@
-import { NgZone, signal } from '@angular/core';
+import { NgZone } from '@angular/core';
+
+import { CoreStripScroll } from '../strip-scroll';
 
 /** Windows lower than this have no room to spare for a bar while the user reads. */
 const SHORT_WINDOW = '(max-height: 599px)';
 
 /** What moves in a tab set: the strip of buttons, and on short screens the bar, which leaves with the content below it. */
-export class CoreTabsScroll {
-    /** Whether there are buttons beyond the start, or the end, of the strip. */
-    readonly hasPrevious = signal(false);
-    readonly hasNext = signal(false);
-
+export class CoreTabsScroll extends CoreStripScroll {
     private readonly followed = new WeakSet<HTMLElement>();
     private readonly shortWindow = window.matchMedia?.(SHORT_WINDOW);
-    private resizes?: ResizeObserver;
-    private strip?: HTMLElement;
 
     constructor(
         private readonly host: HTMLElement,
-        private readonly zone: NgZone,
-    ) {}
+        zone: NgZone,
+    ) {
+        super(zone);
+    }
 
-    start(strip: HTMLElement): void {
-        this.strip = strip;
+    override start(strip: HTMLElement): void {
+        super.start(strip);
         this.zone.runOutsideAngular(() => {
-            strip.addEventListener('scroll', this.measure, { passive: true });
             // Contents of panes come when they like. Whoever scrolls has touched them before.
             for (const name of ['pointerdown', 'touchstart', 'wheel', 'keydown']) {
                 this.host.addEventListener(name, this.follow, { passive: true });
             }
-            if (typeof ResizeObserver !== 'undefined') {
-                this.resizes = new ResizeObserver(this.measure);
-                this.resizes.observe(strip);
-            }
         });
-    }
-
-    stop(): void {
-        this.resizes?.disconnect();
-    }
-
-    readonly measure = (): void => {
-        if (this.strip) {
-            const { scrollWidth, clientWidth } = this.strip;
-            // In right-to-left languages it counts downwards from 0.
-            const position = Math.abs(this.strip.scrollLeft);
-            this.hasPrevious.set(position > 1);
-            this.hasNext.set(position + clientWidth < scrollWidth - 1);
-        }
-    };
-
-    /** One page of buttons forwards or backwards. */
-    page(direction: 1 | -1): void {
-        if (this.strip) {
-            const towards = getComputedStyle(this.strip).direction === 'rtl' ? -direction : direction;
-            this.strip.scrollBy({ left: towards * this.strip.clientWidth * 0.8, behavior: 'smooth' });
-        }
     }
 
     /** Brings a tab's button into the strip's window, and the bar back. */

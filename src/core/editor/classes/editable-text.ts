@@ -47,6 +47,7 @@ export function readEditable(area: Element): string {
 
     const copy = inert.importNode(area, true);
     restoreAddresses(copy);
+    CoreHtmlCleaner.restoreElements(copy);
     for (const [tag, tidyTag] of Object.entries(TIDY_TAGS)) {
         // Icons are such elements too, with a class.
         for (const element of copy.querySelectorAll(`${tag}:not([class])`)) {
