@@ -1,33 +1,7 @@
+import type { CoreEditorCaret } from './caret';
+
 /** A style that text can have, under the name of its tag. */
-export type CoreEditorStyle = 'strong' | 'em' | 'u' | 'strike' | 'p' | 'h3' | 'h4' | 'h5' | 'ul' | 'ol';
-
-interface Format {
-    style: CoreEditorStyle;
-    /** A text key. */
-    name: string;
-    /** What the button shows. */
-    sign: string;
-}
-
-/** The buttons, in groups. */
-export const formats: Format[][] = [
-    [
-        { style: 'strong', name: 'core.editor.bold', sign: 'B' },
-        { style: 'em', name: 'core.editor.italic', sign: 'I' },
-        { style: 'u', name: 'core.editor.underline', sign: 'U' },
-        { style: 'strike', name: 'core.editor.strike', sign: 'S' },
-    ],
-    [
-        { style: 'p', name: 'core.editor.p', sign: 'P' },
-        { style: 'h3', name: 'core.editor.h3', sign: 'H1' },
-        { style: 'h4', name: 'core.editor.h4', sign: 'H2' },
-        { style: 'h5', name: 'core.editor.h5', sign: 'H3' },
-    ],
-    [
-        { style: 'ul', name: 'core.editor.unorderedlist', sign: '•' },
-        { style: 'ol', name: 'core.editor.orderedlist', sign: '1.' },
-    ],
-];
+export type CoreEditorStyle = 'strong' | 'em' | 'u' | 'strike' | 'p' | 'h3' | 'h4' | 'h5' | 'ul' | 'ol' | 'a';
 
 /** The browser's command behind each style; blocks have one in common. */
 const commands: Partial<Record<CoreEditorStyle, string>> = {
@@ -40,27 +14,28 @@ const commands: Partial<Record<CoreEditorStyle, string>> = {
 };
 
 const styleOfTag: Record<string, CoreEditorStyle> = {
-    STRONG: 'strong',
+    A: 'a',
     B: 'strong',
-    EM: 'em',
-    I: 'em',
-    U: 'u',
-    STRIKE: 'strike',
-    S: 'strike',
     DEL: 'strike',
-    P: 'p',
+    EM: 'em',
     H3: 'h3',
     H4: 'h4',
     H5: 'h5',
-    UL: 'ul',
+    I: 'em',
     OL: 'ol',
+    P: 'p',
+    S: 'strike',
+    STRIKE: 'strike',
+    STRONG: 'strong',
+    U: 'u',
+    UL: 'ul',
 };
 
 /**
  * Gives the selected text a style, or takes it away. The text changes only through the browser's commands: they alone keep its
  * undo and the caret whole.
  */
-export function runCommand(style: CoreEditorStyle, isOn: boolean): void {
+export function toggleStyle(style: Exclude<CoreEditorStyle, 'a'>, isOn: boolean): void {
     document.execCommand('styleWithCSS', false, 'false');
     const command = commands[style];
     if (command) {
@@ -68,6 +43,33 @@ export function runCommand(style: CoreEditorStyle, isOn: boolean): void {
     } else {
         document.execCommand('formatBlock', false, isOn ? '<p>' : `<${style}>`);
     }
+}
+
+/** Makes the selected words a link; without any, the address is written as one. */
+export function insertLink(address: string, caret: CoreEditorCaret): void {
+    const typed = address.trim();
+    const url = /^[a-z][a-z\d+.-]*:/i.test(typed) ? typed : typed.includes('@') ? `mailto:${typed}` : `https://${typed}`;
+    if (caret.getRange()?.collapsed) {
+        const link = document.implementation.createHTMLDocument('').createElement('a');
+        link.href = url;
+        link.textContent = typed;
+        document.execCommand('insertHTML', false, link.outerHTML);
+    } else {
+        document.execCommand('createLink', false, url);
+    }
+}
+
+/** Takes the link away in which the caret stands. */
+export function removeLink(caret: CoreEditorCaret): void {
+    const range = caret.getRange();
+    const node = range?.startContainer;
+    const link = (node instanceof Element ? node : node?.parentElement)?.closest('a');
+    if (range?.collapsed && link) {
+        const whole = document.createRange();
+        whole.selectNodeContents(link);
+        caret.select(whole);
+    }
+    document.execCommand('unlink');
 }
 
 /** The styles of the place where the caret stands; none if it stands outside the area. */
@@ -78,7 +80,7 @@ export function getStylesAtCaret(area: HTMLElement): Set<CoreEditorStyle> {
         return styles;
     }
     for (; node && node !== area; node = node.parentNode) {
-        const style = styleOfTag[node.nodeName.toUpperCase()];
+        const style = styleOfTag[node.nodeName];
         if (style) {
             styles.add(style);
         }

@@ -1,5 +1,8 @@
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
+import { removeNeedless } from './author-styles';
+import { BLOCKS, wrapWords } from './structure';
+
 /** What is content even without words. */
 const OBJECTS = 'img, video, audio, iframe, object, embed, svg, math, hr, table, input, select, button';
 
@@ -8,6 +11,9 @@ const ORIGINAL = { src: 'data-original-src', data: 'data-original-data' } as con
 
 /** The marks that editing commands leave, and what texts of a site have in their place. */
 const TIDY_TAGS = { b: 'strong', i: 'em' } as const;
+
+/** Stands for an address that is still being looked up. */
+const AWAITED = `img[${ORIGINAL.src}][src=""]`;
 
 const inert = document.implementation.createHTMLDocument('');
 
@@ -46,6 +52,7 @@ export function readEditable(area: Element): string {
     }
 
     const copy = inert.importNode(area, true);
+    removeNeedless(copy);
     restoreAddresses(copy);
     CoreHtmlCleaner.restoreElements(copy);
     for (const [tag, tidyTag] of Object.entries(TIDY_TAGS)) {
@@ -55,6 +62,12 @@ export function readEditable(area: Element): string {
         }
     }
 
+    for (const paragraph of [...copy.querySelectorAll(`p:has(${BLOCKS}, div)`)].reverse()) {
+        // Browsers put a list into the paragraph that it was made of, where no page can hold it.
+        wrapWords(paragraph);
+        paragraph.replaceWith(...paragraph.childNodes);
+    }
+
     return copy.innerHTML;
 }
 
@@ -62,8 +75,17 @@ export function isBlank(area: Element): boolean {
     return !/[^\s\u200B\uFEFF]/.test(area.textContent ?? '') && !area.querySelector(OBJECTS);
 }
 
+/** The pictures whose copies are to be shown. */
+export function getAwaitedPictures(area: Element): NodeListOf<HTMLImageElement> {
+    return area.querySelectorAll<HTMLImageElement>(AWAITED);
+}
+
+export function getSiteAddress(element: Element): string {
+    return element.getAttribute(ORIGINAL.src) ?? '';
+}
+
 /** A text that the app showed, and that was copied from there, has the site's addresses beside those of stored copies. */
-function withSiteAddresses(html: string): string {
+export function withSiteAddresses(html: string): string {
     if (!html.includes('data-original-')) {
         return html;
     }

@@ -1,7 +1,9 @@
+import { isStoredFileUrl } from '@device/stored-files';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
+import { withSiteAddresses } from './editable-text';
 import { makeListsOfParagraphs } from './pasted-lists';
-import { BLOCKS, tidyStructure } from './pasted-structure';
+import { BLOCKS, tidyStructure } from './structure';
 
 /** What has no place in a text, with all that it holds. */
 const DROPPED =
@@ -59,7 +61,7 @@ const MARK_TAGS: Record<string, Mark> = {
 
 /** Text from another program as the editor would have written it: the words and their structure, without their looks. */
 export function cleanPasted(html: string): string {
-    const { body } = new DOMParser().parseFromString(html, 'text/html');
+    const { body } = new DOMParser().parseFromString(withSiteAddresses(html), 'text/html');
     body.querySelectorAll(DROPPED).forEach((element) => element.remove());
     makeListsOfParagraphs(body);
 
@@ -96,10 +98,7 @@ function copyChildren(source: Node, target: Element): void {
 function copyElement(source: Element, target: Element): void {
     const style = source.getAttribute('style') ?? '';
     const tag = source.localName;
-    if (
-        /display:\s*none|mso-hide:\s*all/i.test(style) ||
-        (tag === 'img' && !/^https?:/i.test(source.getAttribute('src') ?? ''))
-    ) {
+    if (/display:\s*none|mso-hide:\s*all/i.test(style) || (tag === 'img' && !isPictureOfSite(source))) {
         return;
     }
     if (source.namespaceURI?.endsWith('/MathML')) {
@@ -128,6 +127,13 @@ function copyElement(source: Element, target: Element): void {
         }
     }
     copyChildren(source, inner);
+}
+
+/** Nobody else could see a file of this device. */
+function isPictureOfSite(image: Element): boolean {
+    const url = image.getAttribute('src') ?? '';
+
+    return /^https?:/i.test(url) && !isStoredFileUrl(url);
 }
 
 /** What the looks of a text say about its words. */

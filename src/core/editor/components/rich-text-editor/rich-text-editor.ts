@@ -12,17 +12,19 @@ import {
     viewChild,
 } from '@angular/core';
 import { FormControl } from '@angular/forms';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 
-import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreEditorDraftKeeper } from '../../classes/draft-keeper';
-import { putAside, readEditable, toEditable } from '../../classes/editable-text';
+import { CoreEditorAuthorStyles } from '../../classes/author-styles';
+import { CoreEditorCaret } from '../../classes/caret';
+import { copySelection, insertData, placeCaret } from '../../classes/clipboard';
+import { readEditable, toEditable } from '../../classes/editable-text';
+import { CoreEditorPictures } from '../../classes/pictures';
 import { CoreEditorToolbarComponent } from './toolbar';
 
 /** Edits the HTML text of a form control, as people see it or as its source. */
@@ -33,7 +35,7 @@ import { CoreEditorToolbarComponent } from './toolbar';
     host: { '[attr.id]': 'fieldId() ?? null' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreEditorToolbarComponent, TranslatePipe],
-    providers: [CoreEditorDraftKeeper],
+    providers: [CoreEditorDraftKeeper, CoreEditorPictures],
 })
 export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestroy {
     /** Holds the text. It is empty (null) when the user has emptied the text, and untouched while they only read it. */
@@ -56,17 +58,19 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     protected readonly rteEnabled = signal(true);
     protected readonly fieldId = computed(() => (this.elementId() ? `id_${this.elementId()}` : undefined));
     protected readonly isEmpty = signal(true);
+    protected readonly canScanQR = inject(CoreUtilsProvider).canScanQR();
+    protected isDragging = false;
     protected readonly drafts = inject(CoreEditorDraftKeeper);
 
     private readonly editor = viewChild.required<ElementRef<HTMLElement>>('editor');
     private readonly textarea = viewChild.required<ElementRef<HTMLTextAreaElement>>('textarea');
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly dom = inject(CoreDomUtilsProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
-    private readonly sites = inject(CoreSitesProvider);
-    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly pictures = inject(CoreEditorPictures);
+    private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
-    private readonly site = this.sites.getCurrentSite();
+    private readonly site = inject(CoreSitesProvider).getCurrentSite();
+    private readonly styles = computed(() => new CoreEditorAuthorStyles(this.editor().nativeElement));
     private valueChanges?: Subscription;
     /** What the editor and the control hold in common. */
     private lastValue?: string | null;
@@ -97,21 +101,55 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     /** Shows another text. The control keeps its value. */
     setContent(value: string | null | undefined): void {
         this.lastValue = value;
-        const editable = toEditable(value);
-        this.treatExternalContent(editable);
-        this.editor().nativeElement.replaceChildren(editable);
+        this.editor().nativeElement.replaceChildren(this.pictures.prepare(toEditable(value)));
+        this.styles().learn();
+        this.showPictures();
         this.textarea().nativeElement.value = value ?? '';
         this.isEmpty.set(!value?.trim());
     }
 
     protected richTextChanged(): void {
+        this.styles().keep();
         const html = readEditable(this.editor().nativeElement);
         this.textarea().nativeElement.value = html;
+        // Undoing brings pictures back as they once were.
+        this.showPictures();
         this.userChanged(html);
     }
 
+    protected pasted(event: ClipboardEvent): void {
+        event.preventDefault();
+        this.insert(event.clipboardData);
+    }
+
+    protected dropped(event: DragEvent): void {
+        // What is dragged within the text the browser moves by itself.
+        if (!this.isDragging) {
+            event.preventDefault();
+            placeCaret(event);
+            this.insert(event.dataTransfer);
+        }
+    }
+
+    protected readonly copied = copySelection;
+
     protected sourceChanged(): void {
         this.userChanged(this.textarea().nativeElement.value);
+    }
+
+    /** Puts the text of a code where the user writes. */
+    protected async scanQR(): Promise<void> {
+        const caret = new CoreEditorCaret(this.editor().nativeElement);
+        caret.follow();
+        const text = await this.utils.scanQR();
+        if (this.rteEnabled()) {
+            caret.restore();
+        } else {
+            this.textarea().nativeElement.focus();
+        }
+        if (text) {
+            document.execCommand('insertText', false, text);
+        }
     }
 
     /** Changes between the text and its source. */
@@ -123,6 +161,19 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         hidden.nativeElement.hidden = true;
         shown.nativeElement.hidden = false;
         shown.nativeElement.focus();
+    }
+
+    private insert(data: DataTransfer | null): void {
+        const prepare = (html: string) => {
+            const box = document.implementation.createHTMLDocument('').createElement('div');
+            box.append(this.pictures.prepare(toEditable(html)));
+            this.styles().mark(box);
+
+            return box.innerHTML;
+        };
+        if (data && !insertData(data, prepare) && data.files.length) {
+            this.dom.showToast(this.translate.instant('core.editor.nopictures'));
+        }
     }
 
     private userChanged(text: string): void {
@@ -159,22 +210,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         );
     }
 
-    /** Shows stored copies of pictures. The site's addresses stay on record. */
-    private treatExternalContent(text: DocumentFragment): void {
-        const site = this.site;
-        if (!site) {
-            return;
-        }
-
-        for (const image of text.querySelectorAll('img')) {
-            const url = image.getAttribute('src') ?? '';
-            if (this.urls.isDownloadableUrl(url) && (site.canDownloadFiles() || !this.urls.isPluginFileUrl(url))) {
-                putAside(image, 'src');
-                this.filepool.getSrcByUrl(site.getId(), url, this.component(), this.componentId()).then(
-                    (src) => image.setAttribute('src', src),
-                    () => image.setAttribute('src', url),
-                );
-            }
-        }
+    private showPictures(): void {
+        this.pictures.show(this.editor().nativeElement, this.component(), this.componentId());
     }
 }

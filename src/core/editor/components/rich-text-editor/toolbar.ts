@@ -1,50 +1,167 @@
-import { ChangeDetectionStrategy, Component, inject, input, NgZone, OnDestroy, OnInit, output, signal } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
+import {
+    AfterViewInit,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    NgZone,
+    OnDestroy,
+    output,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreStripScroll } from '@components/strip-scroll';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
-import { CoreEditorStyle, formats, getStylesAtCaret, runCommand } from '../../classes/commands';
+import { CoreEditorCaret } from '../../classes/caret';
+import { CoreEditorStyle, getStylesAtCaret, insertLink, removeLink, toggleStyle } from '../../classes/commands';
+
+interface Format {
+    style: CoreEditorStyle;
+    /** A text key. */
+    name: string;
+    /** What the button shows. */
+    sign: { text: string } | { icon: string };
+}
+
+/** What people need most comes first: a phone shows seven buttons at once. */
+const formats: Format[][] = [
+    [
+        { style: 'strong', name: 'core.editor.bold', sign: { text: 'B' } },
+        { style: 'em', name: 'core.editor.italic', sign: { text: 'I' } },
+        { style: 'u', name: 'core.editor.underline', sign: { text: 'U' } },
+        { style: 'strike', name: 'core.editor.strike', sign: { text: 'S' } },
+    ],
+    [
+        { style: 'ul', name: 'core.editor.unorderedlist', sign: { icon: 'list-outline' } },
+        { style: 'ol', name: 'core.editor.orderedlist', sign: { text: '1.' } },
+        { style: 'a', name: 'core.editor.link', sign: { icon: 'link-outline' } },
+    ],
+    [
+        { style: 'h3', name: 'core.editor.h3', sign: { text: 'H1' } },
+        { style: 'h4', name: 'core.editor.h4', sign: { text: 'H2' } },
+        { style: 'h5', name: 'core.editor.h5', sign: { text: 'H3' } },
+        { style: 'p', name: 'core.editor.p', sign: { text: '¶' } },
+    ],
+];
+
+const SHORTCUTS: Record<string, CoreEditorStyle> = { b: 'strong', i: 'em', u: 'u', k: 'a' };
 
 /** The buttons above a text that is being written. */
 @Component({
     selector: 'core-editor-toolbar',
     templateUrl: './toolbar.html',
     styleUrl: './toolbar.scss',
+    // The focus stays in the text, and with it the keyboard of a phone.
+    host: { '(mousedown)': '$event.preventDefault()', '(keydown)': 'moveFocus($event)', '(focusin)': 'focused($event)' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreIconComponent, TranslatePipe],
 })
-export class CoreEditorToolbarComponent implements OnInit, OnDestroy {
+export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
     readonly area = input.required<HTMLElement>();
     /** Whether the text is shown as people see it, and not as its source. */
     readonly isRich = input(true);
+    readonly canScanQR = input(false);
     readonly sourceToggled = output<void>();
+    readonly qrWanted = output<void>();
 
     protected readonly formats = formats;
     /** The styles of the place where the user writes. */
     protected readonly toolbarStyles = signal<ReadonlySet<CoreEditorStyle>>(new Set());
+    protected readonly scroll = new CoreStripScroll(inject(NgZone));
+    /** The one button that the Tab key stops at. Arrow keys lead on from there. */
+    protected readonly tabStop = computed(() => (this.isRich() ? this.lastFocused() : 'source'));
 
     private readonly zone = inject(NgZone);
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
+    private readonly lastFocused = signal('strong');
+    private readonly caret = computed(() => new CoreEditorCaret(this.area()));
 
-    ngOnInit(): void {
-        // It comes with every key.
-        this.zone.runOutsideAngular(() => document.addEventListener('selectionchange', this.updateToolbarStyles));
+    ngAfterViewInit(): void {
+        this.scroll.start(this.strip().nativeElement);
+        this.zone.runOutsideAngular(() => {
+            // They come with every key.
+            document.addEventListener('selectionchange', this.selectionChanged);
+            this.area().addEventListener('keydown', this.keyPressed);
+        });
     }
 
     ngOnDestroy(): void {
-        document.removeEventListener('selectionchange', this.updateToolbarStyles);
+        this.scroll.stop();
+        document.removeEventListener('selectionchange', this.selectionChanged);
+        this.area().removeEventListener('keydown', this.keyPressed);
     }
 
-    protected apply(style: CoreEditorStyle): void {
-        this.area().focus();
-        runCommand(style, this.toolbarStyles().has(style));
-        this.updateToolbarStyles();
+    protected async apply(style: CoreEditorStyle): Promise<void> {
+        const isOn = this.toolbarStyles().has(style);
+        this.caret().restore();
+        if (style !== 'a') {
+            toggleStyle(style, isOn);
+        } else if (isOn) {
+            removeLink(this.caret());
+        } else {
+            await this.addLink();
+        }
+        this.selectionChanged();
     }
 
-    private readonly updateToolbarStyles = (): void => {
+    protected moveFocus(event: KeyboardEvent): void {
+        const strip = this.strip().nativeElement;
+        const buttons = [...strip.querySelectorAll<HTMLElement>('button:enabled')];
+        const isRtl = getComputedStyle(strip).direction === 'rtl';
+        const current = buttons.indexOf(document.activeElement as HTMLElement);
+        const places: Record<string, number> = {
+            ArrowRight: current + (isRtl ? -1 : 1),
+            ArrowLeft: current + (isRtl ? 1 : -1),
+            Home: 0,
+            End: -1,
+        };
+        const place = places[event.key];
+        if (place !== undefined) {
+            event.preventDefault();
+            buttons.at(place % buttons.length)?.focus();
+        }
+    }
+
+    protected focused(event: Event): void {
+        this.lastFocused.set((event.target as HTMLElement).dataset['name'] ?? 'strong');
+    }
+
+    private async addLink(): Promise<void> {
+        const title = this.translate.instant('core.editor.link');
+        const address = await this.dom.showPrompt('', title, 'https://', 'url').catch(() => '');
+        this.caret().restore();
+        if (address.trim() && CoreHtmlCleaner.isSafeLink(address)) {
+            insertLink(address, this.caret());
+        }
+    }
+
+    private readonly selectionChanged = (): void => {
+        this.caret().follow();
         const styles = getStylesAtCaret(this.area());
         const shown = this.toolbarStyles();
         if (styles.size !== shown.size || [...styles].some((style) => !shown.has(style))) {
             this.toolbarStyles.set(styles);
+        }
+    };
+
+    private readonly keyPressed = (event: KeyboardEvent): void => {
+        if (event.key.startsWith('Arrow')) {
+            // The caret moves, and nothing around the text.
+            event.stopPropagation();
+        }
+        const style = SHORTCUTS[event.key.toLowerCase()];
+        if (style && (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey) {
+            event.preventDefault();
+            this.zone.run(() => void this.apply(style));
         }
     };
 }

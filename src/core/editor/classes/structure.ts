@@ -32,7 +32,8 @@ function dissolveBoxes(root: Element): void {
     }
 }
 
-function wrapWords(box: Element): void {
+/** Puts words that stand beside paragraphs into paragraphs of their own. */
+export function wrapWords(box: Element): void {
     let paragraph: Element | undefined;
     for (const node of [...box.childNodes]) {
         if (node instanceof Element && (node.matches(BLOCKS) || node.querySelector(BLOCKS))) {
