@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreAppProvider } from './app';
 import { CoreEventName, CoreEventsProvider } from './events';
 import { CoreSitesFactoryProvider } from './sites-factory';
+import { CoreSiteSilence } from './site/silence';
 import { siteSchema } from './sites/tables';
 import { CoreWSError, CoreWSPreSets, CoreWSProvider } from './ws';
 import { provideTesting } from '@testing/providers';
@@ -244,6 +245,22 @@ describe('CoreSite', () => {
             await site.getDb().updateRecords(CoreSite.WS_CACHE_TABLE, { data: '{"cou' });
 
             await expect(read()).resolves.toEqual({ count: 2 });
+        });
+
+        it('shows what was seen when the site is silent, and keeps what it says in the end', async () => {
+            await read();
+            await age(1e9);
+            const outlasts = vi.spyOn(TestBed.inject(CoreSiteSilence), 'outlasts').mockResolvedValue(true);
+            const { promise, resolve } = Promise.withResolvers<{ count: number }>();
+            call.mockReturnValue(promise);
+            await expect(Promise.all([read(), read({ getFromCache: false })])).resolves.toEqual([{ count: 1 }, { count: 1 }]);
+            const strict = read({ getFromCache: false, emergencyCache: false });
+            const first = read({}, { id: 2 });
+
+            resolve({ count: 5 });
+            await expect(Promise.all([strict, first])).resolves.toEqual([{ count: 5 }, { count: 5 }]);
+            outlasts.mockResolvedValue(false);
+            await expect(read({ forceOffline: true })).resolves.toEqual({ count: 5 });
         });
 
         it('takes and keeps only what the reader can use', async () => {

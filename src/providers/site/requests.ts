@@ -15,6 +15,7 @@ import { CoreSiteRequestPreSets } from './records';
 import { CoreSiteQueuedRequest, CoreSiteRequestQueue } from './request-queue';
 import { CoreSiteAnswerAge, CoreSiteCacheRequest, getCacheId } from './response-cache';
 import { CoreSiteSessionErrors, isTokenError } from './session-errors';
+import { CoreSiteSilence } from './silence';
 
 const BATCH_FUNCTION = 'tool_mobile_call_external_functions';
 
@@ -55,6 +56,7 @@ export class CoreSiteRequests {
     private readonly app = inject(CoreAppProvider);
     private readonly ws = inject(CoreWSProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSite');
+    private readonly silence = inject(CoreSiteSilence);
     private readonly sessionErrors = new CoreSiteSessionErrors(inject(CoreEventsProvider));
     private readonly ongoing = new Map<string, OngoingRequest>();
     private readonly queue: CoreSiteRequestQueue;
@@ -80,12 +82,10 @@ export class CoreSiteRequests {
         if (running && isGoodFor(running.preSets, preSets)) {
             running.isShared = true;
 
-            return (await running.answer).copy<T>(true);
+            return this.waitFor<T>(running, request);
         }
 
-        const ongoing = this.start(request);
-
-        return (await ongoing.answer).copy<T>(ongoing.isShared);
+        return this.waitFor<T>(this.start(request), request);
     }
 
     /** Lets nobody join a call whose answer may be old when it comes, nor take that answer for a fresh one. */
@@ -96,6 +96,18 @@ export class CoreSiteRequests {
                 this.ongoing.delete(cacheId);
             }
         }
+    }
+
+    /** Gives the answer or, when the site is silent, an older one. Then the call goes on, and what comes of it is stored. */
+    private async waitFor<T>(ongoing: OngoingRequest, request: PreparedRequest): Promise<T> {
+        if (await this.silence.outlasts(request.wsPreSets.siteUrl, ongoing.answer)) {
+            const older = await this.findOlder(request);
+            if (older) {
+                return this.check(older).copy<T>(false);
+            }
+        }
+
+        return (await ongoing.answer).copy<T>(ongoing.isShared);
     }
 
     /** The name under which the site offers a function. */
@@ -170,7 +182,11 @@ export class CoreSiteRequests {
     }
 
     private async findAnswer(request: PreparedRequest, ongoing: OngoingRequest): Promise<CoreSiteAnswer> {
-        const answer = (await this.getFromCache(request)) ?? (await this.ask(request, ongoing));
+        return this.check((await this.getFromCache(request)) ?? (await this.ask(request, ongoing)));
+    }
+
+    /** Fails when what the site said, or what was stored, is an error. */
+    private check(answer: CoreSiteAnswer): CoreSiteAnswer {
         const error = answer.getError();
         if (error) {
             throw new CoreWSError(error);
@@ -200,7 +216,9 @@ export class CoreSiteRequests {
             throw this.ws.createFakeWSError('core.networkerrormsg', true);
         }
         try {
-            const answer = await this.callWithSecondTry(request);
+            const { siteUrl } = request.wsPreSets;
+            const isUrgent = !(this.silence.isSilent(siteUrl) && (await this.findOlder(request)));
+            const answer = await this.silence.ask(siteUrl, isUrgent, () => this.callWithSecondTry(request));
             if (!answer.isUsable(request.preSets.shape)) {
                 this.logger.error(`The answer to ${request.method} lacks what is needed of it`);
                 throw this.ws.createFakeWSError('core.errorinvalidresponse', true);
@@ -271,8 +289,7 @@ export class CoreSiteRequests {
     /** Does what a failed call asks for, and gives an older answer if there is one and it will do. */
     private async recover(request: PreparedRequest, error: CoreWSError, ongoing: OngoingRequest): Promise<CoreSiteAnswer> {
         const { preSets, originalData, startTime } = request;
-        const { cacheErrors, deleteCacheIfWSError, emergencyCache, getEmergencyCacheUsingCacheKey, getCacheUsingCacheKey } =
-            preSets;
+        const { cacheErrors, deleteCacheIfWSError } = preSets;
         const isAnnounced = this.sessionErrors.announce(error, originalData, this.site.id, startTime);
         const canAgree = this.site.wsAvailable('core_user_agree_site_policy');
         error.isTreated = isAnnounced && (canAgree || error.errorcode !== 'sitepolicynotagreed');
@@ -285,13 +302,19 @@ export class CoreSiteRequests {
             throw error;
         }
 
-        const byKey = getEmergencyCacheUsingCacheKey || getCacheUsingCacheKey;
-        const answer =
-            emergencyCache === false ? undefined : await this.site.responseCache?.get(request, { byKey }).catch(() => undefined);
+        const answer = await this.findOlder(request);
         if (!answer) {
             throw error;
         }
 
         return answer;
+    }
+
+    /** What the site said before, however long ago, if that will do. */
+    private async findOlder(request: PreparedRequest): Promise<CoreSiteAnswer | undefined> {
+        const { emergencyCache, getEmergencyCacheUsingCacheKey, getCacheUsingCacheKey } = request.preSets;
+        const byKey = getEmergencyCacheUsingCacheKey || getCacheUsingCacheKey;
+
+        return emergencyCache === false ? undefined : this.site.responseCache?.get(request, { byKey }).catch(() => undefined);
     }
 }

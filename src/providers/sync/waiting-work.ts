@@ -1,10 +1,12 @@
 import { inject, Service } from '@angular/core';
+import { merge } from 'rxjs';
 
 import { DeviceNetwork } from '@device/network';
 
 import { CoreAppProvider } from '../app';
 import { CoreConfigProvider } from '../config';
 import { CoreCronHandler } from '../cron';
+import { CoreSiteSilence } from '../site/silence';
 import { CoreSitesProvider } from '../sites';
 import { CoreUtilsProvider } from '../utils/utils';
 
@@ -35,6 +37,7 @@ export class CoreWaitingWork implements CoreCronHandler {
     private readonly app = inject(CoreAppProvider);
     private readonly config = inject(CoreConfigProvider);
     private readonly network = inject(DeviceNetwork);
+    private readonly silence = inject(CoreSiteSilence);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly owners = new Set<CoreSyncBaseProvider>();
@@ -47,7 +50,7 @@ export class CoreWaitingWork implements CoreCronHandler {
 
     /** Begins to watch over all accounts. Called once all features are there. */
     watch(): void {
-        this.network.onConnect().subscribe(() => void this.sendAll());
+        merge(this.network.onConnect(), this.silence.ended).subscribe(() => void this.sendAll());
         setTimeout(() => void this.sendAll(), FIRST_DELAY);
     }
 

@@ -1,0 +1,83 @@
+import { TestBed } from '@angular/core/testing';
+
+import { provideTesting } from '@testing/providers';
+
+import { CoreSiteSilence } from './silence';
+
+const SITE = 'https://school.example';
+
+describe('A site that is reachable but silent', () => {
+    let silence: CoreSiteSilence;
+    let questions: PromiseWithResolvers<unknown>[];
+    const ask = (isUrgent = false) => {
+        const answer = silence.ask(SITE, isUrgent, () => {
+            questions.push(Promise.withResolvers());
+
+            return questions.at(-1)!.promise;
+        });
+        answer.catch(() => undefined);
+
+        return answer;
+    };
+    /** How long people wait for an answer, in milliseconds. */
+    const measure = async (answer: Promise<unknown>) => {
+        const start = performance.now();
+        let time: number | undefined;
+        void silence.outlasts(SITE, answer).then((isSilent) => (time = isSilent ? performance.now() - start : -1));
+        await vi.advanceTimersByTimeAsync(10000);
+
+        return time;
+    };
+
+    beforeEach(() => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+        silence = TestBed.inject(CoreSiteSilence);
+        questions = [];
+    });
+
+    afterEach(() => vi.useRealTimers());
+
+    it('is waited for only once, until it answers anything', async () => {
+        const ended = vi.fn();
+        silence.ended.subscribe(ended);
+        const slow = ask();
+        expect(await measure(slow)).toBe(3000);
+        expect(await measure(ask())).toBe(300);
+
+        questions[0].resolve('Hello');
+        await slow;
+        expect(ended).toHaveBeenCalledExactlyOnceWith(SITE);
+        expect(silence.isSilent(SITE)).toBe(false);
+        expect(await measure(slow)).toBe(-1);
+    });
+
+    it('is not taken for silent while it answers others, or refuses', async () => {
+        const slow = ask();
+        for (const content of ['Hello', { errorcode: 'nopermission' }]) {
+            setTimeout(() => {
+                void ask();
+                questions.at(-1)![typeof content === 'string' ? 'resolve' : 'reject'](content);
+            }, 2900);
+        }
+        expect(await measure(slow)).toBe(5900);
+    });
+
+    it('gets one question at a time for which nobody waits, and all when it is back', async () => {
+        await measure(ask());
+        questions = [];
+        for (let count = 0; count < 5; count++) {
+            void ask();
+        }
+        void ask(true);
+        await vi.advanceTimersByTimeAsync(0);
+        expect(questions).toHaveLength(2);
+        // The answer to the first may have been lost while the site was away.
+        await vi.advanceTimersByTimeAsync(8000);
+        expect(questions).toHaveLength(3);
+
+        questions[1].resolve('Hello');
+        await vi.advanceTimersByTimeAsync(0);
+        expect(questions).toHaveLength(6);
+    });
+});

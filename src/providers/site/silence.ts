@@ -1,0 +1,135 @@
+import { inject, Service } from '@angular/core';
+import { Subject } from 'rxjs';
+
+import { DeviceNetwork } from '@device/network';
+
+import type { CoreWSError } from '../ws';
+
+/** How long a site may say nothing before people see what it said last time, in milliseconds. */
+const PATIENCE = 3000;
+/** The same once it is known to be silent: a site that is back answers in that time. */
+const SHORT_PATIENCE = 300;
+/** How long one question to a silent site keeps back the next, in milliseconds. It may be lost while the site is back. */
+const PROBE_TIME = 8000;
+/** For how long a site counts as silent after somebody waited for it in vain. */
+const MEMORY = 60000;
+
+interface SiteState {
+    /** When it last answered anything. */
+    heardAt: number;
+    silentUntil: number;
+    /** The one question that a silent site is asked on behalf of all for which nobody waits. */
+    probe?: PromiseWithResolvers<void>;
+}
+
+/**
+ * Knows which sites can be reached but do not answer: a dead spot, or a server that hangs. Without it each request would wait for
+ * its own time-out, and the few connections that a browser opens to a server would all be taken by lost questions.
+ */
+@Service()
+export class CoreSiteSilence {
+    /** Gives the address of a silent site that answers again. */
+    readonly ended = new Subject<string>();
+
+    private readonly states = new Map<string, SiteState>();
+
+    constructor() {
+        // Another connection is another chance.
+        inject(DeviceNetwork)
+            .onConnect()
+            .subscribe(() => this.states.forEach((state) => (state.silentUntil = 0)));
+    }
+
+    isSilent(siteUrl: string): boolean {
+        return this.getState(siteUrl).silentUntil > performance.now();
+    }
+
+    /** Completes with true once a site has said nothing for too long, or with false when the answer is there. */
+    async outlasts(siteUrl: string, answer: Promise<unknown>): Promise<boolean> {
+        const state = this.getState(siteUrl);
+        let isSettled = false;
+        const settled = answer.then(
+            () => (isSettled = true),
+            () => (isSettled = true),
+        );
+        for (let start = performance.now(); !isSettled; start = state.heardAt) {
+            const patience = this.isSilent(siteUrl) ? SHORT_PATIENCE : PATIENCE;
+            let timer: ReturnType<typeof setTimeout> | undefined;
+            await Promise.race([
+                settled,
+                new Promise((resolve) => (timer = setTimeout(resolve, start + patience - performance.now()))),
+            ]);
+            clearTimeout(timer);
+            // A site that answered others meanwhile is slow with this one, so the answer is worth waiting for.
+            if (!isSettled && state.heardAt <= start) {
+                state.silentUntil = performance.now() + MEMORY;
+
+                return true;
+            }
+        }
+
+        return false;
+    }
+
+    /**
+     * Asks a site, and notes whether it answers.
+     *
+     * @param isUrgent Whether somebody waits for this answer. If not, a silent site is asked one such question at a time.
+     */
+    async ask<T>(siteUrl: string, isUrgent: boolean, ask: () => Promise<T>): Promise<T> {
+        const state = this.getState(siteUrl);
+        while (!isUrgent && state.probe && this.isSilent(siteUrl)) {
+            await state.probe.promise;
+        }
+
+        const start = performance.now();
+        const answer = ask();
+        if (!isUrgent && this.isSilent(siteUrl)) {
+            this.probe(state, answer);
+        }
+        try {
+            const content = await answer;
+            this.noteAnswer(siteUrl, state);
+
+            return content;
+        } catch (error) {
+            if ((error as CoreWSError | undefined)?.errorcode) {
+                this.noteAnswer(siteUrl, state);
+            } else if (state.heardAt < start && performance.now() - start > PATIENCE) {
+                state.silentUntil = performance.now() + MEMORY;
+            }
+            throw error;
+        }
+    }
+
+    private probe(state: SiteState, answer: Promise<unknown>): void {
+        const probe = Promise.withResolvers<void>();
+        state.probe = probe;
+        const timer = setTimeout(probe.resolve, PROBE_TIME);
+        answer.then(
+            () => probe.resolve(),
+            () => probe.resolve(),
+        );
+        void probe.promise.then(() => {
+            clearTimeout(timer);
+            state.probe = state.probe === probe ? undefined : state.probe;
+        });
+    }
+
+    private noteAnswer(siteUrl: string, state: SiteState): void {
+        const wasSilent = this.isSilent(siteUrl);
+        state.heardAt = performance.now();
+        state.silentUntil = 0;
+        state.probe?.resolve();
+        if (wasSilent) {
+            this.ended.next(siteUrl);
+        }
+    }
+
+    private getState(siteUrl: string): SiteState {
+        const state = this.states.get(siteUrl) ?? { heardAt: 0, silentUntil: 0 };
+        this.states.set(siteUrl, state);
+
+        return state;
+    }
+}
