@@ -36,6 +36,7 @@ import {
 import * as releases from './site/releases';
 import { CoreSiteRequests } from './site/requests';
 import { CoreSiteResponseCache, CoreStoredAnswerChange } from './site/response-cache';
+import { CoreSiteSilence } from './site/silence';
 import { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
 
 export * from './site/records';
@@ -81,6 +82,7 @@ export class CoreSite {
     private readonly app = inject(CoreAppProvider);
     private readonly databases = inject(CoreDbProvider);
     private readonly events = inject(CoreEventsProvider);
+    private readonly silence = inject(CoreSiteSilence);
     private readonly ws = inject(CoreWSProvider);
     private readonly autoLogin = new CoreSiteAutoLogin(this);
     private readonly localMobile = new CoreSiteLocalMobile(this);
@@ -349,6 +351,14 @@ export class CoreSite {
         });
     }
 
+    /**
+     * Whether the site keeps people waiting for too long for something that it was asked. Completes with false when the answer is
+     * there.
+     */
+    async outlasts(answer: Promise<unknown>, patience?: number): Promise<boolean> {
+        return this.silence.outlasts(this.siteUrl, answer, patience);
+    }
+
     /** What `read` and `write` do, with no presets filled in. */
     request<T = unknown>(method: string, data: object, preSets: CoreSiteRequestPreSets): Promise<T> {
         return this.requests.request<T>(method, data ?? {}, preSets);
@@ -536,7 +546,10 @@ export class CoreSite {
         options: CoreWSFileUploadOptions,
         onProgress?: CoreWSProgressListener,
     ): Promise<CoreWSUploadFileResult> {
-        return this.ws.uploadFile(filePath, options, { siteUrl: this.siteUrl, wsToken: this.token }, onProgress);
+        return this.ws.uploadFile(filePath, options, { siteUrl: this.siteUrl, wsToken: this.token }, (progress) => {
+            this.silence.noteSignOfLife(this.siteUrl);
+            onProgress?.(progress);
+        });
     }
 
     async deleteFolder(): Promise<void> {

@@ -44,8 +44,12 @@ export class CoreSiteSilence {
         return this.getState(siteUrl).silentUntil > performance.now();
     }
 
-    /** Completes with true once a site has said nothing for too long, or with false when the answer is there. */
-    async outlasts(siteUrl: string, answer: Promise<unknown>): Promise<boolean> {
+    /**
+     * Completes with true once a site has said nothing for too long, or with false when the answer is there.
+     *
+     * @param usualPatience How long that is, in milliseconds, unless the site is known to be silent.
+     */
+    async outlasts(siteUrl: string, answer: Promise<unknown>, usualPatience = PATIENCE): Promise<boolean> {
         const state = this.getState(siteUrl);
         let isSettled = false;
         const settled = answer.then(
@@ -53,7 +57,7 @@ export class CoreSiteSilence {
             () => (isSettled = true),
         );
         for (let start = performance.now(); !isSettled; start = state.heardAt) {
-            const patience = this.isSilent(siteUrl) ? SHORT_PATIENCE : PATIENCE;
+            const patience = this.isSilent(siteUrl) ? SHORT_PATIENCE : usualPatience;
             let timer: ReturnType<typeof setTimeout> | undefined;
             await Promise.race([
                 settled,
@@ -100,6 +104,11 @@ export class CoreSiteSilence {
             }
             throw error;
         }
+    }
+
+    /** Notes a sign of life that is no answer, such as that it takes in a file. */
+    noteSignOfLife(siteUrl: string): void {
+        this.getState(siteUrl).heardAt = performance.now();
     }
 
     private probe(state: SiteState, answer: Promise<unknown>): void {

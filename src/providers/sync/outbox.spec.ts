@@ -94,6 +94,7 @@ describe('CoreOutbox', () => {
     let events: unknown[];
     let isOnline: boolean;
     let isOfflineDisabled: boolean;
+    let isSilent: boolean;
 
     const getDb = (siteId = 'a') => TestBed.inject(CoreDbProvider).getDB(`Site-${siteId}`);
     const write = (topic: number, name: string, text = name, siteId = 'a') =>
@@ -113,6 +114,7 @@ describe('CoreOutbox', () => {
         world.stepsLeft = Infinity;
         isOnline = true;
         isOfflineDisabled = false;
+        isSilent = false;
         events = [];
 
         TestBed.configureTestingModule({
@@ -124,7 +126,15 @@ describe('CoreOutbox', () => {
                     useValue: {
                         getCurrentSiteId: () => 'a',
                         getSiteDb: async (siteId?: string) => getDb(siteId),
-                        getSite: async () => ({ isOfflineDisabled: () => isOfflineDisabled }),
+                        getSite: async () => ({
+                            isOfflineDisabled: () => isOfflineDisabled,
+                            outlasts: async (answer: Promise<unknown>) =>
+                                isSilent ||
+                                answer.then(
+                                    () => false,
+                                    () => false,
+                                ),
+                        }),
                         getLoggedInSitesIds: async () => ['a', 'b'],
                         registerSiteSchema: async () => undefined,
                     },
@@ -455,6 +465,32 @@ describe('CoreOutbox', () => {
         fillDevice();
         await expect(sync.outbox.submit(post)).rejects.toThrow('SQLITE_FULL');
         expect(await getWaiting()).toEqual(['old']);
+    });
+
+    it('does not keep the user waiting for a silent site, and tells in the end what came of it', async () => {
+        const answers: PromiseWithResolvers<void>[] = [];
+        start({
+            send: () => {
+                answers.push(Promise.withResolvers());
+
+                return answers.at(-1)!.promise;
+            },
+        });
+        isSilent = true;
+        const names = ['taken', 'refused'];
+        for (const name of names) {
+            expect(await sync.outbox.submit({ topic: 1, name, text: name })).toEqual({ sent: false });
+        }
+        await expect(sync.outbox.sync(1)).rejects.toThrow('core.serverconnection');
+        expect(await getWaiting()).toEqual(names);
+
+        await vi.waitUntil(() => answers.length === 2);
+        answers[0].resolve();
+        answers[1].reject(refusal);
+        await vi.waitUntil(() => events.length);
+        expect(events[0]).toMatchObject({ topic: 1, updated: true });
+        await vi.waitFor(async () => expect((await getRefused()).map(({ text }) => text)).toEqual(['refused']));
+        expect(await getWaiting()).toEqual([]);
     });
 
     it('tells the user when a mistake of the app, and no lost connection, keeps work on the device', async () => {

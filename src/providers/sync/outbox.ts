@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreError } from '@classes/error';
 import { DeviceDatabases } from '@device/databases';
 
 import type { CoreSyncBaseProvider, CoreSyncResult } from './base-sync';
@@ -15,6 +16,9 @@ import { CoreDomUtils } from '../utils/dom';
 import { describeError } from '../utils/secrets';
 import { CoreUtilsProvider } from '../utils/utils';
 import { CoreWaitingWork } from './waiting-work';
+
+/** How long people wait while something is sent, in milliseconds, before it counts as sent later. */
+const SUBMIT_PATIENCE = 10000;
 
 /** What the user is told when the site refuses a row. */
 export interface CoreOutboxDescription {
@@ -168,36 +172,37 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             return { sent: false };
         }
 
-        // An older version of the row may be on its way, and must arrive first.
-        const id = this.getDeliveryId(row, siteId);
-        let earlier: OutboxDelivery<Row, Answer> | undefined;
-        for (let underWay = this.deliveries.get(id); underWay; underWay = this.deliveries.get(id)) {
-            earlier = await underWay.promise;
+        const user = { isWaiting: true };
+        const sending = this.sendSubmitted(row, siteId, user);
+        const site = await this.sites.getSite(siteId);
+        if (!(await site.outlasts(sending, SUBMIT_PATIENCE))) {
+            return sending;
         }
 
-        // The user gets a refusal right now, so there is nothing to keep for later.
-        const own = await this.deliver([row], siteId, () => undefined);
-        const wasSentBefore = earlier && ![own.taken, own.refused, own.failures].some(({ length }) => length);
-        const { taken, refused, answer } = wasSentBefore ? earlier! : own;
-        if (refused.length) {
-            throw refused[0].error;
-        }
-
-        if (taken.length) {
-            return { sent: true, answer: answer as Answer };
-        }
-        this.waitingWork.sendLater(siteId);
-        if (own.failures.some(isAppFault)) {
-            // No connection will mend that, so people must not rely on it.
-            void CoreDomUtils.instance.showErrorModal('core.errornotsentfault', true);
-        }
+        // It goes on, and screens hear by the event what comes of it.
+        user.isWaiting = false;
+        void sending.then(
+            ({ sent }) => sent && this.announce(row, { warnings: [], updated: true }, siteId),
+            () => undefined,
+        );
 
         return { sent: false };
     }
 
-    /** Sends what waits of an item. */
-    sync(itemId: string | number, siteId = this.sites.getCurrentSiteId()): Promise<CoreSyncResult> {
-        return this.owner.runSync(itemId, this.options.getLabel(), () => this.sendItem(itemId, siteId), siteId);
+    /** Sends what waits of an item, for a screen. It fails when the site is silent; then the event tells what comes of it. */
+    async sync(itemId: string | number, siteId = this.sites.getCurrentSiteId()): Promise<CoreSyncResult> {
+        const [row] = await this.getItemRows(itemId, siteId);
+        const syncing = this.runSync(itemId, siteId);
+        const site = await this.sites.getSite(siteId);
+        if (!row || !(await site.outlasts(syncing))) {
+            return syncing;
+        }
+
+        void syncing.then(
+            (result) => result.updated && this.announce(row, result, siteId),
+            () => undefined,
+        );
+        throw new CoreError(this.translate.instant('core.serverconnection'));
     }
 
     /** The same, if something waits or the last time was long enough ago. */
@@ -224,7 +229,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
                     return;
                 }
 
-                const result = await this.sync(itemId, siteId);
+                const result = await this.runSync(itemId, siteId);
                 if (result.updated) {
                     this.announce(row, result, siteId);
                 }
@@ -296,6 +301,38 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
             return false;
         }
+    }
+
+    /** Sends a row for which the user waits. An older version may be on its way, and must arrive first. */
+    private async sendSubmitted(row: Row, siteId: string, user: { isWaiting: boolean }): Promise<CoreOutboxSubmission<Answer>> {
+        const id = this.getDeliveryId(row, siteId);
+        let earlier: OutboxDelivery<Row, Answer> | undefined;
+        for (let underWay = this.deliveries.get(id); underWay; underWay = this.deliveries.get(id)) {
+            earlier = await underWay.promise;
+        }
+
+        // Who waits gets a refusal right now, so there is nothing to keep for later.
+        const own = await this.deliver([row], siteId, (...args) => (user.isWaiting ? undefined : this.options.describe(...args)));
+        const wasSentBefore = earlier && ![own.taken, own.refused, own.failures].some(({ length }) => length);
+        const { taken, refused, answer } = wasSentBefore ? earlier! : own;
+        if (refused.length) {
+            throw refused[0].error;
+        }
+        if (taken.length) {
+            return { sent: true, answer: answer as Answer };
+        }
+
+        this.waitingWork.sendLater(siteId);
+        if (own.failures.some(isAppFault)) {
+            // No connection will mend that, so people must not rely on it.
+            void CoreDomUtils.instance.showErrorModal('core.errornotsentfault', true);
+        }
+
+        return { sent: false };
+    }
+
+    private runSync(itemId: string | number, siteId: string): Promise<CoreSyncResult> {
+        return this.owner.runSync(itemId, this.options.getLabel(), () => this.sendItem(itemId, siteId), siteId);
     }
 
     private async sendItem(itemId: string | number, siteId: string): Promise<CoreSyncResult> {

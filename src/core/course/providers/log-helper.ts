@@ -123,7 +123,9 @@ export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
 
     /** Sends the views of an activity that wait. Never fails: nothing else should wait for them. */
     async syncIfNeeded(component: string, componentId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<void> {
-        await this.utils.ignoreErrors(this.getLogs(component, componentId, siteId).then((logs) => this.syncLogs(logs, siteId)));
+        const site = await this.sitesProvider.getSite(siteId);
+        const sending = this.getLogs(component, componentId, siteId).then((logs) => this.syncLogs(logs, siteId));
+        await this.utils.ignoreErrors(site.outlasts(sending));
     }
 
     /** Sends all views of an account that wait. Fails when some could not be sent; those go on waiting. */
