@@ -24,6 +24,7 @@ import { CoreEditorAuthorStyles } from '../../classes/author-styles';
 import { CoreEditorCaret } from '../../classes/caret';
 import { copySelection, insertData, placeCaret } from '../../classes/clipboard';
 import { readEditable, toEditable } from '../../classes/editable-text';
+import { CoreEditorHeightFitter } from '../../classes/height-fitter';
 import { CoreEditorPictures } from '../../classes/pictures';
 import { CoreEditorToolbarComponent } from './toolbar';
 
@@ -35,7 +36,7 @@ import { CoreEditorToolbarComponent } from './toolbar';
     host: { '[attr.id]': 'fieldId() ?? null' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreEditorToolbarComponent, TranslatePipe],
-    providers: [CoreEditorDraftKeeper, CoreEditorPictures],
+    providers: [CoreEditorDraftKeeper, CoreEditorHeightFitter, CoreEditorPictures],
 })
 export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestroy {
     /** Holds the text. It is empty (null) when the user has emptied the text, and untouched while they only read it. */
@@ -66,6 +67,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     private readonly textarea = viewChild.required<ElementRef<HTMLTextAreaElement>>('textarea');
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly heightFitter = inject(CoreEditorHeightFitter);
     private readonly pictures = inject(CoreEditorPictures);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -91,6 +93,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             }
         });
         this.startDrafts();
+        this.heightFitter.start(this.element, this.editor().nativeElement);
         void this.dom.isRichTextEditorEnabled().then((isEnabled) => this.rteEnabled.set(isEnabled));
     }
 

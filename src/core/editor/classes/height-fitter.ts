@@ -1,0 +1,101 @@
+import { inject, Injectable, NgZone, OnDestroy } from '@angular/core';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { getScrollElement } from '@providers/utils/dom-scroll';
+
+/** Lower than this an editor takes the height of its text, and the page around it scrolls. In pixels. */
+const MIN_HEIGHT = 200;
+
+/** Room between the line that is being written and the edge that it would leave by. */
+const MARGIN = 8;
+
+/** Keeps an editor as high as the free space of its page, and the line that is being written in sight. */
+@Injectable()
+export class CoreEditorHeightFitter implements OnDestroy {
+    private readonly app = inject(CoreAppProvider);
+    private readonly zone = inject(NgZone);
+    private readonly keyboardObserver = inject(CoreEventsProvider).on(CoreEventsProvider.KEYBOARD_CHANGE, (height) => {
+        this.keyboardHeight = height;
+        this.maximizeEditorSize();
+    });
+    private keyboardHeight = 0;
+    private resizes?: ResizeObserver;
+    private element?: HTMLElement;
+    private area?: HTMLElement;
+    private content?: HTMLElement | null;
+
+    start(element: HTMLElement, area: HTMLElement): void {
+        this.element = element;
+        this.area = area;
+        this.content = element.closest('ion-content');
+        this.maximizeEditorSize();
+        if (this.content && typeof ResizeObserver !== 'undefined') {
+            // Fields above and below come and go as well. What is resized while sizes are being told counts as an endless loop.
+            this.resizes = new ResizeObserver(() => requestAnimationFrame(this.maximizeEditorSize));
+            const boxes = [this.content, ...this.content.children];
+            this.zone.runOutsideAngular(() => boxes.forEach((box) => this.resizes!.observe(box)));
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.resizes?.disconnect();
+        this.element = undefined;
+        this.keyboardObserver.off();
+    }
+
+    private readonly maximizeEditorSize = (): void => {
+        if (!this.element?.offsetParent || !this.content) {
+            return;
+        }
+
+        // Elsewhere than on Android the keyboard lies above the page.
+        const covered = this.app.isAndroid() ? 0 : this.keyboardHeight;
+        const scroller = getScrollElement(this.content);
+        const height = Math.floor(scroller.clientHeight - covered - getSurroundingHeight(this.element, this.content, scroller));
+        const style = height > MIN_HEIGHT ? `${height}px` : '';
+        if (this.element.style.height !== style) {
+            this.element.style.height = style;
+            revealCaret(this.area!, scroller, covered);
+        }
+    };
+}
+
+/** The height of all that a page shows besides an element. */
+function getSurroundingHeight(element: HTMLElement, content: HTMLElement, scroller: HTMLElement): number {
+    let height = element.getBoundingClientRect().top - content.getBoundingClientRect().top + scroller.scrollTop;
+    for (let box: Element = element; box !== content; box = box.parentElement!) {
+        const { bottom } = box.getBoundingClientRect();
+        const { paddingBottom, borderBottomWidth } = getComputedStyle(box.parentElement!);
+        const lowest = Math.max(bottom, ...Array.from(box.parentElement!.children, getLowerEdge));
+        height += lowest - bottom + parseFloat(paddingBottom) + parseFloat(borderBottomWidth);
+    }
+
+    return height;
+}
+
+function getLowerEdge(element: Element): number {
+    const { marginBottom, position } = getComputedStyle(element);
+
+    return /absolute|fixed/.test(position) ? 0 : element.getBoundingClientRect().bottom + parseFloat(marginBottom);
+}
+
+/** Scrolls the text, and the page around it, until the line with the caret can be seen. */
+function revealCaret(area: HTMLElement, scroller: HTMLElement, covered: number): void {
+    const selection = window.getSelection();
+    const node = selection?.focusNode;
+    if (!node || document.activeElement !== area || !area.contains(node)) {
+        return;
+    }
+
+    const [line] = selection.getRangeAt(0).getClientRects();
+    let { bottom } = line ?? (node instanceof Element ? node : node.parentElement!).getBoundingClientRect();
+    for (const box of [area, scroller]) {
+        const edge = box.getBoundingClientRect().bottom - (box === scroller ? covered : 0) - MARGIN;
+        const before = box.scrollTop;
+        if (bottom > edge) {
+            box.scrollTop += bottom - edge;
+            bottom -= box.scrollTop - before;
+        }
+    }
+}
