@@ -3,6 +3,7 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
+    DestroyRef,
     effect,
     ElementRef,
     inject,
@@ -46,7 +47,7 @@ export class CoreNavBarButtonsComponent implements OnDestroy {
     private readonly isAway = computed(() => this.hidden() || this.forceHidden() || (!!this.tab && !this.tab.isSelected()));
     private readonly movedChildren = signal<readonly Node[]>([]);
     private mergedContextMenu?: CoreContextMenuComponent;
-    private isDestroyed = false;
+    private readonly destroyRef = inject(DestroyRef);
 
     constructor() {
         afterNextRender(() => void this.moveToHeader());
@@ -59,7 +60,6 @@ export class CoreNavBarButtonsComponent implements OnDestroy {
     }
 
     ngOnDestroy(): void {
-        this.isDestroyed = true;
         this.dom.removeInstanceById(this.instanceId);
         this.mergedContextMenu?.removeMergedItems();
         for (const node of this.movedChildren()) {
@@ -69,7 +69,7 @@ export class CoreNavBarButtonsComponent implements OnDestroy {
 
     private async moveToHeader(): Promise<void> {
         const header = await this.searchHeader();
-        if (this.isDestroyed) {
+        if (this.destroyRef.destroyed) {
             return;
         }
         if (!header) {
@@ -94,7 +94,7 @@ export class CoreNavBarButtonsComponent implements OnDestroy {
 
     /** The header of the innermost page around it that shows one. Pages may still be on their way into the document. */
     private async searchHeader(): Promise<HTMLElement | undefined> {
-        for (let retries = 0; !this.isDestroyed; retries++) {
+        for (let retries = 0; !this.destroyRef.destroyed; retries++) {
             let page = this.host.parentElement?.closest('.ion-page');
             while (page) {
                 const header = [...page.children].find((child) => child.tagName === 'ION-HEADER') as HTMLElement | undefined;

@@ -1,9 +1,9 @@
-import { ChangeDetectionStrategy, Component, DestroyRef, effect, inject, input, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, effect, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreScreen } from '@navigation/screen';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreRefusedWork, CoreSyncProvider } from '@providers/sync';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -98,12 +98,11 @@ export class CoreRefusedWorkComponent {
     constructor() {
         effect(() => void this.load(this.component(), this.itemId(), this.activityId(), this.siteId()));
 
-        const observer = inject(CoreEventsProvider).on(CoreSyncProvider.REFUSED_WORK, ({ component, siteId }) => {
+        new CoreScreen().on(CoreSyncProvider.REFUSED_WORK, ({ component, siteId }) => {
             if (component === this.component() && siteId === (this.siteId() ?? this.sites.getCurrentSiteId())) {
                 void this.load(component, this.itemId(), this.activityId(), siteId);
             }
         });
-        inject(DestroyRef).onDestroy(() => observer.off());
     }
 
     protected async copy({ text }: ShownWork): Promise<void> {

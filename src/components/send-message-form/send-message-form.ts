@@ -1,18 +1,8 @@
-import {
-    ChangeDetectionStrategy,
-    Component,
-    ElementRef,
-    inject,
-    input,
-    model,
-    OnDestroy,
-    output,
-    signal,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, inject, input, model, output, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreScreen } from '@navigation/screen';
 import { flag } from '@components/flag';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreConstants } from '@singletons/constants';
@@ -42,7 +32,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
         TranslatePipe,
     ],
 })
-export class CoreSendMessageFormComponent implements OnDestroy {
+export class CoreSendMessageFormComponent {
     /** What is being written. The screen may put back what could not be sent. */
     readonly message = model<string | undefined>('');
     readonly placeholder = input('');
@@ -64,22 +54,18 @@ export class CoreSendMessageFormComponent implements OnDestroy {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly form = viewChild.required<ElementRef<HTMLFormElement>>('form');
-    private readonly observer = inject(CoreEventsProvider).on(
-        CoreEventsProvider.SEND_ON_ENTER_CHANGED,
-        ({ sendOnEnter }) => this.sendOnEnter.set(sendOnEnter),
-        this.siteId,
-    );
 
     constructor() {
+        new CoreScreen().on(
+            CoreEventsProvider.SEND_ON_ENTER_CHANGED,
+            ({ sendOnEnter }) => this.sendOnEnter.set(sendOnEnter),
+            this.siteId,
+        );
         const byDefault = !this.app.isMobile();
         inject(CoreConfigProvider)
             .get<boolean | number>(CoreConstants.SETTINGS_SEND_ON_ENTER, byDefault)
             .catch(() => byDefault)
             .then((value) => this.sendOnEnter.set(!!value));
-    }
-
-    ngOnDestroy(): void {
-        this.observer.off();
     }
 
     protected showsKeyboard(): boolean {

@@ -1,12 +1,12 @@
-import { computed, Directive, ElementRef, inject, input, linkedSignal, OnDestroy, OnInit, ViewContainerRef } from '@angular/core';
+import { computed, Directive, ElementRef, inject, input, linkedSignal, OnInit, ViewContainerRef } from '@angular/core';
 import { defineCustomElement } from '@ionic/core/components/ion-avatar.js';
 
 import { pageNamed } from '@navigation/pages';
+import { CoreScreen } from '@navigation/screen';
 import { flag, flagOnByDefault } from '@components/flag';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreAppProvider } from '@providers/app';
-import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -37,7 +37,7 @@ const ONLINE_TIME = 300000;
  * the element, so it is a directive that puts its content there.
  */
 @Directive({ selector: 'ion-avatar[core-user-avatar]' })
-export class CoreUserAvatarComponent implements OnInit, OnDestroy {
+export class CoreUserAvatarComponent implements OnInit {
     /** Whatever record of the person the screen holds; what is given below comes first. */
     readonly user = input<object | null>();
     readonly profileUrl = input<string>();
@@ -74,25 +74,24 @@ export class CoreUserAvatarComponent implements OnInit, OnDestroy {
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly container = inject(ViewContainerRef);
     private readonly getNav = injectOpeningNav();
-    private readonly observer = inject(CoreEventsProvider).on(
-        CoreUserProvider.PROFILE_PICTURE_UPDATED,
-        ({ userId, picture }) => {
-            if (Number(userId) === Number(this.profileId())) {
-                this.avatarUrl.set(picture);
-            }
-        },
-        this.siteId,
-    );
+
+    constructor() {
+        new CoreScreen().on(
+            CoreUserProvider.PROFILE_PICTURE_UPDATED,
+            ({ userId, picture }) => {
+                if (Number(userId) === Number(this.profileId())) {
+                    this.avatarUrl.set(picture);
+                }
+            },
+            this.siteId,
+        );
+    }
 
     ngOnInit(): void {
         defineCustomElement();
         const picture = this.container.createComponent(CoreUserAvatarPictureComponent);
         picture.setInput('avatar', this);
         this.host.prepend(picture.location.nativeElement);
-    }
-
-    ngOnDestroy(): void {
-        this.observer.off();
     }
 
     isOnline(): boolean {

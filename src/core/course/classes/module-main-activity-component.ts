@@ -39,12 +39,7 @@ export abstract class CoreCourseModuleMainActivityComponent<SyncResult = unknown
         super.ngOnInit();
         this.moduleName.update((name) => this.courseProvider.translateModuleName(name));
         if (this.syncEventName) {
-            const observer = this.eventsProvider.on(
-                this.syncEventName,
-                (data: unknown) => this.autoSyncEventReceived(data),
-                this.siteId,
-            );
-            this.destroyRef.onDestroy(() => observer.off());
+            this.screen.on(this.syncEventName, (data) => this.autoSyncEventReceived(data), this.siteId);
         }
     }
 
@@ -122,7 +117,7 @@ export abstract class CoreCourseModuleMainActivityComponent<SyncResult = unknown
             return this.hasSyncSucceed(result);
         } catch (error) {
             if (showErrors) {
-                void this.domUtils.showErrorModalDefault(error, 'core.errorsync', true);
+                this.screen.showError(error, 'core.errorsync');
             }
 
             return false;

@@ -4,6 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AddonBlogProvider } from '@addon/blog/providers/blog';
 import { NavController } from '@navigation/nav-controller';
 import { CorePages, pageNamed } from '@navigation/pages';
+import { CoreScreen } from '@navigation/screen';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreAppProvider } from '@providers/app';
@@ -69,7 +70,6 @@ export abstract class CoreCourseModuleMainResourceComponent
     abstract readonly component: string;
     componentId?: number;
     siteId = '';
-    isDestroyed = false;
     isCurrentView = false;
 
     /** Shown when loading fails without a message. */
@@ -94,13 +94,16 @@ export abstract class CoreCourseModuleMainResourceComponent
     protected readonly translate = inject(TranslateService);
     protected readonly utils = inject(CoreUtilsProvider);
 
+    protected readonly screen = new CoreScreen();
     private readonly pageRegistry = inject(CorePages);
     private wasShown = false;
 
+    get isDestroyed(): boolean {
+        return this.screen.isGone;
+    }
+
     constructor() {
         inject(DestroyRef).onDestroy(() => {
-            this.isDestroyed = true;
-            this.statusObserver?.off();
             this.contextMenuStatusObserver?.off();
             this.contextFileStatusObserver?.off();
         });
@@ -181,7 +184,7 @@ export abstract class CoreCourseModuleMainResourceComponent
         if (this.statusObserver || !module) {
             return;
         }
-        this.statusObserver = this.eventsProvider.on(
+        this.statusObserver = this.screen.on(
             CoreEventsProvider.PACKAGE_STATUS_CHANGED,
             ({ component, componentId, status }) => {
                 if (component === this.component && Number(componentId) === module.id) {
@@ -335,7 +338,7 @@ export abstract class CoreCourseModuleMainResourceComponent
             // What the user is led through elsewhere, such as the end of a session, needs no word of the site's here.
             this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant(this.fetchContentDefaultError));
         }
-        void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+        this.screen.showError(error, this.fetchContentDefaultError);
     }
 
     private async loadModuleContents(module: CoreCourseModuleData, ignoreCache: boolean): Promise<void> {

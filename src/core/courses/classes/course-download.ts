@@ -1,5 +1,6 @@
 import { computed, DestroyRef, inject, signal } from '@angular/core';
 
+import { CoreScreen } from '@navigation/screen';
 import { CoreConstants } from '@singletons/constants';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
@@ -7,7 +8,6 @@ import type { CoreCourseOptionsHandlerToDisplay } from '@core/course/providers/o
 import type { CoreCourseSection } from '@core/course/providers/records';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCoursesAnyCourse } from '../providers/records';
 import { CoreCoursesSharedListener } from '../providers/shared-listener';
@@ -28,22 +28,18 @@ export class CoreCoursesCourseDownload {
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly listener = inject(CoreCoursesSharedListener);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private observer?: CoreEventObserver;
-    private isDestroyed = false;
+    private readonly screen = new CoreScreen();
 
     constructor(private readonly getCourse: () => CoreCoursesAnyCourse) {
-        inject(DestroyRef).onDestroy(() => {
-            this.isDestroyed = true;
-            this.observer?.off();
-        });
+        inject(DestroyRef).onDestroy(() => this.observer?.off());
     }
 
     /** Finds out how things stand, and follows them from then on. Never fails. */
     async init(): Promise<void> {
-        if (this.observer || this.isDestroyed) {
+        if (this.observer || this.screen.isGone) {
             return;
         }
         const courseId = this.getCourse().id;
@@ -90,8 +86,6 @@ export class CoreCoursesCourseDownload {
     }
 
     private showError(error: unknown): void {
-        if (!this.isDestroyed) {
-            void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingcourse', true);
-        }
+        this.screen.showError(error, 'core.course.errordownloadingcourse');
     }
 }

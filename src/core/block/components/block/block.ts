@@ -67,7 +67,7 @@ export class CoreBlockComponent {
     private readonly injector = inject(Injector);
     private readonly dynamicComponent = viewChild.required(CoreDynamicComponent);
     private retry?: Subscription;
-    private isDestroyed = false;
+    private readonly destroyRef = inject(DestroyRef);
 
     constructor() {
         effect(() => {
@@ -84,10 +84,7 @@ export class CoreBlockComponent {
                 }
             });
         });
-        inject(DestroyRef).onDestroy(() => {
-            this.isDestroyed = true;
-            this.retry?.unsubscribe();
-        });
+        this.destroyRef.onDestroy(() => this.retry?.unsubscribe());
     }
 
     /** Asks how the block is shown. One that cannot be shown yet is tried again when more handlers have come. */
@@ -103,7 +100,7 @@ export class CoreBlockComponent {
                 this.contextLevel(),
                 this.instanceId() ?? 0,
             );
-            if (this.isDestroyed || block !== this.block()) {
+            if (this.destroyRef.destroyed || block !== this.block()) {
                 return;
             }
             this.displayData.set(data);

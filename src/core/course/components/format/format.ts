@@ -3,7 +3,6 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
-    DestroyRef,
     effect,
     ElementRef,
     inject,
@@ -21,6 +20,7 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreModals } from '@navigation/modals';
+import { CoreScreen } from '@navigation/screen';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
@@ -146,32 +146,25 @@ export class CoreCourseFormatComponent implements OnChanges {
     private readonly courseBlocks = viewChild(CoreBlockCourseBlocksComponent);
     private readonly end = viewChild<ElementRef<HTMLElement>>('end');
     private lastCourseFormat?: string;
-    private isDestroyed = false;
+    private readonly screen = new CoreScreen();
 
     constructor() {
-        const events = inject(CoreEventsProvider);
-        const observers = [
-            events.on(
-                CoreEventsProvider.SECTION_STATUS_CHANGED,
-                (data) => {
-                    if (Number(data.courseId) === this.course().id) {
-                        void this.updateSectionStatus(data.sectionId);
-                    }
-                },
-                this.siteId,
-            ),
-            events.on(CoreEventsProvider.SELECT_COURSE_TAB, ({ name, sectionId, sectionNumber }) => {
-                const wanted = this.sections().find((section) =>
-                    (sectionId ?? null) !== null ? section.id === sectionId : section.section === (sectionNumber ?? NaN),
-                );
-                if (!name && wanted) {
-                    this.sectionChanged(wanted);
+        this.screen.on(
+            CoreEventsProvider.SECTION_STATUS_CHANGED,
+            (data) => {
+                if (Number(data.courseId) === this.course().id) {
+                    void this.updateSectionStatus(data.sectionId);
                 }
-            }),
-        ];
-        inject(DestroyRef).onDestroy(() => {
-            this.isDestroyed = true;
-            observers.forEach((observer) => observer.off());
+            },
+            this.siteId,
+        );
+        this.screen.on(CoreEventsProvider.SELECT_COURSE_TAB, ({ name, sectionId, sectionNumber }) => {
+            const wanted = this.sections().find((section) =>
+                (sectionId ?? null) !== null ? section.id === sectionId : section.section === (sectionNumber ?? NaN),
+            );
+            if (!name && wanted) {
+                this.sectionChanged(wanted);
+            }
         });
         // Nobody should wait for more at the end of the list, so it grows before that is reached.
         onReached(this.end, () => this.showMoreActivities());
@@ -260,8 +253,8 @@ export class CoreCourseFormatComponent implements OnChanges {
         try {
             await this.courseHelper.prefetchSection(section, this.course().id, this.sections());
         } catch (error) {
-            if (manual && !this.isDestroyed) {
-                void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingsection', true);
+            if (manual) {
+                this.screen.showError(error, 'core.course.errordownloadingsection');
             }
         }
     }

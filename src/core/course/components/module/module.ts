@@ -3,7 +3,6 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
-    DestroyRef,
     effect,
     inject,
     input,
@@ -16,6 +15,7 @@ import {
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreScreen } from '@navigation/screen';
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { CoreIconComponent } from '@components/icon/icon';
 import { currentIconName } from '@components/icon/icon-names';
@@ -100,7 +100,7 @@ export class CoreCourseModuleComponent implements OnChanges {
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly statusEvents = inject(CoreCoursePackageStatusEvents);
-    private isDestroyed = false;
+    private readonly screen = new CoreScreen();
     /** The module whose status was asked for: once is enough, events tell the rest. */
     private calculatedFor?: CoreCourseModuleData;
 
@@ -121,7 +121,6 @@ export class CoreCourseModuleComponent implements OnChanges {
                 untracked(() => void this.calculateStatus(module));
             }
         });
-        inject(DestroyRef).onDestroy(() => (this.isDestroyed = true));
     }
 
     ngOnChanges({ module: changed }: SimpleChanges): void {
@@ -145,9 +144,7 @@ export class CoreCourseModuleComponent implements OnChanges {
             this.statusChanged.emit({ sectionId: this.section()?.id, moduleId: module.id, courseId: this.courseId() });
         } catch (error) {
             this.spinner.set(false);
-            if (!this.isDestroyed) {
-                void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
-            }
+            this.screen.showError(error, 'core.errordownloading');
         }
     }
 

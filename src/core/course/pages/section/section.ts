@@ -2,7 +2,6 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
-    DestroyRef,
     forwardRef,
     inject,
     Injector,
@@ -26,6 +25,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { NavController, NavParams } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
@@ -41,7 +41,7 @@ import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -152,24 +152,21 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     private readonly tabs = viewChild(CoreTabsComponent);
     private readonly format = viewChild(CoreCourseFormatComponent);
     private readonly optionComponents = viewChildren(CoreDynamicComponent);
-    private readonly observers: CoreEventObserver[] = [];
-    private isDestroyed = false;
+    private readonly screen = new CoreScreen();
     private wasEntered = false;
     private lastLoad = 0;
 
     constructor() {
-        this.observers.push(
-            this.events.on(CoreEventsProvider.SELECT_COURSE_TAB, ({ name, sectionId, sectionNumber }) => {
-                if (!name) {
-                    this.initialSectionId.update((id) => sectionId || id);
-                    this.initialSectionNumber.update((number) => sectionNumber || number);
-                }
-                const tab = name ? this.findTab(name) : 0;
-                if (tab !== undefined) {
-                    this.tabs()?.selectTab(tab);
-                }
-            }),
-        );
+        this.screen.on(CoreEventsProvider.SELECT_COURSE_TAB, ({ name, sectionId, sectionNumber }) => {
+            if (!name) {
+                this.initialSectionId.update((id) => sectionId || id);
+                this.initialSectionNumber.update((number) => sectionNumber || number);
+            }
+            const tab = name ? this.findTab(name) : 0;
+            if (tab !== undefined) {
+                this.tabs()?.selectTab(tab);
+            }
+        });
         // What was ticked off without a network is sent as soon as the user sees that there is one again.
         inject(DeviceNetwork)
             .onConnect()
@@ -180,10 +177,6 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
                     void this.refreshAfterCompletionChange(true);
                 }
             });
-        inject(DestroyRef).onDestroy(() => {
-            this.isDestroyed = true;
-            this.observers.forEach((observer) => observer.off());
-        });
     }
 
     async ngOnInit(): Promise<void> {
@@ -254,7 +247,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     /** Never fails: what went wrong is shown. Gives whether the sections could be read. */
     protected async loadData(refresh: boolean, sync: boolean): Promise<boolean> {
         const load = ++this.lastLoad;
-        const isCurrent = () => load === this.lastLoad && !this.isDestroyed;
+        const isCurrent = () => load === this.lastLoad && !this.screen.isGone;
         // A course may be the first thing that is opened after a login.
         await this.formatDelegate.handlersInitPromise;
         if (sync) {
@@ -323,7 +316,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     private async sendOfflineMarks(): Promise<void> {
         try {
             const { warnings } = await this.sync.syncCourse(this.course().id, this.siteId);
-            if (warnings?.length && !this.isDestroyed) {
+            if (warnings?.length && !this.screen.isGone) {
                 void this.domUtils.showErrorModal(warnings[0]);
             }
         } catch {
@@ -334,28 +327,26 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     private async followCompletion(): Promise<void> {
         const course = this.course();
         const isWanted = await this.formatDelegate.shouldRefreshWhenCompletionChanges(course).catch(() => false);
-        if (!isWanted || this.isDestroyed) {
+        if (!isWanted || this.screen.isGone) {
             return;
         }
-        this.observers.push(
-            this.events.on(CoreEventsProvider.COMPLETION_MODULE_VIEWED, ({ courseId }) => {
+        this.screen.on(CoreEventsProvider.COMPLETION_MODULE_VIEWED, ({ courseId }) => {
+            if (courseId === course.id) {
+                void this.refreshAfterCompletionChange(true);
+            }
+        });
+        // Another account may have a course of the same id.
+        this.screen.on(
+            CoreCourseSyncProvider.AUTO_SYNCED,
+            ({ courseId, warnings }) => {
                 if (courseId === course.id) {
-                    void this.refreshAfterCompletionChange(true);
-                }
-            }),
-            // Another account may have a course of the same id.
-            this.events.on(
-                CoreCourseSyncProvider.AUTO_SYNCED,
-                ({ courseId, warnings }) => {
-                    if (courseId === course.id) {
-                        void this.refreshAfterCompletionChange(false);
-                        if (warnings?.[0]) {
-                            void this.domUtils.showErrorModal(warnings[0]);
-                        }
+                    void this.refreshAfterCompletionChange(false);
+                    if (warnings?.[0]) {
+                        void this.domUtils.showErrorModal(warnings[0]);
                     }
-                },
-                this.siteId,
-            ),
+                }
+            },
+            this.siteId,
         );
     }
 

@@ -14,6 +14,7 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreScreen } from '@navigation/screen';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
@@ -59,7 +60,7 @@ export class CoreCoursesCourseProgressComponent implements OnInit {
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly user = inject(CoreUserProvider);
     private readonly download = new CoreCoursesCourseDownload(() => this.course());
-    private isDestroyed = false;
+    private readonly screen = new CoreScreen();
 
     readonly prefetchCourseData = this.download.data;
     readonly courseStatus = this.download.status;
@@ -110,10 +111,7 @@ export class CoreCoursesCourseProgressComponent implements OnInit {
             () => this.checkDownload(),
             this.siteId,
         );
-        inject(DestroyRef).onDestroy(() => {
-            this.isDestroyed = true;
-            observer.off();
-        });
+        inject(DestroyRef).onDestroy(() => observer.off());
     }
 
     ngOnInit(): void {
@@ -223,9 +221,7 @@ export class CoreCoursesCourseProgressComponent implements OnInit {
             };
             this.events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_UPDATED, data, this.siteId);
         } catch (error) {
-            if (!this.isDestroyed) {
-                void this.domUtils.showErrorModalDefault(error, defaultError);
-            }
+            this.screen.showError(error, defaultError);
         } finally {
             this.showSpinner.set(false);
         }

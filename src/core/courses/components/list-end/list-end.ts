@@ -3,10 +3,10 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
+    DestroyRef,
     ElementRef,
     inject,
     input,
-    OnDestroy,
     output,
     Signal,
     signal,
@@ -57,36 +57,32 @@ export class CoreCoursesGrowingList<T> {
     styles: ':host { display: block; height: 1px; }',
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
-export class CoreCoursesListEndComponent implements OnDestroy {
+export class CoreCoursesListEndComponent {
     /** How near, in pixels. */
     readonly distance = input(2500);
     readonly near = output<void>();
 
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private observer?: IntersectionObserver;
-    private isDestroyed = false;
+    private readonly destroyRef = inject(DestroyRef);
 
     constructor() {
         afterNextRender(() => void this.observe());
-    }
-
-    ngOnDestroy(): void {
-        this.isDestroyed = true;
-        this.observer?.disconnect();
+        this.destroyRef.onDestroy(() => this.observer?.disconnect());
     }
 
     private async observe(): Promise<void> {
         const root = await this.element.closest('ion-content')?.getScrollElement();
-        if (this.isDestroyed) {
+        if (this.destroyRef.destroyed) {
             return;
         }
         const observer = new IntersectionObserver(
             ([entry]) => {
-                if (entry.isIntersecting && !this.isDestroyed) {
+                if (entry.isIntersecting && !this.destroyRef.destroyed) {
                     this.near.emit();
                     // The observer tells changes only, and the end may still be near.
                     observer.unobserve(this.element);
-                    requestAnimationFrame(() => !this.isDestroyed && observer.observe(this.element));
+                    requestAnimationFrame(() => !this.destroyRef.destroyed && observer.observe(this.element));
                 }
             },
             { root, rootMargin: `${this.distance()}px 0px` },

@@ -1,7 +1,8 @@
-import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, OnInit, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, OnInit, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreScreen } from '@navigation/screen';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
@@ -53,36 +54,30 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
     private readonly filterField = viewChild(CoreCoursesFilterComponent);
     private courseIds = '';
     private prefetchIconInitialized = false;
-    private isDestroyed = false;
+    private readonly screen = new CoreScreen();
 
     constructor() {
         this.readSwitches();
-        const observers = [
-            this.events.on(
-                CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
-                ({ action }) => {
-                    if (action === CoreCoursesProvider.ACTION_ENROL) {
-                        void this.fetchCourses();
-                    }
-                },
-                this.siteId,
-            ),
-            this.events.on(
-                CoreEventsProvider.SITE_UPDATED,
-                () => {
-                    const wasEnabled = this.downloadAllCoursesEnabled();
-                    this.readSwitches();
-                    if (!wasEnabled && this.downloadAllCoursesEnabled() && this.coursesLoaded()) {
-                        void this.initPrefetchCoursesIcon();
-                    }
-                },
-                this.siteId,
-            ),
-        ];
-        inject(DestroyRef).onDestroy(() => {
-            this.isDestroyed = true;
-            observers.forEach((observer) => observer.off());
-        });
+        this.screen.on(
+            CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
+            ({ action }) => {
+                if (action === CoreCoursesProvider.ACTION_ENROL) {
+                    void this.fetchCourses();
+                }
+            },
+            this.siteId,
+        );
+        this.screen.on(
+            CoreEventsProvider.SITE_UPDATED,
+            () => {
+                const wasEnabled = this.downloadAllCoursesEnabled();
+                this.readSwitches();
+                if (!wasEnabled && this.downloadAllCoursesEnabled() && this.coursesLoaded()) {
+                    void this.initPrefetchCoursesIcon();
+                }
+            },
+            this.siteId,
+        );
     }
 
     async ngOnInit(): Promise<void> {
@@ -100,7 +95,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
             this.filter.set('');
             void this.initPrefetchCoursesIcon();
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+            this.screen.showError(error, 'core.courses.errorloadcourses');
         }
     }
 
@@ -129,10 +124,8 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
         try {
             await this.courseHelper.prefetchCourses(this.courses() ?? [], data);
         } catch (error) {
-            if (!this.isDestroyed) {
-                void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingcourse', true);
-                data.icon = initialIcon;
-            }
+            this.screen.showError(error, 'core.course.errordownloadingcourse');
+            data.icon = initialIcon;
         } finally {
             data.badge = '';
         }

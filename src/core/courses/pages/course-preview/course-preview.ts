@@ -1,14 +1,4 @@
-import {
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    DestroyRef,
-    inject,
-    input,
-    linkedSignal,
-    OnInit,
-    signal,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -24,6 +14,7 @@ import { firstValueFrom } from 'rxjs';
 
 import { CoreModals } from '@navigation/modals';
 import { NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -88,7 +79,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly download = new CoreCoursesCourseDownload(() => this.course());
     private readonly paypal = new CoreCoursesPaypalEnrolment(() => void this.reload());
-    private isDestroyed = false;
+    private readonly screen = new CoreScreen();
     private guestInstanceId?: number;
 
     protected readonly siteId = this.site?.getId();
@@ -104,10 +95,6 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     protected readonly isEnrolled = signal(false);
     protected readonly canAccessCourse = signal(true);
     protected readonly dataLoaded = signal(false);
-
-    constructor() {
-        inject(DestroyRef).onDestroy(() => (this.isDestroyed = true));
-    }
 
     async ngOnInit(): Promise<void> {
         await this.getCourse();
@@ -128,7 +115,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
                 this.isGuestEnabled.set(true);
             }
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'Error getting enrolment data');
+            this.screen.showError(error, 'Error getting enrolment data');
         }
 
         await this.checkAccess(id);
@@ -171,7 +158,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
         } finally {
             loading.dismiss();
         }
-        if (needsKey && !this.isDestroyed) {
+        if (needsKey && !this.screen.isGone) {
             const key = await this.modals.open('CoreCoursesSelfEnrolPasswordPage', {}, { cssClass: 'core-modal-small' });
             if (key) {
                 await this.selfEnrolInCourse(key, instanceId);
@@ -246,7 +233,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     /** Waits until the site lists the course, and tells the lists of courses. */
     private async finishEnrolment(): Promise<void> {
         const { id } = this.course();
-        await this.enrolmentWaiter.wait(id, this.siteId, () => this.isDestroyed);
+        await this.enrolmentWaiter.wait(id, this.siteId, () => this.screen.isGone);
         await this.refreshData();
         const data: CoreCoursesMyCoursesUpdatedData = {
             courseId: id,
@@ -258,7 +245,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
 
     /** Looks again after the user was on the site, unless that is being done. */
     private async reload(): Promise<void> {
-        if (this.dataLoaded() && !this.isDestroyed) {
+        if (this.dataLoaded() && !this.screen.isGone) {
             this.dataLoaded.set(false);
             await this.refreshData();
         }

@@ -1,14 +1,4 @@
-import {
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    DestroyRef,
-    inject,
-    OnInit,
-    signal,
-    viewChild,
-    viewChildren,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, OnInit, signal, viewChild, viewChildren } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -20,6 +10,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
@@ -98,7 +89,7 @@ export class CoreCoursesDashboardPage implements OnInit {
     constructor() {
         this.loadSiteName();
         this.readSwitches();
-        const observer = this.events.on(
+        new CoreScreen().on(
             CoreEventsProvider.SITE_UPDATED,
             () => {
                 this.readSwitches();
@@ -107,7 +98,6 @@ export class CoreCoursesDashboardPage implements OnInit {
             },
             this.siteId,
         );
-        inject(DestroyRef).onDestroy(() => observer.off());
     }
 
     async ngOnInit(): Promise<void> {

@@ -17,6 +17,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { NavController, NavParams } from '@navigation/nav-controller';
 import { pageNamed } from '@navigation/pages';
+import { CoreScreen } from '@navigation/screen';
 import { CoreIonTabComponent } from '@components/ion-tabs/ion-tab';
 import { CoreIonTabsComponent } from '@components/ion-tabs/ion-tabs';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
@@ -45,6 +46,7 @@ const keyOf = (handler: CoreMainMenuHandlerToDisplay): string => `${handler.titl
 /** The first screen inside a site: one tab for each main part of the app, each with its own stack of pages. */
 @Component({
     selector: 'page-core-mainmenu',
+    host: { '(window:resize)': 'resized()' },
     templateUrl: './menu.html',
     styleUrl: './menu.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -67,7 +69,6 @@ export class CoreMainMenuPage implements OnInit {
     protected readonly justCameOnline = signal(false);
 
     private readonly appProvider = inject(CoreAppProvider);
-    private readonly eventsProvider = inject(CoreEventsProvider);
     private readonly injector = inject(Injector);
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
     private readonly linksHelper = inject(CoreContentLinksHelperProvider);
@@ -77,6 +78,7 @@ export class CoreMainMenuPage implements OnInit {
     private readonly network = inject(DeviceNetwork);
     private readonly sitesProvider = inject(CoreSitesProvider);
     private readonly destroyRef = inject(DestroyRef);
+    private readonly screen = new CoreScreen();
     private readonly mainTabs = viewChild(CoreIonTabsComponent);
     private readonly mainMenuId = this.appProvider.getMainMenuId();
     private readonly windowSize = signal(0);
@@ -113,26 +115,22 @@ export class CoreMainMenuPage implements OnInit {
         }
         this.showTabs.set(true);
 
-        const resized = () => this.windowSize.update((count) => count + 1);
-        const observers = [
-            this.eventsProvider.on(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, (data) => this.pendingRedirect.set(data)),
-            this.eventsProvider.on(CoreEventsProvider.KEYBOARD_CHANGE, (height) => {
-                // iOS tells the new size of the window before the keyboard is gone, and slow devices even later.
-                if (!height && this.appProvider.isIOS()) {
-                    resized();
-                    setTimeout(resized, KEYBOARD_DELAY);
-                }
-            }),
-        ];
-        window.addEventListener('resize', resized);
-        this.destroyRef.onDestroy(() => {
-            observers.forEach((observer) => observer.off());
-            window.removeEventListener('resize', resized);
+        this.screen.on(CoreEventsProvider.LOAD_PAGE_MAIN_MENU, (data) => this.pendingRedirect.set(data));
+        this.screen.on(CoreEventsProvider.KEYBOARD_CHANGE, (height) => {
+            // iOS tells the new size of the window before the keyboard is gone, and slow devices even later.
+            if (!height && this.appProvider.isIOS()) {
+                this.resized();
+                setTimeout(() => this.resized(), KEYBOARD_DELAY);
+            }
         });
 
         this.followNetwork();
         this.appProvider.setMainMenuOpen(this.mainMenuId, true);
         void this.openUrl();
+    }
+
+    protected resized(): void {
+        this.windowSize.update((count) => count + 1);
     }
 
     /** Works out which entries stand as tabs. The tab that the user is on stays alive even when its button no longer fits. */

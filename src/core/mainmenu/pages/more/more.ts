@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -12,6 +12,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
 import { CorePages, pageNamed } from '@navigation/pages';
+import { CoreScreen } from '@navigation/screen';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
@@ -40,6 +41,7 @@ interface SiteView {
 /** Everything that has no tab of its own, and the way out. */
 @Component({
     selector: 'page-core-mainmenu-more',
+    host: { '(window:resize)': 'resized()' },
     templateUrl: './more.html',
     styleUrl: './more.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -88,18 +90,14 @@ export class CoreMainMenuMorePage {
         this.utils.canScanQR() && !this.sitesProvider.getCurrentSite()?.isFeatureDisabled('CoreMainMenuDelegate_QrReader');
 
     constructor() {
-        const events = inject(CoreEventsProvider);
-        const observers = [
-            events.on(CoreEventsProvider.LANGUAGE_CHANGED, () => void this.loadSiteInfo()),
-            events.on(CoreEventsProvider.SITE_UPDATED, () => void this.loadSiteInfo(), this.sitesProvider.getCurrentSiteId()),
-        ];
-        const resized = (): void => this.windowSize.update((count) => count + 1);
-        window.addEventListener('resize', resized);
-        inject(DestroyRef).onDestroy(() => {
-            observers.forEach((observer) => observer.off());
-            window.removeEventListener('resize', resized);
-        });
+        const screen = new CoreScreen();
+        screen.on(CoreEventsProvider.LANGUAGE_CHANGED, () => void this.loadSiteInfo());
+        screen.on(CoreEventsProvider.SITE_UPDATED, () => void this.loadSiteInfo(), this.sitesProvider.getCurrentSiteId());
         void this.loadSiteInfo();
+    }
+
+    protected resized(): void {
+        this.windowSize.update((count) => count + 1);
     }
 
     protected openHandler(handler: CoreMainMenuHandlerToDisplay): void {

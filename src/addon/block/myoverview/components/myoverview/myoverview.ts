@@ -3,7 +3,6 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
-    DestroyRef,
     effect,
     inject,
     input,
@@ -17,6 +16,7 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreScreen } from '@navigation/screen';
 import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers/coursecompletion';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -114,29 +114,23 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
 
     private courseIds: number[] = [];
     private prefetchIconsInitialized = false;
-    private isDestroyed = false;
+    private readonly screen = new CoreScreen();
 
     constructor() {
         super('AddonBlockMyOverviewComponent');
         this.fetchContentDefaultError = 'Error getting my overview data.';
 
         const siteId = this.site?.getId();
-        const observers = [
-            this.events.on(CoreEventsProvider.SITE_UPDATED, () => this.readSwitches(), siteId),
-            this.events.on(
-                CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
-                ({ action }) => {
-                    if (action === CoreCoursesProvider.ACTION_ENROL || action === CoreCoursesProvider.ACTION_STATE_CHANGED) {
-                        void this.refreshCourseList();
-                    }
-                },
-                siteId,
-            ),
-        ];
-        inject(DestroyRef).onDestroy(() => {
-            this.isDestroyed = true;
-            observers.forEach((observer) => observer.off());
-        });
+        this.screen.on(CoreEventsProvider.SITE_UPDATED, () => this.readSwitches(), siteId);
+        this.screen.on(
+            CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
+            ({ action }) => {
+                if (action === CoreCoursesProvider.ACTION_ENROL || action === CoreCoursesProvider.ACTION_STATE_CHANGED) {
+                    void this.refreshCourseList();
+                }
+            },
+            siteId,
+        );
         effect(() => {
             if (this.downloadEnabled() && this.loaded()) {
                 untracked(() => void this.initPrefetchCoursesIcons());
@@ -261,10 +255,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         try {
             await this.courseHelper.prefetchCourses(this.groupCourses(), data);
         } catch (error) {
-            if (!this.isDestroyed) {
-                void this.domUtils.showErrorModalDefault(error, 'core.course.errordownloadingcourse', true);
-                data.icon = initialIcon;
-            }
+            this.screen.showError(error, 'core.course.errordownloadingcourse');
+            data.icon = initialIcon;
         }
     }
 
