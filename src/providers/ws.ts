@@ -49,10 +49,10 @@ export class CoreWSProvider {
     /** Calls a web-service function of a site. Features call `read` and `write` of the site instead. */
     async call<T = unknown>(method: string, data: object, preSets: CoreWSPreSets): Promise<T> {
         if (!preSets) {
-            throw this.createFakeWSError('core.unexpectederror', true);
+            throw this.notReached('core.unexpectederror');
         }
         if (!this.app.isOnline()) {
-            throw this.createFakeWSError('core.networkerrormsg', true);
+            throw this.notReached('core.networkerrormsg');
         }
 
         preSets.typeExpected ||= 'object';
@@ -99,7 +99,7 @@ export class CoreWSProvider {
         return callAjax<T>(method, convertValues(data ?? {}) ?? {}, preSets, {
             isOnline: () => this.app.isOnline(),
             send: (url, options) => this.http.send(url, options),
-            makeError: (key) => this.createFakeWSError(key, true),
+            makeError: (key) => this.notReached(key),
         });
     }
 
@@ -110,9 +110,14 @@ export class CoreWSProvider {
         return convertValues(data, clean) as Record<string, unknown> | null;
     }
 
-    /** An error that the app made. */
+    /** The same as `CoreWSError.notReached`, by the name that scripts of sites know. */
     createFakeWSError(message: string, needsTranslate = false, translateParams?: object): CoreWSError {
-        return new CoreWSError({ message: needsTranslate ? this.translate.instant(message, translateParams) : message });
+        return CoreWSError.notReached(needsTranslate ? this.translate.instant(message, translateParams) : message);
+    }
+
+    /** `CoreWSError.notReached` with a text of the app. */
+    notReached(key: string): CoreWSError {
+        return CoreWSError.notReached(this.translate.instant(key));
     }
 
     /**
@@ -120,7 +125,7 @@ export class CoreWSProvider {
      * that came in a batch need it too.
      */
     checkAnswer<T = unknown>(answer: unknown, preSets: Pick<CoreWSPreSets, 'typeExpected' | 'responseExpected'>): T {
-        return checkAnswer<T>(answer, preSets, (key) => this.createFakeWSError(key, true), this.logger);
+        return checkAnswer<T>(answer, preSets, (key) => this.notReached(key), this.logger);
     }
 
     /** How long a request may take, in milliseconds. */
@@ -210,7 +215,7 @@ export class CoreWSProvider {
                 return this.throttle.holdUntilTold(() => this.performPost<T>(method, url, data, preSets), error);
             }
             this.logger.warn(`Calling ${method} failed`, describeError(error));
-            throw this.createFakeWSError('core.serverconnection', true);
+            throw this.notReached('core.serverconnection');
         }
 
         try {

@@ -99,7 +99,7 @@ export class CoreSiteRequestQueue {
             const data = { requests: requests.map(toBatchEntry) };
             const { responses } = await this.ws.call<BatchAnswer>(BATCH_FUNCTION, data, { siteUrl, wsToken });
             if (!Array.isArray(responses)) {
-                throw this.ws.createFakeWSError('core.errorinvalidresponse', true);
+                throw this.ws.notReached('core.errorinvalidresponse');
             }
             requests.forEach((request, index) => this.settle(request, responses[index], responses.length > 0));
         } catch (error) {
@@ -131,11 +131,11 @@ export class CoreSiteRequestQueue {
         wsPreSets: CoreWSPreSets,
     ): CoreSiteAnswer {
         if (error) {
-            throw new CoreWSError(this.parse(exception) ?? this.ws.createFakeWSError('core.errorinvalidresponse', true));
+            throw new CoreWSError(this.parse(exception) ?? this.ws.notReached('core.errorinvalidresponse'));
         }
         const parsed = this.parse<unknown>(data);
         if (parsed === undefined && data) {
-            throw this.ws.createFakeWSError('core.errorinvalidresponse', true);
+            throw this.ws.notReached('core.errorinvalidresponse');
         }
         const checked = this.ws.checkAnswer(parsed, wsPreSets);
 

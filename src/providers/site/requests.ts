@@ -71,7 +71,7 @@ export class CoreSiteRequests {
     async request<T>(method: string, data: object, givenPreSets: CoreSiteRequestPreSets): Promise<T> {
         const isOfflineDisabled = this.site.isOfflineDisabled();
         if (isOfflineDisabled && !this.app.isOnline()) {
-            throw this.ws.createFakeWSError('core.errorofflinedisabled', true);
+            throw this.ws.notReached('core.errorofflinedisabled');
         }
         const noCache = { getFromCache: false, saveToCache: false, emergencyCache: false };
         const preSets = isOfflineDisabled ? { ...givenPreSets, ...noCache } : givenPreSets;
@@ -117,7 +117,7 @@ export class CoreSiteRequests {
         }
         if (!this.site.wsAvailable(method)) {
             this.logger.error(`WS function '${method}' is not available, even in compatibility mode.`);
-            throw this.ws.createFakeWSError('core.wsfunctionnotavailable', true);
+            throw this.ws.notReached('core.wsfunctionnotavailable');
         }
         this.logger.info(`Using compatibility WS method '${CoreConstants.WS_PREFIX}${method}'`);
 
@@ -136,7 +136,7 @@ export class CoreSiteRequests {
         };
         const converted = this.ws.convertValuesToString(originalData, mustClean);
         if (!converted) {
-            throw this.ws.createFakeWSError('core.unicodenotsupportedcleanerror', true);
+            throw this.ws.notReached('core.unicodenotsupportedcleanerror');
         }
         const stringify = (value: object): string => CoreUtils.instance.sortAndStringify(value);
         const { typeExpected, responseExpected, splitRequest } = preSets;
@@ -213,7 +213,7 @@ export class CoreSiteRequests {
 
     private async ask(request: PreparedRequest, ongoing: OngoingRequest): Promise<CoreSiteAnswer> {
         if (request.preSets.forceOffline) {
-            throw this.ws.createFakeWSError('core.networkerrormsg', true);
+            throw this.ws.notReached('core.networkerrormsg');
         }
         try {
             const { siteUrl } = request.wsPreSets;
@@ -221,7 +221,7 @@ export class CoreSiteRequests {
             const answer = await this.silence.ask(siteUrl, isUrgent, () => this.callWithSecondTry(request));
             if (!answer.isUsable(request.preSets.shape)) {
                 this.logger.error(`The answer to ${request.method} lacks what is needed of it`);
-                throw this.ws.createFakeWSError('core.errorinvalidresponse', true);
+                throw this.ws.notReached('core.errorinvalidresponse');
             }
             this.save(request, answer, ongoing);
 

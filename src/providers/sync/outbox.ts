@@ -70,7 +70,7 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
 
     /**
      * Sends a row, and completes when the site has taken it. It fails with what the site said when the site refuses it, and with
-     * an error of `CoreUtilsProvider.createFakeWSError` when there is another reason why it can never be sent, such as a newer
+     * an error of `CoreWSError.refused` when there is another reason why it can never be sent, such as a newer
      * version on the site. It must not write the row.
      */
     send(row: Row, sending: CoreOutboxSending<Row>): Promise<Answer>;

@@ -294,19 +294,15 @@ export class CoreUtilsProvider {
     }
 
     /**
-     * An error for a request that the site took but did not carry out: it counts as a refusal. A failure given in place of
-     * the message stays what it was, so a lost connection never becomes a refusal. (Where the request did not get through,
-     * fail with an error of `CoreWSProvider`.)
+     * The same as `CoreWSError.refused`, by the name that scripts of sites know. A failure given in place of the message stays what
+     * it was, so a lost connection never becomes a refusal.
      */
     createFakeWSError(message: string | CoreErrorRecord, needsTranslate = false): CoreWSError {
         if (typeof message !== 'string') {
             return new CoreWSError({ ...message, message: this.textUtils.getErrorMessageFromError(message) });
         }
 
-        return new CoreWSError({
-            message: message && needsTranslate ? this.translate.instant(message) : message,
-            errorcode: 'notdone',
-        });
+        return CoreWSError.refused(message && needsTranslate ? this.translate.instant(message) : message);
     }
 
     /** What to show, as HTML, when some data failed to download. */

@@ -13,8 +13,8 @@ export interface CoreWSErrorFields {
 }
 
 /**
- * The failure of a web-service call. With an `errorcode` the site refused the call; an error that the app made (no network, an
- * answer that cannot be read) has a message only, so work that was to be sent is kept.
+ * The failure of a web-service call. What it means for work done offline is in its codes: what the site refused is given up, and
+ * anything else is sent again. Whoever makes one says which, with `refused` or `notReached`.
  */
 export class CoreWSError extends CoreError implements CoreWSErrorFields {
     errorcode?: string;
@@ -31,6 +31,17 @@ export class CoreWSError extends CoreError implements CoreWSErrorFields {
         this.name = 'CoreWSError';
         Object.assign(this, fields);
     }
+
+    /** The site took the request but did not do it, or it cannot be done any more. */
+    static refused(message = ''): CoreWSError {
+        return new CoreWSError({ message, errorcode: 'notdone' });
+    }
+
+    /** The request did not get through, or its answer cannot be read. */
+    static notReached(message: string): CoreWSError {
+        return new CoreWSError({ message });
+    }
+
     /** The message of an error is left out of JSON otherwise. */
     toJSON(): CoreWSErrorFields {
         const { name: _, isTreated: __, ...fields } = { ...this, message: this.message };

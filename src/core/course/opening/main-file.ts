@@ -11,6 +11,7 @@ import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { CoreCourseProvider } from '../providers/course';
@@ -68,7 +69,7 @@ export class CoreCourseMainFiles {
         }
         const [mainFile] = files;
         if (!mainFile) {
-            throw this.utils.createFakeWSError('core.filenotfound', true);
+            throw CoreWSError.refused(this.translate.instant('core.filenotfound'));
         }
         if (!this.fileHelper.isOpenableInApp(mainFile)) {
             await this.fileHelper.showConfirmOpenUnsupportedFile();

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSyncBaseProvider } from '@providers/sync/base-sync';
+import { CoreWSError } from '@providers/ws';
 import { CoreSiteSchema } from '@classes/schemas';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -112,7 +113,7 @@ export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
         const site = await this.sitesProvider.getSite(siteId);
         const answer = await site.write<{ status?: boolean } | undefined>(ws, { ...params });
         if (!answer?.status) {
-            throw this.utils.createFakeWSError('');
+            throw CoreWSError.refused();
         }
     }
 

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxSending } from '@providers/sync/outbox';
+import { CoreWSError } from '@providers/ws';
 
 import { CoreCourse, CoreCourseProvider } from './course';
 import { CoreCourseCompletions } from './course/completions';
@@ -103,7 +104,7 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
 
             if (status && status.timecompleted * 1000 > entry.timecompleted) {
                 if (status.state !== entry.completed) {
-                    throw this.utils.createFakeWSError('core.course.warningmanualcompletionmodified', true);
+                    throw CoreWSError.refused(this.translate.instant('core.course.warningmanualcompletionmodified'));
                 }
 
                 return { status: true };

@@ -1,10 +1,12 @@
 import { inject, Injector, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
 import { CoreCourses } from '@core/courses/providers/courses';
 import { CoreCoursesUserCourse } from '@core/courses/providers/records';
 
@@ -36,6 +38,7 @@ export interface CompletionReadingOptions {
 @Service()
 export class CoreCourseCompletions {
     private readonly sites = inject(CoreSitesProvider);
+    private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly offline = inject(CoreCourseOfflineProvider);
     private readonly injector = inject(Injector);
@@ -97,10 +100,7 @@ export class CoreCourseCompletions {
             { cmid: Number(moduleId), completed: completed ? 1 : 0 },
         );
         if (!result.status) {
-            throw this.utils.createFakeWSError(
-                result.warnings?.[0]?.message || 'core.errorchangecompletion',
-                !result.warnings?.length,
-            );
+            throw CoreWSError.refused(result.warnings?.[0]?.message || this.translate.instant('core.errorchangecompletion'));
         }
 
         return result;
