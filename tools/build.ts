@@ -76,6 +76,7 @@ export function build(options: BuildOptions = {}): boolean {
         return false;
     }
 
+    writeFileSync(join(appFolder, 'icons.json'), JSON.stringify(collectIcons()));
     buildWorker(join(appFolder, 'sw.js'), { id: compilationTime, files: listFiles(appFolder) });
 
     const { files, bytes } = firstLoad();
@@ -84,6 +85,19 @@ export function build(options: BuildOptions = {}): boolean {
     writeFileSync(stamp, before);
 
     return true;
+}
+
+/**
+ * The icons that the app itself shows, so that a screen that is first opened without a network has its buttons. A text in the
+ * sources may be called like an icon by chance; a few more do no harm.
+ */
+function collectIcons(): Record<string, string> {
+    const texts = globSync('src/**/*.{ts,html}', { cwd: root }).flatMap((file) =>
+        [...readFileSync(join(root, file), 'utf8').matchAll(/["'`]([a-z0-9-]+)["'`]/g)].map(([, text]) => `svg/${text}.svg`),
+    );
+    const icons = [...new Set(texts)].filter((file) => existsSync(join(appFolder, file))).sort();
+
+    return Object.fromEntries(icons.map((file) => [file, readFileSync(join(appFolder, file), 'utf8')]));
 }
 
 /** Builds the service worker, which knows the files of the build that it belongs to. */

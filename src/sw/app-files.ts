@@ -8,6 +8,8 @@ const cacheName = 'app';
 
 /** The icon set that sites choose from: far too many files to fetch ahead of their use. */
 const keptOnUse = /^svg\//;
+/** The icons that the app itself shows, by file name, all in one file. */
+const ownIcons = 'icons.json';
 
 /**
  * Keeps the files of one build, so that the app opens without a network. Files are kept under their content's digest: what
@@ -16,6 +18,7 @@ const keptOnUse = /^svg\//;
 export class AppFiles {
     private whole?: Promise<boolean>;
     private filling?: Promise<void>;
+    private icons?: Record<string, string>;
 
     constructor(
         private readonly build: AppBuild,
@@ -41,7 +44,7 @@ export class AppFiles {
     async find(name: string): Promise<Response | undefined> {
         const kept = await (await caches.open(cacheName)).match(this.keyOf(name));
         if (keptOnUse.test(name)) {
-            return kept ?? this.fetch(name).catch(() => undefined);
+            return kept ?? (await this.findOwnIcon(name)) ?? this.fetch(name).catch(() => undefined);
         }
         this.whole ??= this.isWhole();
 
@@ -53,6 +56,13 @@ export class AppFiles {
         const cache = await caches.open(cacheName);
         const own = new Set([...Object.keys(this.build.files).map((name) => this.keyOf(name)), this.mark]);
         await Promise.all((await cache.keys()).filter(({ url }) => !own.has(url)).map((request) => cache.delete(request)));
+    }
+
+    private async findOwnIcon(name: string): Promise<Response | undefined> {
+        this.icons ??= (await (await this.find(ownIcons))?.json()) as Record<string, string> | undefined;
+        const icon = this.icons?.[name];
+
+        return icon === undefined ? undefined : new Response(icon, { headers: { 'Content-Type': 'image/svg+xml' } });
     }
 
     private get mark(): string {
