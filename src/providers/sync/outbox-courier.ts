@@ -213,7 +213,9 @@ export class OutboxCourier<Row extends object, Answer> {
             time: Date.now(),
         };
 
-        if (await this.finish(row, this.rows.remove(row, { notice }))) {
+        const removal = this.rows.remove(row, { notice });
+        // While the user waits, the form still shows the files of the row, to be changed and sent again. They go with the leftovers.
+        if (await (notice ? this.finish(row, removal) : removal)) {
             delivery.refused.push({ row, error, warning: notice?.warning });
             if (notice) {
                 CoreEvents.instance.trigger(CoreSyncProvider.REFUSED_WORK, { component: notice.component }, this.siteId);
