@@ -78,6 +78,19 @@ export class Call {
         };
     }
 
+    /** The files that the user uploaded into a draft area. */
+    draftFiles(draftId: number): SiteFile[] {
+        return this.site.filesIn(`${context.user(this.user.id)}/user/draft/${draftId}`);
+    }
+
+    /** Makes an area hold exactly what the user left in a draft area, as saving a form does. */
+    takeDraft(draftId: number, area: string): SiteFile[] {
+        const drafts = this.draftFiles(draftId);
+        this.site.filesIn(area).forEach((file) => this.site.removeFile(file));
+
+        return drafts.map((file) => this.site.addFile({ ...file, area }));
+    }
+
     userPicture(user: User): string {
         return user.picture ? this.fileUrl(user.picture) : `${this.url}/theme/image.php/u/f1.svg`;
     }

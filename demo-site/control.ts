@@ -87,6 +87,11 @@ export class Control {
         this.setConfig('tool_mobile_forcelogout', on ? '1' : '0');
     }
 
+    /** The largest file that people may upload, in bytes. The app knows it when it has read about the site again. */
+    limitUploads(bytes: number): void {
+        this.site.state.largestUpload = bytes;
+    }
+
     setConfig(name: string, value: string): void {
         this.site.state.config.set(name, value);
     }

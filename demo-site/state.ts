@@ -221,6 +221,8 @@ export class SiteState {
     version = '2020092401';
     /** The style sheet that the site gives its app, if it has one. */
     styleSheet?: string;
+    /** The largest file that people may upload, in bytes. */
+    largestUpload = 50 * 1024 * 1024;
     /** What the site tells everyone while it is closed. */
     maintenance?: string;
     private readonly sessions = new Map<string, Session>();
@@ -312,6 +314,10 @@ export class SiteState {
         this.files.get(stored.area)!.set(stored.filepath + stored.filename, stored);
 
         return stored;
+    }
+
+    removeFile(file: SiteFile): void {
+        this.files.get(file.area)?.delete(file.filepath + file.filename);
     }
 
     /** The files of an area, such as `4000041/mod_page/content/0`. */

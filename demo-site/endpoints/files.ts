@@ -130,7 +130,8 @@ export async function pluginFile(site: DemoSite, exchange: Exchange): Promise<vo
     await serve(site, exchange, exchange.path.slice('/pluginfile.php/'.length), webUser(site, exchange));
 }
 
-const largestUpload = 50 * 1024 * 1024;
+/** Extensions of programs, which this school does not take. */
+const refusedTypes = ['bat', 'com', 'exe', 'msi', 'scr'];
 
 /** `/webservice/upload.php`: takes files into a draft area, from where a function fetches them. */
 export async function upload(site: DemoSite, exchange: Exchange): Promise<void> {
@@ -166,8 +167,11 @@ export async function upload(site: DemoSite, exchange: Exchange): Promise<void> 
         files.map(({ filename = '', mimetype, content }) => {
             // A name is only a name: what looks like a folder in it is dropped.
             const name = filename.replace(/^.*[/\\]/, '').replace(/^\.+$/, '') || 'file';
-            if (content.length > largestUpload) {
+            if (content.length > site.state.largestUpload) {
                 return { filename: name, errortype: 'fileoversized', error: `The file '${name}' is too large` };
+            }
+            if (refusedTypes.includes(name.slice(name.lastIndexOf('.') + 1).toLowerCase())) {
+                return { filename: name, errortype: 'filetypenotallowed', error: `Programs such as '${name}' are not allowed` };
             }
             if (site.state.file(area + filepath + name)) {
                 return { filename: name, errortype: 'filenameexist', error: `The file '${name}' already exists` };

@@ -1,6 +1,6 @@
 import type { Call } from '../call.ts';
 import { notAllowed } from '../errors.ts';
-import { fn, int, optional, text } from '../functions.ts';
+import { fn, int, list, optional, record, text } from '../functions.ts';
 import { context, siteHomeId, type SiteFile } from '../state.ts';
 
 function entry(call: Call, file: SiteFile, contextid: number, component: string, filearea: string): Record<string, unknown> {
@@ -73,3 +73,20 @@ export const core_files_get_unused_draft_itemid = fn({}, ({ site, user }) => ({
     itemid: site.newId(),
     warnings: [],
 }));
+
+/** A file without a name stands for its folder. */
+export const core_files_delete_draft_files = fn(
+    { draftitemid: int, files: list(record({ filepath: text, filename: text })) },
+    (call, { draftitemid, files }) => {
+        const drafts = call.draftFiles(draftitemid);
+        for (const { filepath, filename } of files) {
+            drafts
+                .filter((file) =>
+                    filename ? file.filepath === filepath && file.filename === filename : file.filepath.startsWith(filepath),
+                )
+                .forEach((file) => call.site.removeFile(file));
+        }
+
+        return { parentpaths: [...new Set(files.map(({ filepath }) => filepath))], warnings: [] };
+    },
+);

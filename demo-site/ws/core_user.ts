@@ -109,7 +109,7 @@ export const core_user_update_picture = fn(
         if (userid && userid !== user.id) {
             throw notAllowed("Change another user's picture");
         }
-        const [file] = site.filesIn(`${context.user(user.id)}/user/draft/${draftitemid}`);
+        const [file] = call.draftFiles(draftitemid);
         if (!remove && !file?.mimetype.startsWith('image/')) {
             return { success: false, warnings: [] };
         }

@@ -36,7 +36,7 @@ export const core_webservice_get_site_info = fn({}, (call) => {
         ].map((name) => ({ name, value: 1 })),
         usercanmanageownfiles: true,
         userquota: 100 * 1024 * 1024,
-        usermaxuploadfilesize: 50 * 1024 * 1024,
+        usermaxuploadfilesize: site.largestUpload,
         userhomepage: 1,
         userprivateaccesskey: user.accessKey,
         siteid: siteHomeId,
