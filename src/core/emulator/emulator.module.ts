@@ -1,6 +1,7 @@
 import { afterNextRender, inject, Injector, NgModule } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 
+import { CorePages } from '@navigation/pages';
 import { DeviceAppWindow } from '@device/app-window';
 import { DeviceFiles } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
@@ -11,10 +12,19 @@ import { LocalNotificationsMock } from './classes/local-notifications';
 import { AppWorker } from './classes/app-worker';
 import { CoreEmulatorHelperProvider } from './providers/emulator-helper';
 
+const PAGES = {
+    CoreEmulatorCaptureMediaPage: () => import('./pages/capture-media/capture-media').then((m) => m.CoreEmulatorCaptureMediaPage),
+};
+
+declare module '@navigation/pages' {
+    interface CorePageLoaders extends CorePagesOf<typeof PAGES> {}
+}
+
 /** Makes the desktop app and the browser tell what a phone tells: that the app was opened by an address, or came back. */
 @NgModule()
 export class CoreEmulatorModule {
     constructor() {
+        inject(CorePages).register(PAGES);
         if (inject(CoreAppProvider).isMobile()) {
             return;
         }

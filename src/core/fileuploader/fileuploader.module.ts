@@ -1,6 +1,9 @@
 import { inject, NgModule } from '@angular/core';
 
+import { CoreFileUploaderAlbumHandler } from './handlers/album';
+import { CoreFileUploaderCameraHandler } from './handlers/camera';
 import { CoreFileUploaderFileHandler } from './handlers/file';
+import { CoreFileUploaderAudioHandler, CoreFileUploaderVideoHandler } from './handlers/recording';
 import { CoreFileUploaderDelegate } from './providers/delegate';
 import { CoreFileUploaderProvider } from './providers/fileuploader';
 import { CoreFileUploaderHelperProvider } from './providers/fileuploader-helper';
@@ -16,6 +19,10 @@ export const CORE_FILEUPLOADER_PROVIDERS = [
 export class CoreFileUploaderModule {
     constructor() {
         const delegate = inject(CoreFileUploaderDelegate);
+        delegate.registerHandler(inject(CoreFileUploaderAlbumHandler));
+        delegate.registerHandler(inject(CoreFileUploaderAudioHandler));
+        delegate.registerHandler(inject(CoreFileUploaderCameraHandler));
         delegate.registerHandler(inject(CoreFileUploaderFileHandler));
+        delegate.registerHandler(inject(CoreFileUploaderVideoHandler));
     }
 }

@@ -1,9 +1,8 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreModals } from '@navigation/modals';
-import { pageNamed } from '@navigation/pages';
 import { DeviceCamera, DeviceCameraOptions } from '@device/camera';
-import type { DeviceCaptureFailure, DeviceCaptureOptions, DeviceMediaFile } from '@device/media-capture';
+import { DeviceCaptureOptions, DeviceMediaCapture, DeviceMediaFile } from '@device/media-capture';
 import { CoreAppProvider } from '@providers/app';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -62,16 +61,13 @@ export class CoreEmulatorCaptureHelperProvider {
             ...(type === 'audio' || type === 'video' ? this.getMimeTypeAndExtension(type, options.mimetypes) : {}),
             ...(options.duration ? { maxTime: options.duration * 1000 } : {}),
         };
-        const result = (await this.modals.open(
-            pageNamed('CoreEmulatorCaptureMediaPage'),
-            { ...params },
-            { fullscreen: true },
-        )) as string | DeviceMediaFile[] | DeviceCaptureFailure | undefined;
+        const result = await this.modals.open('CoreEmulatorCaptureMediaPage', params, { fullscreen: true });
         if (typeof result === 'string' || Array.isArray(result)) {
             return result;
         }
 
-        throw result;
+        // The device's back button closes the page without a word.
+        throw result ?? { code: DeviceMediaCapture.CAPTURE_NO_MEDIA_FILES };
     }
 
     /** The first accepted type that can be recorded, or else the best there is; nothing where nothing can be recorded. */

@@ -193,6 +193,9 @@ export class CoreFileUploaderHelperProvider {
     ): Promise<FileEntry> {
         const fileName = options?.fileName || this.files.getFileAndDirectoryFromPath(path).name;
         this.checkSize(await this.files.getExternalFileSize(path).catch(() => 0), fileName, maxSize);
+        if (shouldDelete && this.files.removeBasePath(path) === `${CoreFileProvider.TMPFOLDER}/${fileName}`) {
+            return this.files.getFile(path);
+        }
         const target = await this.getTmpPath(fileName, defaultExt);
 
         return shouldDelete ? this.files.moveFile(path, target) : this.files.copyFile(path, target);

@@ -2,9 +2,8 @@ import { inject, Service } from '@angular/core';
 import { Subject } from 'rxjs';
 
 import { CoreModals } from '@navigation/modals';
-import { pageNamed } from '@navigation/pages';
 import { DeviceCamera, DeviceCameraOptions } from '@device/camera';
-import { DeviceCaptureFailure, DeviceCaptureOptions, DeviceMediaCapture, DeviceMediaFile } from '@device/media-capture';
+import { DeviceCaptureOptions, DeviceMediaCapture, DeviceMediaFile } from '@device/media-capture';
 import { DeviceFileError, FileEntry } from '@device/files';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolComponentId, CoreFilepoolProvider } from '@providers/filepool';
@@ -142,7 +141,7 @@ export class CoreFileUploaderProvider {
     async getStoredFiles(folderPath: string): Promise<CoreLocalAttachment[]> {
         const entries = await this.files.getDirectoryContents(folderPath);
 
-        return entries.filter((entry) => entry.isFile);
+        return entries.filter((entry) => entry.isFile).sort((a, b) => a.name.localeCompare(b.name, undefined, { numeric: true }));
     }
 
     /** The files that a form held when it was stored. */
@@ -279,13 +278,9 @@ export class CoreFileUploaderProvider {
 
     /** Records sound with the app's own recorder, where the device has none. */
     async captureAudioInApp(): Promise<DeviceMediaFile> {
-        const result = (await this.modals.open(
-            pageNamed('CoreEmulatorCaptureMediaPage'),
-            { type: 'audio' },
-            { fullscreen: true },
-        )) as DeviceMediaFile[] | DeviceCaptureFailure | undefined;
+        const result = await this.modals.open('CoreEmulatorCaptureMediaPage', { type: 'audio' }, { fullscreen: true });
         if (!Array.isArray(result)) {
-            throw result;
+            throw result ?? { code: DeviceMediaCapture.CAPTURE_NO_MEDIA_FILES };
         }
 
         return result[0];
