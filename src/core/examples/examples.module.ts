@@ -3,6 +3,8 @@ import { inject, NgModule } from '@angular/core';
 import { CorePages } from '@navigation/pages';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 
+import { CoreExamplesWritingProvider } from './providers/writing';
+
 const PAGES = {
     CoreExamplesIndexPage: () => import('./pages/index/index').then((m) => m.CoreExamplesIndexPage),
     CoreExamplesTabsPage: () => import('./pages/tabs/tabs').then((m) => m.CoreExamplesTabsPage),
@@ -23,6 +25,8 @@ declare module '@navigation/pages' {
 export class CoreExamplesModule {
     constructor() {
         inject(CorePages).register(PAGES);
+        // Its work may wait to be sent since an earlier run of the app.
+        inject(CoreExamplesWritingProvider);
         inject(CoreMainMenuDelegate).registerHandler({
             name: 'CoreExamples',
             priority: 0,

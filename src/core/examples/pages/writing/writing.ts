@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, ElementRef, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, OnInit, signal, viewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
@@ -10,12 +10,18 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
-/** A text that is written, left, found again as a draft, and saved. */
+import { CoreExamplesPage, CoreExamplesWritingProvider } from '../../providers/writing';
+
+/** A text with files that is written, left, found again as a draft, and saved, also without a network. */
 @Component({
     selector: 'page-core-examples-writing',
     templateUrl: './writing.html',
@@ -25,6 +31,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
         CoreComponentsModule,
         CoreDirectivesModule,
         CoreEditorComponentsModule,
+        CoreRefusedWorkComponent,
         IonButton,
         IonButtons,
         IonContent,
@@ -35,19 +42,73 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
         TranslatePipe,
     ],
 })
-export class CoreExamplesWritingPage {
+export class CoreExamplesWritingPage implements OnInit {
     private readonly dom = inject(CoreDomUtilsProvider);
-    private readonly site = inject(CoreSitesProvider).getCurrentSite();
-    private readonly formElement = viewChild.required<ElementRef<HTMLFormElement>>('formElement');
+    private readonly uploader = inject(CoreFileUploaderProvider);
+    private readonly writing = inject(CoreExamplesWritingProvider);
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
 
-    protected readonly saved = signal(
-        `<p>Leaves are green: <a href="https://example.org/">read more</a>.</p>
-        <p><img src="${this.site?.getInfo()?.userpictureurl}" alt="A picture of the site" width="120"></p>`,
-    );
-    protected readonly form = new FormGroup({ text: new FormControl(this.saved()) });
+    protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    protected readonly component = CoreExamplesWritingProvider.COMPONENT;
+    protected readonly pageId = CoreExamplesWritingProvider.PAGE_ID;
+    protected readonly page = signal<CoreExamplesPage | undefined>(undefined);
+    protected readonly form = new FormGroup({ text: new FormControl('') });
 
-    protected save(): void {
-        this.saved.set(this.form.value.text ?? '');
-        this.dom.triggerFormSubmittedEvent(this.formElement(), true, this.site?.getId());
+    protected readonly isEditing = signal(false);
+
+    /** Keeps the text from being sent while it is changed. */
+    private editing?: CoreSyncEditing;
+
+    constructor() {
+        const events = inject(CoreEventsProvider);
+        const observer = events.on(CoreExamplesWritingProvider.AUTO_SYNCED, () => void this.load(), this.siteId);
+        inject(DestroyRef).onDestroy(() => {
+            observer.off();
+            this.endEditing();
+        });
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.edit();
+    }
+
+    protected async edit(): Promise<void> {
+        this.editing = this.writing.startEditing(this.pageId, this.siteId);
+        await this.editing.ready;
+        await this.load();
+        this.isEditing.set(true);
+    }
+
+    protected async save(): Promise<void> {
+        const loading = this.dom.showModalLoading('core.sending', true);
+        try {
+            const isSent = await this.writing.savePage(this.form.value.text ?? '', this.page()!.files, this.siteId);
+            this.dom.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
+            this.endEditing();
+            await this.load();
+        } catch (error) {
+            await this.dom.showErrorModal(error);
+        } finally {
+            loading.dismiss();
+        }
+    }
+
+    private endEditing(): void {
+        if (this.isEditing()) {
+            this.uploader.clearTmpFiles(this.page()?.files ?? []);
+        }
+        this.isEditing.set(false);
+        this.editing?.end();
+        this.editing = undefined;
+    }
+
+    private async load(): Promise<void> {
+        try {
+            const page = await this.writing.getPage(this.siteId);
+            this.form.setValue({ text: page.text });
+            this.page.set(page);
+        } catch (error) {
+            await this.dom.showErrorModal(error);
+        }
     }
 }

@@ -1,0 +1,128 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreSiteSchema } from '@classes/schemas';
+import {
+    CoreAttachment,
+    CoreFileUploaderOfflineFiles,
+    CoreFileUploaderProvider,
+} from '@core/fileuploader/providers/fileuploader';
+import { CoreFile } from '@providers/file';
+import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
+import type { CoreWSExternalFile } from '@providers/ws';
+
+/** The one text with files that each user of the demo site has. */
+export interface CoreExamplesPage {
+    text: string;
+    files: CoreAttachment[];
+    /** Whether it still waits to be sent. */
+    isOffline: boolean;
+}
+
+interface PageRow {
+    id: number;
+    text: string;
+    /** A `CoreFileUploaderOfflineFiles` as JSON. */
+    files: string;
+}
+
+const TABLE = 'examples_page';
+const CACHE_KEY = 'coreExamples:page';
+
+const schema: CoreSiteSchema = {
+    name: 'CoreExamplesWritingProvider',
+    version: 1,
+    tables: [
+        {
+            name: TABLE,
+            columns: [
+                { name: 'id', type: 'INTEGER', primaryKey: true },
+                { name: 'text', type: 'TEXT' },
+                { name: 'files', type: 'TEXT' },
+            ],
+        },
+    ],
+};
+
+declare module '@providers/events' {
+    interface CoreEventsData {
+        [CoreExamplesWritingProvider.AUTO_SYNCED]: CoreSyncResult;
+    }
+}
+
+/** Keeps a text with files on the site, and on the device until the site has it: a feature with an editor, as small as can be. */
+@Service()
+export class CoreExamplesWritingProvider extends CoreSyncBaseProvider {
+    static readonly COMPONENT = 'examples';
+    static readonly AUTO_SYNCED = 'core_examples_autom_synced';
+    /** There is only one. */
+    static readonly PAGE_ID = 1;
+
+    private readonly uploader = inject(CoreFileUploaderProvider);
+    readonly outbox = this.createOutbox<PageRow>({
+        getLabel: () => 'Text',
+        table: TABLE,
+        key: ['id'],
+        getItemId: ({ id }) => id,
+        send: async ({ text, files }, { siteId, uploadOnce }) => {
+            const draftid = await uploadOnce('files', async () =>
+                this.uploader.uploadOrReuploadFiles(
+                    await this.getStoredFiles(files, siteId),
+                    CoreExamplesWritingProvider.COMPONENT,
+                    CoreExamplesWritingProvider.PAGE_ID,
+                    siteId,
+                ),
+            );
+            const site = await this.sitesProvider.getSite(siteId);
+
+            return site.write('local_demo_save_page', { text, draftid });
+        },
+        cleanUp: (_row, siteId) => this.uploader.removeStoredFiles(this.getFolder(siteId)),
+        describe: ({ text }) => ({ name: 'Writing', text }),
+        refresh: async (_rows, siteId) => (await this.sitesProvider.getSite(siteId)).invalidateWsCacheForKey(CACHE_KEY),
+        event: CoreExamplesWritingProvider.AUTO_SYNCED,
+    });
+
+    constructor() {
+        super('CoreExamplesWritingProvider', CoreExamplesWritingProvider.COMPONENT);
+        void this.sitesProvider.registerSiteSchema(schema);
+    }
+
+    /** What waits to be sent, or else what the site has. */
+    async getPage(siteId: string): Promise<CoreExamplesPage> {
+        const [row] = await this.outbox.getItemRows(CoreExamplesWritingProvider.PAGE_ID, siteId);
+        if (row) {
+            const files = this.uploader.markOfflineFiles(await this.getStoredFiles(row.files, siteId));
+
+            return { text: row.text, files, isOffline: true };
+        }
+
+        const site = await this.sitesProvider.getSite(siteId);
+        const page = await site.read<{ text: string; files: CoreWSExternalFile[] }>(
+            'local_demo_get_page',
+            {},
+            { cacheKey: CACHE_KEY },
+        );
+
+        return { ...page, isOffline: false };
+    }
+
+    /** Completes with whether the site has it. Fails when the site refuses it. */
+    async savePage(text: string, attachments: CoreAttachment[], siteId: string): Promise<boolean> {
+        const files = await this.uploader.storeFilesToUpload(this.getFolder(siteId), attachments);
+        const row = { id: CoreExamplesWritingProvider.PAGE_ID, text, files: JSON.stringify(files) };
+        const { sent } = await this.outbox.submit(row, siteId);
+        this.uploader.clearTmpFiles(attachments);
+
+        return sent;
+    }
+
+    private getStoredFiles(files: string, siteId: string): Promise<CoreAttachment[]> {
+        const stored = JSON.parse(files) as CoreFileUploaderOfflineFiles;
+
+        return this.uploader.getStoredFilesFromOfflineFilesObject(stored, this.getFolder(siteId));
+    }
+
+    private getFolder(siteId: string): string {
+        return `${CoreFile.instance.getSiteFolder(siteId)}/offlineexamples`;
+    }
+}
