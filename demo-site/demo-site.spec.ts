@@ -109,6 +109,39 @@ describe('The demo site', () => {
         expect((await fetch(address + teacher.token)).status).toBe(404);
     });
 
+    it('refuses single files of an upload, and deletes drafts by name or folder', async () => {
+        site.control.limitUploads(10);
+        const upload = async (itemid: number, ...files: File[]) => {
+            const body = new FormData();
+            body.set('token', student.token);
+            body.set('itemid', String(itemid));
+            files.forEach((file, index) => body.set(`file_${index}`, file));
+
+            return (await fetch(`${site.url}/webservice/upload.php`, { method: 'POST', body })).json();
+        };
+        const [{ itemid }] = await upload(0, new File(['a'], 'a.txt'));
+        const sent = [
+            new File(['b'], 'a.txt'),
+            new File(['b'.repeat(11)], 'b.txt'),
+            new File([''], 'c.EXE'),
+            new File(['d'], 'd.txt'),
+        ];
+        const answers = (await upload(itemid, ...sent)) as { errortype?: string }[];
+        expect(answers.map(({ errortype }) => errortype)).toEqual([
+            'filenameexist',
+            'fileoversized',
+            'filetypenotallowed',
+            undefined,
+        ]);
+
+        const drop = (filename: string) =>
+            student.call('core_files_delete_draft_files', { draftitemid: itemid, files: [{ filepath: '/', filename }] });
+        await drop('a.txt');
+        expect(await upload(itemid, sent[0])).toMatchObject([{ filename: 'a.txt', itemid }]);
+        await drop('');
+        expect(await upload(itemid, sent[0], sent[3])).toMatchObject([{ itemid }, { itemid }]);
+    });
+
     it('hands the app a signed token after a login in the browser', async () => {
         const answer = await fetch(
             `${site.url}/local/mobile/launch.php?service=local_mobile&passport=12.5&urlscheme=quenlarkapp`,

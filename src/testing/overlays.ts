@@ -1,4 +1,5 @@
 import { Provider, Service } from '@angular/core';
+import { ActionSheetController } from '@ionic/angular/action-sheet-controller';
 import { AlertController } from '@ionic/angular/alert-controller';
 import { LoadingController } from '@ionic/angular/loading-controller';
 import { ToastController } from '@ionic/angular/toast-controller';
@@ -23,6 +24,7 @@ export class TestOverlays {
     readonly alerts: TestOverlay[] = [];
     readonly toasts: TestOverlay[] = [];
     readonly loadings: TestOverlay[] = [];
+    readonly sheets: TestOverlay[] = [];
 
     /** The alert that was shown last, once there is one that is open. */
     async nextAlert(): Promise<TestOverlay> {
@@ -71,7 +73,7 @@ function createOverlay(options: AlertOptions): TestOverlay {
     });
 }
 
-function provideController(token: unknown, list: 'alerts' | 'toasts' | 'loadings'): Provider {
+function provideController(token: unknown, list: 'alerts' | 'toasts' | 'loadings' | 'sheets'): Provider {
     return {
         provide: token,
         useFactory: (overlays: TestOverlays) => ({
@@ -90,4 +92,5 @@ export const testOverlays: Provider[] = [
     provideController(AlertController, 'alerts'),
     provideController(ToastController, 'toasts'),
     provideController(LoadingController, 'loadings'),
+    provideController(ActionSheetController, 'sheets'),
 ];

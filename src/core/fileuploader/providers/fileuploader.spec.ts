@@ -1,0 +1,208 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { MemoryFile } from '@testing/files';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import { CoreAttachment, CoreFileUploaderProvider, CoreLocalAttachment } from './fileuploader';
+
+const folder = 'sites/1/offlineexample/12';
+
+describe('CoreFileUploaderProvider', () => {
+    let uploader: CoreFileUploaderProvider;
+    let files: CoreFileProvider;
+
+    beforeEach(() => {
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        TestBed.configureTestingModule({ providers: provideTesting() });
+        useTexts({ 'core.fileuploader.invalidfiletype': 'Refused: {{$a}}' });
+        uploader = TestBed.inject(CoreFileUploaderProvider);
+        files = TestBed.inject(CoreFileProvider);
+    });
+
+    afterEach(() => {
+        MemoryFile.isDiskFull = false;
+        vi.restoreAllMocks();
+    });
+
+    const write = (path: string, content = path): Promise<CoreLocalAttachment> => files.writeFile(path, content);
+    const online = (filename: string, fileurl = `https://school.example/${filename}`): CoreAttachment => ({ filename, fileurl });
+    const namesOf = (list: CoreAttachment[]) => list.map((file) => ('name' in file ? file.name : file.filename));
+
+    it.each([
+        ['', undefined],
+        [' * ', undefined],
+        [
+            'image/png .strange image/png',
+            {
+                info: [
+                    { name: 'image/png', extlist: '.png' },
+                    { name: false, extlist: '.strange' },
+                    { name: 'image/png', extlist: '.png' },
+                ],
+                mimetypes: ['image/png'],
+            },
+        ],
+        ['strange;', { info: [{ name: false, extlist: '.strange' }], mimetypes: [] }],
+    ])('reads the accepted types "%s"', (types, expected) => {
+        expect(uploader.prepareFiletypeList(types)).toEqual(expected);
+    });
+
+    it.each([
+        [undefined, 'a.exe', undefined, undefined],
+        [['image/png'], 'tmp/report.pdf', undefined, 'pdf'],
+        [['image/png'], 'no-extension', undefined, undefined],
+        // What systems call a table differs; its name tells.
+        [['text/csv'], 'marks.csv', 'application/vnd.ms-excel', undefined],
+        [['audio/mp4'], 'talk.m4a', 'audio/x-m4a', undefined],
+        [['image/png'], 'photo', 'image/jpeg', 'jpg'],
+    ])('takes, of %j, the file %s of the type %s: refusal %s', (accepted, name, type, refused) => {
+        const message = refused && `Refused: ${refused}`;
+        expect(uploader.isInvalidMimetype(accepted, name, type)).toBe(message);
+    });
+
+    it('stores the files of a form beside its work, none lost to another of its name, and gives them back', async () => {
+        const chosen = [await write('tmp/photo.jpg', 'one'), await write('album/Photo.jpg', 'two'), online('notes.txt')];
+        const record = await uploader.storeFilesToUpload(folder, chosen);
+
+        expect(record).toMatchObject({ online: [online('notes.txt')], offline: 2 });
+        const stored = await uploader.getStoredFilesFromOfflineFilesObject(record, folder);
+        expect(namesOf(stored)).toEqual(['notes.txt', 'photo.jpg', 'Photo(1).jpg']);
+        const contents = await Promise.all(
+            (stored.slice(1) as CoreLocalAttachment[]).map(async (file) => (await file.file()).text()),
+        );
+        expect(contents).toEqual(['one', 'two']);
+
+        // The form is closed: its copies go, and what waits stays.
+        uploader.clearTmpFiles([...chosen, ...uploader.markOfflineFiles(stored)]);
+        await vi.waitFor(async () => expect(await files.getDirectoryContents('tmp')).toEqual([]));
+        expect(await uploader.getStoredFiles(folder)).toHaveLength(2);
+    });
+
+    it('keeps exactly what a form holds when it is stored again', async () => {
+        // A folder whose path begins in the same way is another one.
+        const neighbour = await write(`${folder}3/c.txt`);
+        const [a, b] = [await write(`${folder}/a.txt`), await write(`${folder}/b.txt`)];
+        const record = await uploader.storeFilesToUpload(folder, [b, neighbour]);
+        expect(namesOf(await uploader.getStoredFiles(folder))).toEqual(['b.txt', 'c.txt']);
+        await expect(a.file()).rejects.toBeTruthy();
+
+        // Another file under the same name makes the work another one, so that nothing old is sent.
+        await b.remove();
+        const replaced = await uploader.storeFilesToUpload(folder, [await write('tmp/b.txt', 'new'), neighbour]);
+        expect(JSON.stringify(replaced)).not.toBe(JSON.stringify(record));
+
+        const empty = await uploader.storeFilesToUpload(folder, []);
+        expect(empty).toEqual({ online: [], offline: 0 });
+        expect(await uploader.getStoredFiles(folder)).toEqual([]);
+        // What a failed removal left behind is not part of the work.
+        await write(`${folder}/left.txt`);
+        expect(await uploader.getStoredFilesFromOfflineFilesObject(empty, folder)).toEqual([]);
+    });
+
+    it('stores all or nothing, and leaves the files of the form alone', async () => {
+        const chosen = [await write('tmp/a.txt'), await write('tmp/b.txt')];
+        const copy = files.copyFile.bind(files);
+        vi.spyOn(files, 'copyFile').mockImplementationOnce(copy).mockRejectedValueOnce('No room');
+
+        await expect(uploader.storeFilesToUpload(folder, chosen)).rejects.toBe('No room');
+        expect(await uploader.getStoredFiles(folder)).toEqual([]);
+        expect(await files.getDirectoryContents('tmp')).toHaveLength(2);
+    });
+
+    it('tells what has changed in a form', async () => {
+        const [stored, chosen] = [await write(`${folder}/a.txt`), await write('tmp/a.txt')];
+
+        expect(uploader.areFileListDifferent(undefined, [])).toBe(false);
+        expect(uploader.areFileListDifferent([online('a.txt'), stored], [online('a.txt'), { ...stored }])).toBe(false);
+        expect(uploader.areFileListDifferent([stored], [chosen])).toBe(true);
+        expect(uploader.areFileListDifferent([online('a.txt')], [chosen])).toBe(true);
+        expect(uploader.areFileListDifferent([online('a'), online('b')], [online('b'), online('a')])).toBe(true);
+
+        const before = [{ ...online('a.txt'), filepath: '/x/' }, online('b.txt')];
+        expect(uploader.getFilesToDelete(before, [online('b.txt'), chosen])).toEqual([{ filepath: '/x/', filename: 'a.txt' }]);
+        expect(uploader.getFilesToDelete(before)).toHaveLength(2);
+    });
+
+    it.each([
+        ['talk.weba', 'audio/webm', /^talk_\d{14}\.weba$/, 'audio/webm'],
+        ['talk_20210103050712.mp3', '', /^talk_20210103050712\.mp3$/, 'audio/mpeg'],
+    ])('names the recording %s so that no two are alike', (name, type, fileName, mimeType) => {
+        expect(uploader.getMediaUploadOptions({ name, type })).toEqual({
+            fileName: expect.stringMatching(fileName),
+            mimeType,
+            deleteAfterUpload: true,
+        });
+    });
+
+    describe('with a site', () => {
+        let site: RunningDemoSite;
+        let siteId: string;
+
+        beforeAll(async () => {
+            site = await startDemoSite({ port: 0, quiet: true });
+        });
+        beforeEach(async () => {
+            site.control.reset();
+            siteId = await logIn(site.url);
+        });
+        afterAll(() => site.close());
+
+        const save = async (draftid: number) => {
+            const current = await TestBed.inject(CoreSitesProvider).getSite(siteId);
+            await current.write('local_demo_save_page', { text: '', draftid });
+            const page = await current.read<{ files: { filename: string; fileurl: string; timemodified: number }[] }>(
+                'local_demo_get_page',
+                {},
+                { getFromCache: false },
+            );
+
+            return page.files;
+        };
+        const uploads = () => site.control.requests().filter(({ path }) => path === '/webservice/upload.php');
+
+        it('brings all files into a new draft area, those of the site too, and leaves their stored copies', async () => {
+            expect(await uploader.uploadOrReuploadFiles([], undefined, undefined, siteId)).toBe(1);
+            expect(uploads()).toHaveLength(0);
+
+            const [notes] = await save(
+                await uploader.uploadOrReuploadFiles([await write('tmp/notes.txt')], 'example', 1, siteId),
+            );
+            const draft = await uploader.uploadOrReuploadFiles([await write('x/Notes.txt'), notes], 'example', 1, siteId);
+
+            expect((await save(draft)).map(({ filename }) => filename).sort()).toEqual(['Notes(1).txt', 'notes.txt']);
+            const pool = TestBed.inject(CoreFilepoolProvider);
+            expect(await pool.getFileStateByUrl(siteId, notes.fileurl, notes.timemodified)).toBe('downloaded');
+        });
+
+        it('finishes a draft area after a try that broke off half-way, without a second copy of anything', async () => {
+            const draft = await uploader.uploadOrReuploadFile(await write('tmp/NOTES.TXT'), 0, undefined, undefined, siteId);
+            const list = [online('NOTES.TXT'), await write('x/Notes.txt'), await write('x/other.txt')];
+            site.control.fail('error500', '/webservice/upload.php', 1);
+            await expect(uploader.uploadFiles(draft, list, siteId)).rejects.toBeTruthy();
+            await uploader.uploadFiles(draft, list, siteId);
+
+            expect((await save(draft)).map(({ filename }) => filename).sort()).toEqual([
+                'NOTES.TXT',
+                'Notes(1).txt',
+                'other.txt',
+            ]);
+        });
+
+        it('fails with what the site says of a file', async () => {
+            site.control.limitUploads(4);
+            await expect(uploader.uploadOrReuploadFiles([await write('tmp/a.txt')], '', 1, siteId)).rejects.toMatchObject({
+                errorcode: 'fileoversized',
+            });
+            await expect(uploader.uploadOrReuploadFiles([await write('a.exe', '')], '', 1, siteId)).rejects.toThrow(
+                'not allowed',
+            );
+        });
+    });
+});
