@@ -19,6 +19,15 @@ import { CoreFileUploaderHelperProvider } from './fileuploader-helper';
 
 const MB = 2 ** 20;
 
+interface UploadCase {
+    size: number;
+    online?: boolean;
+    limited?: boolean;
+    always?: boolean;
+    allowOffline?: boolean;
+    threshold?: number;
+}
+
 describe('CoreFileUploaderHelperProvider', () => {
     const camera = { getPicture: vi.fn() };
     const recorder = { captureAudio: vi.fn(), captureVideo: vi.fn() };
@@ -133,8 +142,8 @@ describe('CoreFileUploaderHelperProvider', () => {
         [{ size: 10 * MB, limited: true }, 'You are about to upload 10 MB. Do you want to go on?'],
         [{ size: 1, always: true }, 'Are you sure?'],
         [{ size: 1, threshold: 0 }, 'You are about to upload 1 bytes. Do you want to go on?'],
-    ])('asks before the upload %j: %s', async ({ size, online = true, limited = false, ...more }, question) => {
-        const { always, allowOffline, threshold } = more as { always?: boolean; allowOffline?: boolean; threshold?: number };
+    ] as [UploadCase, string | undefined][])('asks before the upload %j: %s', async (upload, question) => {
+        const { size, online = true, limited = false, always, allowOffline, threshold } = upload;
         vi.spyOn(app, 'isOnline').mockReturnValue(online);
         vi.spyOn(app, 'isNetworkAccessLimited').mockReturnValue(limited);
 

@@ -5,6 +5,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { MemoryFile } from '@testing/files';
+import { CoreWSExternalFile } from '@providers/ws';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
@@ -32,7 +33,7 @@ describe('CoreFileUploaderProvider', () => {
     });
 
     const write = (path: string, content = path): Promise<CoreLocalAttachment> => files.writeFile(path, content);
-    const online = (filename: string, fileurl = `https://school.example/${filename}`): CoreAttachment => ({ filename, fileurl });
+    const online = (filename: string): CoreWSExternalFile => ({ filename, fileurl: `https://school.example/${filename}` });
     const namesOf = (list: CoreAttachment[]) => list.map((file) => ('name' in file ? file.name : file.filename));
 
     it.each([
