@@ -53,7 +53,7 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
     /** Synchronisations under way, by account and item. */
     protected readonly syncPromises = new Map<string, Map<string, Promise<Result>>>();
 
-    private readonly outboxes: CoreOutbox<never>[] = [];
+    protected readonly outboxes: CoreOutbox<never>[] = [];
     private readonly waitingWork = inject(CoreWaitingWork);
     private editingCount = 0;
 

@@ -82,7 +82,7 @@ export class OutboxCourier<Row extends object, Answer> {
             await this.options.cleanUp?.(row, this.siteId);
         } catch (error) {
             // The site has it, which is what counts.
-            this.logger.error(`Cannot enter a row of ${this.options.table}`, describeError(error));
+            this.logger.error(`Cannot enter a row of ${this.options.table.name}`, describeError(error));
         }
 
         return answer;
@@ -156,7 +156,7 @@ export class OutboxCourier<Row extends object, Answer> {
             delivery.answer = await this.options.send(first, sending);
         } catch (error) {
             if (!this.owner.isRefusal(error)) {
-                this.logger.error(`Cannot send a row of ${this.options.table}`, describeError(error));
+                this.logger.error(`Cannot send a row of ${this.options.table.name}`, describeError(error));
                 delivery.failures.push(error);
 
                 return;
@@ -205,7 +205,7 @@ export class OutboxCourier<Row extends object, Answer> {
         const notice = description && {
             component: this.owner.itemComponent,
             itemid: String(this.options.getItemId(row)),
-            activityid: String(description.activityId ?? this.options.getItemId(row)),
+            activityid: String((this.options.getActivityId ?? this.options.getItemId)(row)),
             warning:
                 description.getWarning?.(reason) ??
                 this.owner.getOfflineDataDeletedWarning(this.options.getLabel(), description.name, reason),
@@ -257,7 +257,7 @@ export class OutboxCourier<Row extends object, Answer> {
             await this.options.updateStored(row, { siteId: this.siteId, answer, change });
         } catch (error) {
             // The site has the row, so it must go.
-            this.logger.error(`Cannot tell what a row of ${this.options.table} changes`, describeError(error));
+            this.logger.error(`Cannot tell what a row of ${this.options.table.name} changes`, describeError(error));
         }
         const site = await CoreSites.instance.getSite(this.siteId);
 

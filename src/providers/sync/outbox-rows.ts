@@ -1,4 +1,5 @@
-import { SQLiteDB, SQLiteDBConditions, SQLiteDBStatement } from '@classes/sqlitedb';
+import { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
+import { CoreOfflineTable } from './offline-table';
 import { CoreOutboxNoteRecord, CoreOutboxNoteState, CoreRefusedWork, OUTBOX_NOTES_TABLE, REFUSED_WORK_TABLE } from './tables';
 
 /** What uploading gave, and when, in milliseconds. */
@@ -26,23 +27,24 @@ export interface OutboxNote<Row> {
 export class OutboxRows<Row extends object> {
     constructor(
         private readonly db: SQLiteDB,
-        private readonly table: string,
-        private readonly keyColumns: readonly (keyof Row & string)[],
+        private readonly table: CoreOfflineTable<Row>,
     ) {}
 
-    getAll(): Promise<Row[]> {
-        return this.db.getAllRecords<Row>(this.table);
+    async getAll(): Promise<Row[]> {
+        const records = await this.db.getAllRecords(this.table.name);
+
+        return records.map((record) => this.table.toRow(record));
     }
 
     /** The row as it is now; nothing when it is gone. */
     async getCurrent(row: Row): Promise<Row | undefined> {
-        const [current] = await this.db.getRecords<Row>(this.table, this.getKey(row));
+        const [current] = await this.db.getRecords(this.table.name, this.getKey(row));
 
-        return current;
+        return current && this.table.toRow(current);
     }
 
     async put(row: Row): Promise<void> {
-        await this.db.insertRecord(this.table, { ...row } as SQLiteDBConditions);
+        await this.db.insertRecord(this.table.name, this.table.toRecord(row));
     }
 
     async getNote(row: Row): Promise<OutboxNote<Row> | undefined> {
@@ -74,21 +76,22 @@ export class OutboxRows<Row extends object> {
         refusal?: { notice?: Omit<CoreRefusedWork, 'id'> },
         changes: readonly SQLiteDBStatement[] = [],
     ): Promise<boolean> {
-        const [isUnchanged, rowParams] = this.db.whereClause(row as SQLiteDBConditions);
+        const { name } = this.table;
+        const [isUnchanged, rowParams] = this.db.whereClause(this.table.toRecord(row));
         const [hasKey, keyParams] = this.db.whereClause(this.getKey(row));
-        const exists = `EXISTS (SELECT 1 FROM ${this.table} WHERE ${hasKey})`;
+        const exists = `EXISTS (SELECT 1 FROM ${name} WHERE ${hasKey})`;
         const statements = [...changes];
 
         if (refusal?.notice) {
             const columns = Object.keys(refusal.notice);
             statements.push([
                 `INSERT INTO ${REFUSED_WORK_TABLE} (${columns.join(', ')}) SELECT ${columns.map(() => '?').join(', ')} ` +
-                    `WHERE EXISTS (SELECT 1 FROM ${this.table} WHERE ${isUnchanged})`,
+                    `WHERE EXISTS (SELECT 1 FROM ${name} WHERE ${isUnchanged})`,
                 [...Object.values(refusal.notice), ...rowParams],
             ]);
         }
         statements.push(
-            [`DELETE FROM ${this.table} WHERE ${isUnchanged}`, rowParams],
+            [`DELETE FROM ${name} WHERE ${isUnchanged}`, rowParams],
             [
                 `UPDATE ${OUTBOX_NOTES_TABLE} SET state = CASE WHEN ${exists} THEN 'changed' ELSE 'gone' END, taken = max(taken, ?) ` +
                     'WHERE id = ?',
@@ -113,7 +116,7 @@ export class OutboxRows<Row extends object> {
     async getLeftovers(): Promise<Row[]> {
         const notes = await this.db.getRecords<CoreOutboxNoteRecord>(OUTBOX_NOTES_TABLE, { state: 'gone' });
 
-        return notes.filter(({ id }) => JSON.parse(id)[0] === this.table).map((note) => this.parseNote(note).content);
+        return notes.filter(({ id }) => JSON.parse(id)[0] === this.table.name).map((note) => this.parseNote(note).content);
     }
 
     /** Drops the note of a row that is gone with all that belonged to it. */
@@ -123,11 +126,11 @@ export class OutboxRows<Row extends object> {
 
     /** Text that tells a row from those of all outboxes. */
     getId(row: Row): string {
-        return JSON.stringify([this.table, ...Object.values(this.getKey(row))]);
+        return JSON.stringify([this.table.name, ...Object.values(this.getKey(row))]);
     }
 
     private getKey(row: Row): Record<string, string | number | null> {
-        return Object.fromEntries(this.keyColumns.map((column) => [column, row[column] as string | number | null]));
+        return Object.fromEntries(this.table.key.map((column) => [column, row[column] as string | number | null]));
     }
 
     private parseNote({ state, taken, content, uploads }: CoreOutboxNoteRecord): OutboxNote<Row> {

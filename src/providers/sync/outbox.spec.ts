@@ -13,6 +13,7 @@ import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from './base-sync';
+import { CoreOfflineTable, integer, text } from './offline-table';
 import { CoreOutboxOptions, CoreOutboxSending } from './outbox';
 
 interface Post {
@@ -61,10 +62,10 @@ class PostSync extends CoreSyncBaseProvider {
     readonly sites = inject(CoreSitesProvider);
     readonly outbox = this.createOutbox<Post, unknown>({
         getLabel: () => 'Forum',
-        table: 'posts',
-        key: ['topic', 'name'],
+        table: new CoreOfflineTable<Post>('posts', { topic: integer, name: text, text, time: integer }, ['topic', 'name']),
         getItemId: ({ topic }) => topic,
-        describe: ({ topic, text }) => ({ name: `Topic ${topic}`, text, activityId: 'forum' }),
+        getActivityId: () => 'forum',
+        describe: ({ topic, text }) => ({ name: `Topic ${topic}`, text }),
         cleanUp: async ({ name }) => {
             await world.step();
             world.files.delete(name);
@@ -183,7 +184,14 @@ describe('CoreOutbox', () => {
         expect(world.posts).toEqual({ a: expect.arrayContaining(['one', 'two', 'three']), b: ['four'] });
         expect([await getWaiting(), await getWaiting('b'), await count(OUTBOX_NOTES_TABLE)]).toEqual([[], [], 0]);
         expect(events).toHaveLength(3);
-        expect(events).toContainEqual({ topic: 1, warnings: [], updated: true, remains: false, siteId: 'b' });
+        expect(events).toContainEqual({
+            activityId: 'forum',
+            topic: 1,
+            warnings: [],
+            updated: true,
+            remains: false,
+            siteId: 'b',
+        });
 
         // What came since the last time is due at once.
         expect(await sync.isSyncNeeded(2)).toBe(false);

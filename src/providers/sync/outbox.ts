@@ -6,6 +6,7 @@ import { DeviceDatabases } from '@device/databases';
 
 import type { CoreSyncBaseProvider, CoreSyncResult } from './base-sync';
 import { DescribeRow, OutboxCourier, OutboxDelivery } from './outbox-courier';
+import type { CoreOfflineTable } from './offline-table';
 import { OutboxRows } from './outbox-rows';
 import { CoreAppProvider } from '../app';
 import { CoreEventName, CoreEventsProvider } from '../events';
@@ -26,8 +27,6 @@ export interface CoreOutboxDescription {
     name: string;
     /** What the user wrote, as HTML, to be kept at hand. */
     text?: string;
-    /** The activity whose page tells about it too, if the item is only a part of it. */
-    activityId?: string | number;
     /** Writes the whole warning, where the usual one does not fit. */
     getWarning?(error: string): string;
 }
@@ -61,12 +60,13 @@ export interface CoreOutboxStoredAnswers<Answer = unknown> {
 export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     /** The feature's translated name. */
     getLabel(): string;
-    table: string;
-    /** The columns that tell rows apart: the table's primary key. */
-    key: readonly (keyof Row & string)[];
+    table: CoreOfflineTable<Row>;
 
     /** The item that a row belongs to. It is edited, and synchronised, as one. */
     getItemId(row: Row): string | number;
+
+    /** The activity, among those of its type, that the item is a part of; the item itself when absent. */
+    getActivityId?(row: Row): string | number;
 
     /**
      * Sends a row, and completes when the site has taken it. It fails with what the site said when the site refuses it, and with
@@ -104,7 +104,7 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
 
     /** Event that tells open screens what an automatic synchronisation did. */
     event?: CoreEventName;
-    /** What that event says besides the result: the ids that its listeners know the item by. */
+    /** What that event says besides the result and the `activityId`: the ids that its listeners know the item by. */
     getEventData?(row: Row): object;
 }
 
@@ -146,6 +146,11 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     /** Parcels on their way, by account and parcel. */
     private readonly deliveries = new Map<string, { items: string[]; promise: Promise<OutboxDelivery<Row, Answer>> }>();
 
+    /** Event that tells what an automatic synchronisation did, with the `activityId`. */
+    get event(): CoreEventName | undefined {
+        return this.options.event;
+    }
+
     constructor(
         private readonly owner: CoreSyncBaseProvider,
         private readonly options: CoreOutboxOptions<Row, Answer>,
@@ -156,6 +161,14 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         const rows = await (await this.openRows(siteId)).getAll();
 
         return rows.filter((row) => String(this.options.getItemId(row)) === String(itemId));
+    }
+
+    /** The items of an activity of which something waits. */
+    async getActivityItems(activityId: string | number, siteId?: string): Promise<(string | number)[]> {
+        const rows = await (await this.openRows(siteId)).getAll();
+        const items = rows.filter((row) => this.getActivityId(row) === String(activityId)).map(this.options.getItemId);
+
+        return [...new Set(items)];
     }
 
     /**
@@ -212,7 +225,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
     /** Sends what waits in one account, or in every account that is logged in. */
     syncAll(siteId?: string): Promise<void> {
-        return this.owner.syncOnSites(this.options.table, (id) => this.syncSite(id), [], siteId);
+        return this.owner.syncOnSites(this.options.table.name, (id) => this.syncSite(id), [], siteId);
     }
 
     /** Sends what waits in an account, and tells open screens about each item. */
@@ -294,7 +307,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
             return true;
         } catch (error) {
-            this.logger.error(`Cannot store a row of ${this.options.table}`, describeError(error));
+            this.logger.error(`Cannot store a row of ${this.options.table.name}`, describeError(error));
             if (!this.app.isOnline() || (await isReplacing())) {
                 throw error;
             }
@@ -391,12 +404,17 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
     private announce(row: Row, result: CoreSyncResult, siteId: string): void {
         if (this.options.event) {
-            this.events.trigger(this.options.event, { ...this.options.getEventData?.(row), ...result }, siteId);
+            const data = { activityId: this.getActivityId(row), ...this.options.getEventData?.(row), ...result };
+            this.events.trigger(this.options.event, data, siteId);
         }
     }
 
+    private getActivityId(row: Row): string {
+        return String((this.options.getActivityId ?? this.options.getItemId)(row));
+    }
+
     private async openRows(siteId?: string): Promise<OutboxRows<Row>> {
-        return new OutboxRows<Row>(await this.sites.getSiteDb(siteId), this.options.table, this.options.key);
+        return new OutboxRows<Row>(await this.sites.getSiteDb(siteId), this.options.table);
     }
 
     private getCourier(table: OutboxRows<Row>, siteId: string): OutboxCourier<Row, Answer> {
@@ -412,7 +430,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     }
 
     private getDeliveryId(row: Row, siteId: string): string {
-        const parcel = this.options.getParcelId?.(row) ?? JSON.stringify(this.options.key.map((column) => row[column]));
+        const parcel = this.options.getParcelId?.(row) ?? JSON.stringify(this.options.table.key.map((column) => row[column]));
 
         return `${siteId}#${parcel}`;
     }

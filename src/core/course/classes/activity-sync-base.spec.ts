@@ -11,10 +11,11 @@ import { CoreCourseActivitySyncBaseProvider } from './activity-sync-base';
 @Service()
 class ChoiceSync extends CoreCourseActivitySyncBaseProvider {
     readonly download = vi.fn().mockResolvedValue(undefined);
-    protected readonly prefetchHandler = { download: this.download } as unknown as CoreCourseModulePrefetchHandler;
 
     constructor() {
-        super('ChoiceSync');
+        super('ChoiceSync', 'choice', 'choice');
+        const handler = { download: this.download } as unknown as CoreCourseModulePrefetchHandler;
+        vi.spyOn(this.prefetchDelegate, 'getPrefetchHandlerFor').mockReturnValue(handler);
     }
 
     setUpdates(...names: string[]): void {

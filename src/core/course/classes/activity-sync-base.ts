@@ -1,15 +1,76 @@
 import { inject } from '@angular/core';
 
+import type { CoreEventName, CoreEventSiteData } from '@providers/events';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreOutbox, CoreOutboxOptions } from '@providers/sync/outbox';
 
-import { CoreCourseModulePrefetchDelegate, CoreCourseModulePrefetchHandler } from '../downloads/module-prefetch-delegate';
+import { CoreCourseModulePrefetchDelegate } from '../downloads/module-prefetch-delegate';
+import { CoreCourseProvider } from '../providers/course';
+import { CoreCourseLogHelperProvider } from '../providers/log-helper';
 import { CoreCourseModuleData } from '../providers/records';
 
-/** Base of the services that send what was done offline in an activity. */
-export abstract class CoreCourseActivitySyncBaseProvider<Result = CoreSyncResult> extends CoreSyncBaseProvider<Result> {
+declare module '@providers/events' {
+    interface CoreEventsData {
+        /** What an automatic synchronisation did in an activity. */
+        [synced: `addon_mod_${string}_autom_synced`]: CoreEventSiteData & CoreSyncResult & { activityId: string };
+    }
+}
+
+/** What an activity says of a table with work that waits to be sent. */
+export type CoreCourseActivityOutboxOptions<Row extends object, Answer> = Omit<CoreOutboxOptions<Row, Answer>, 'getLabel'> &
+    Required<Pick<CoreOutboxOptions<Row, Answer>, 'getActivityId' | 'event'>>;
+
+/**
+ * Base of the services that send what was done offline in an activity. Its screen and its registration name the service. What
+ * waits in its outboxes goes with the first connection; the screen and a download send that of their activity themselves.
+ */
+export abstract class CoreCourseActivitySyncBaseProvider<
+    Result extends CoreSyncResult = CoreSyncResult,
+> extends CoreSyncBaseProvider<Result> {
+    protected readonly courseProvider = inject(CoreCourseProvider);
+    protected readonly logHelper = inject(CoreCourseLogHelperProvider);
     protected readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
-    /** A getter that reads the handler's facade, since the handler needs this service too. */
-    protected abstract readonly prefetchHandler: CoreCourseModulePrefetchHandler;
+
+    /**
+     * @param component Name of the service.
+     * @param itemComponent Component of the activity.
+     * @param modName Type of the activity, such as "choice".
+     */
+    protected constructor(
+        component: string,
+        itemComponent: string,
+        readonly modName: string,
+    ) {
+        super(component, itemComponent);
+    }
+
+    /** The events that tell screens what an automatic synchronisation did. Their data has the `activityId`. */
+    getEvents(): CoreEventName[] {
+        return this.outboxes.flatMap(({ event }) => event ?? []);
+    }
+
+    /** Whether anything of an activity waits. */
+    async hasOfflineWork(activityId: number, siteId?: string): Promise<boolean> {
+        return (await this.getWaitingItems(activityId, siteId)).length > 0;
+    }
+
+    /** Sends what waits of an activity: first that it was viewed, then the user's work. */
+    async syncActivity(activityId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
+        await this.logHelper.syncIfNeeded(this.itemComponent, activityId, siteId);
+        const items = await this.getWaitingItems(activityId, siteId);
+        const results = await Promise.all(items.map(({ outbox, id }) => outbox.sync(id, siteId)));
+
+        return {
+            warnings: results.flatMap(({ warnings }) => warnings),
+            updated: results.some(({ updated }) => updated),
+            remains: results.some(({ remains }) => remains),
+        };
+    }
+
+    /** Sends what waits in one account, or in every account that is logged in. */
+    syncAll(siteId?: string): Promise<void> {
+        return this.syncOnSites(this.modName, (id) => this.syncWaiting(id), [], siteId);
+    }
 
     /**
      * Downloads a module again after the user's own work changed it on the site, unless files changed too: then it shows as
@@ -27,7 +88,35 @@ export abstract class CoreCourseActivitySyncBaseProvider<Result = CoreSyncResult
         const isOnlyData = updates.length > 0 && !updates.some(({ name }) => regex.test(name));
         // Another account's copy shows as outdated until it is current again.
         if (isOnlyData && this.sitesProvider.isCurrentSite(siteId)) {
-            await this.prefetchHandler.download(module, courseId, undefined, siteId);
+            await this.prefetchDelegate.getPrefetchHandlerFor(module, siteId)?.download(module, courseId, undefined, siteId);
         }
+    }
+
+    /** Makes the outbox of one of the activity's tables. What was sent from it brings a downloaded copy up to date. */
+    protected createActivityOutbox<Row extends object, Answer = unknown>(
+        options: CoreCourseActivityOutboxOptions<Row, Answer>,
+    ): CoreOutbox<Row, Answer> {
+        return this.createOutbox<Row, Answer>({
+            ...options,
+            getLabel: () => this.courseProvider.translateModuleName(this.modName),
+            refresh: async (rows, siteId) => {
+                await options.refresh?.(rows, siteId);
+                const activities = new Set(rows.map((row) => Number(options.getActivityId(row))));
+                await Promise.all([...activities].map((id) => this.refreshDownload(id, siteId)));
+            },
+        });
+    }
+
+    private async getWaitingItems(activityId: number, siteId?: string) {
+        const items = this.outboxes.map(async (outbox) =>
+            (await outbox.getActivityItems(activityId, siteId)).map((id) => ({ outbox, id })),
+        );
+
+        return (await Promise.all(items)).flat();
+    }
+
+    private async refreshDownload(activityId: number, siteId: string): Promise<void> {
+        const module = await this.courseProvider.getModuleBasicInfoByInstance(activityId, this.modName, siteId);
+        await this.prefetchAfterUpdate(module as CoreCourseModuleData, module.course, undefined, siteId);
     }
 }

@@ -1,29 +1,42 @@
 import { DestroyRef, Directive, ElementRef, inject, input, signal } from '@angular/core';
 
 import { DeviceNetwork } from '@device/network';
-import type { CoreEventName } from '@providers/events';
+import { CoreSyncResult } from '@providers/sync/base-sync';
 
+import { CoreCourseActivitySender, CoreCourseActivityWork } from '../providers/activity-sender';
+import { CoreCourseActivityRecord, CoreCourseActivityRecords } from './activity-records';
+import type { CoreCourseActivitySyncBaseProvider } from './activity-sync-base';
 import { CoreCourseModuleMainResourceComponent } from './module-main-resource-component';
 
 /**
- * Base of the main screens of activities in which users work offline too. It sends that work when the screen is opened or
- * refreshed. A screen starts its first load with `loadContent(false, true)`.
+ * Base of the main screens of activities: of what users do, and not only read. It reads the activity's record, sends what waits
+ * when the screen is opened or refreshed, and tells the site that the activity was viewed. A screen names its `records` and
+ * `offlineWork`, and loads the rest in `loadActivity`. What the user does goes through `submit`.
+ *
+ * What was chosen or typed, but not sent, belongs into signals that `loadActivity` leaves alone: it runs again after every refresh
+ * and whenever something was sent in the background.
  */
 @Directive()
-export abstract class CoreCourseModuleMainActivityComponent<SyncResult = unknown> extends CoreCourseModuleMainResourceComponent {
+export abstract class CoreCourseModuleMainActivityComponent<
+    Activity extends CoreCourseActivityRecord = CoreCourseActivityRecord,
+> extends CoreCourseModuleMainResourceComponent {
     /** The group whose data is shown first. */
     readonly group = input<number>();
 
+    /** The activity's record, once it was read. */
+    readonly activity = signal<Activity | undefined>(undefined);
     readonly isOnline = signal(this.appProvider.isOnline());
     /** Whether something waits to be sent. */
     readonly hasOffline = signal(false);
     readonly syncIcon = signal('spinner');
-    /** The type's name as users know it. A screen sets its type. */
+    /** The type's name as users know it. */
     readonly moduleName = signal('');
 
-    /** Event that tells what an automatic synchronisation sent. */
-    protected syncEventName?: CoreEventName;
+    protected abstract readonly records: CoreCourseActivityRecords<Activity>;
+    /** Sends what users did offline here; `undefined` if nothing is ever kept. */
+    protected abstract readonly offlineWork: CoreCourseActivitySyncBaseProvider | undefined;
 
+    private readonly sender = inject(CoreCourseActivitySender);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly destroyRef = inject(DestroyRef);
 
@@ -35,22 +48,51 @@ export abstract class CoreCourseModuleMainActivityComponent<SyncResult = unknown
         this.destroyRef.onDestroy(() => subscription.unsubscribe());
     }
 
-    override ngOnInit(): void {
+    get component(): string {
+        return this.records.component;
+    }
+
+    override async ngOnInit(): Promise<void> {
         super.ngOnInit();
-        this.moduleName.update((name) => this.courseProvider.translateModuleName(name));
-        if (this.syncEventName) {
-            this.screen.on(this.syncEventName, (data) => this.autoSyncEventReceived(data), this.siteId);
+        this.moduleName.set(this.courseProvider.translateModuleName(this.records.type));
+        for (const name of this.offlineWork?.getEvents() ?? []) {
+            this.screen.on(name, (data) => this.autoSyncEventReceived(data), this.siteId);
+        }
+
+        await this.loadContent(false, true);
+        const activity = this.activity();
+        if (activity) {
+            await this.logView(() => this.logActivityView(activity));
         }
     }
 
-    /** Whether that event is about the activity on screen. */
-    protected isRefreshSyncNeeded(_syncEventData: unknown): boolean {
-        return false;
+    /** Loads what the screen shows besides the activity's record. */
+    protected abstract loadActivity(activity: Activity, refresh: boolean): Promise<unknown>;
+
+    /** Tells the site that the activity was viewed. */
+    protected abstract logActivityView(activity: Activity): Promise<unknown>;
+
+    /** Sends what the user has done, or keeps it for later, and shows how things stand then. Gives whether that went well. */
+    protected submit(work: CoreCourseActivityWork): Promise<boolean> {
+        const module = this.module()!;
+
+        return this.sender.send(
+            { showResult: (isSent) => this.showSubmitted(isSent), ...work },
+            module,
+            this.courseId(),
+            this.siteId,
+        );
+    }
+
+    /** Whether the event of an automatic synchronisation is about the activity on screen. */
+    protected isRefreshSyncNeeded(syncEventData: unknown): boolean {
+        return Number((syncEventData as { activityId?: unknown }).activityId) === Number(this.module()?.instance);
     }
 
     protected autoSyncEventReceived(syncEventData: unknown): void {
         if (this.isRefreshSyncNeeded(syncEventData)) {
-            void this.showLoadingAndRefresh(false);
+            // Quietly: the user may be in the middle of an answer.
+            void this.refreshContent(false);
         }
     }
 
@@ -70,9 +112,23 @@ export abstract class CoreCourseModuleMainActivityComponent<SyncResult = unknown
         await this.refreshContent(sync, showErrors);
     }
 
-    /** @param _sync Whether to call `syncActivity` first, and to read what is shown again if that gives true. */
-    protected override async fetchContent(_refresh = false, _sync = false, _showErrors = false): Promise<unknown> {
-        return undefined;
+    protected override invalidateContent(): Promise<unknown> {
+        return this.records.invalidateContent(this.module()!.id, this.courseId(), this.siteId);
+    }
+
+    /** @param sync Whether to send first what waits. */
+    protected override async fetchContent(refresh = false, sync = false, showErrors = false): Promise<void> {
+        const { id, instance } = this.module()!;
+        if (sync) {
+            await this.syncActivity(showErrors);
+        }
+        const activity = await this.records.get(this.courseId(), id, { siteId: this.siteId });
+        this.hasOffline.set((await this.offlineWork?.hasOfflineWork(Number(instance), this.siteId)) ?? false);
+        await this.loadActivity(activity, refresh);
+
+        this.activity.set(activity);
+        this.description.set(activity.intro ?? '');
+        this.dataRetrieved.emit(activity);
     }
 
     protected override async loadContent(refresh = false, sync = false, showErrors = false): Promise<void> {
@@ -95,26 +151,20 @@ export abstract class CoreCourseModuleMainActivityComponent<SyncResult = unknown
         }
     }
 
-    /** Sends what waits of the activity on screen. Some activities never keep anything. */
-    protected async sync(): Promise<SyncResult | true> {
-        return true;
-    }
-
-    /** Whether that changed anything. */
-    protected hasSyncSucceed(_result: SyncResult | true): boolean {
-        return true;
+    /** Sends what waits of the activity on screen. */
+    protected async sync(): Promise<CoreSyncResult | undefined> {
+        return this.offlineWork?.syncActivity(Number(this.module()!.instance), this.siteId);
     }
 
     /** Never fails. Gives whether anything changed. */
     protected async syncActivity(showErrors = false): Promise<boolean> {
         try {
             const result = await this.sync();
-            const { warnings } = (result ?? {}) as { warnings?: string[] };
-            if (warnings?.length) {
-                void this.domUtils.showErrorModal(warnings[0]);
+            if (result?.warnings.length) {
+                void this.domUtils.showErrorModal(result.warnings[0]);
             }
 
-            return this.hasSyncSucceed(result);
+            return !!result?.updated;
         } catch (error) {
             if (showErrors) {
                 this.screen.showError(error, 'core.errorsync');
@@ -129,9 +179,25 @@ export abstract class CoreCourseModuleMainActivityComponent<SyncResult = unknown
         this.syncIcon.set(isBusy ? 'spinner' : 'sync');
     }
 
+    private async showSubmitted(isSent: boolean): Promise<void> {
+        this.scrollToTop();
+        await this.refreshContent(false);
+        const module = this.module();
+        if (isSent && module && this.isPrefetched()) {
+            // Nobody has to wait for the downloaded copy.
+            void this.utils.ignoreErrors(
+                Promise.resolve(this.offlineWork?.prefetchAfterUpdate(module, this.courseId(), undefined, this.siteId)),
+            );
+        }
+    }
+
     private showLoading(): void {
         this.setBusy(true);
         this.loaded.set(false);
+        this.scrollToTop();
+    }
+
+    private scrollToTop(): void {
         const content = this.element.closest('ion-content');
         if (content) {
             void this.domUtils.scrollToTop(content);

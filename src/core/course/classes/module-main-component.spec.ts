@@ -2,21 +2,27 @@ import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { PopoverController } from '@ionic/angular/popover-controller';
 
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreConstants } from '@singletons/constants';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
 import { CoreEventName, CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
+import { CoreSyncResult } from '@providers/sync/base-sync';
 import { REFUSED_WORK_TABLE } from '@providers/sync/tables';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
+import { CoreCourseActivityWork } from '../providers/activity-sender';
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseModuleDelegate } from '../providers/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../downloads/module-prefetch-delegate';
+import { CoreCourseModuleData } from '../providers/records';
+import { CoreCourseActivityRecord, CoreCourseActivityRecords } from './activity-records';
+import { CoreCourseActivitySyncBaseProvider } from './activity-sync-base';
 import { CORE_COURSE_PAGE } from './course-page';
 import { CoreCourseModuleMainActivityComponent } from './module-main-activity-component';
 
@@ -24,26 +30,31 @@ const { DOWNLOADED, NOT_DOWNLOADED, OUTDATED } = CoreConstants;
 const COURSE = 2;
 const SYNCED = 'test_synced';
 
+const load = vi.fn<(refresh?: boolean) => Promise<string>>();
+const send = vi.fn<() => Promise<CoreSyncResult>>();
+const invalidate = vi.fn();
+
 @Component({
     selector: 'core-test-choice',
     template: '<core-course-activity [screen]="this"><b>{{ answer() }}</b></core-course-activity>',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreCourseActivityComponent],
 })
-class ChoiceComponent extends CoreCourseModuleMainActivityComponent<{ warnings?: string[] }> {
-    readonly component = 'test-choice';
-    override readonly moduleName = signal('choice');
-    protected override readonly syncEventName = SYNCED;
+class ChoiceComponent extends CoreCourseModuleMainActivityComponent {
+    protected readonly records = {
+        type: 'choice',
+        component: 'test-choice',
+        get: async () => ({ id: 7, coursemodule: 1 }),
+        invalidateContent: invalidate,
+    } as unknown as CoreCourseActivityRecords<CoreCourseActivityRecord>;
+    protected readonly offlineWork = {
+        getEvents: () => [SYNCED],
+        hasOfflineWork: async () => false,
+        syncActivity: send,
+    } as unknown as CoreCourseActivitySyncBaseProvider;
+
     readonly answer = signal('');
-
-    readonly load = vi.fn<(refresh?: boolean) => Promise<string>>();
-    readonly send = vi.fn<() => Promise<{ warnings?: string[] }>>().mockResolvedValue({});
-    readonly invalidate = vi.fn();
     readonly statuses = vi.fn();
-
-    start(): Promise<void> {
-        return this.loadContent(false, true);
-    }
 
     downloadIfNeeded(refresh?: boolean) {
         return this.downloadResourceIfNeeded(refresh);
@@ -57,24 +68,15 @@ class ChoiceComponent extends CoreCourseModuleMainActivityComponent<{ warnings?:
         return this.syncActivity(showErrors);
     }
 
-    protected override async invalidateContent(): Promise<void> {
-        this.invalidate();
+    act(work: CoreCourseActivityWork): Promise<boolean> {
+        return this.submit(work);
     }
 
-    protected override async fetchContent(refresh?: boolean, sync?: boolean, showErrors?: boolean): Promise<void> {
-        if (sync) {
-            await this.syncActivity(showErrors);
-        }
-        this.answer.set(await this.load(refresh));
+    protected override async loadActivity(_activity: CoreCourseActivityRecord, refresh?: boolean): Promise<void> {
+        this.answer.set(await load(refresh));
     }
 
-    protected override isRefreshSyncNeeded(data: unknown): boolean {
-        return (data as { choiceId: number }).choiceId === 7;
-    }
-
-    protected override sync(): Promise<{ warnings?: string[] }> {
-        return this.send();
-    }
+    protected override async logActivityView(): Promise<void> {}
 
     protected override showStatus(...args: unknown[]): void {
         this.statuses(...args);
@@ -87,6 +89,7 @@ describe('The main screen of an activity', () => {
     let siteId: string;
     let fixture: ComponentFixture<ChoiceComponent>;
     let screen: ChoiceComponent;
+    let module: CoreCourseModuleData;
     let overlays: TestOverlays;
 
     const trigger = (name: CoreEventName, data: object, account = siteId) =>
@@ -112,15 +115,22 @@ describe('The main screen of an activity', () => {
         overlays = TestBed.inject(TestOverlays);
         siteId = await logIn(demo.url);
         const sections = await TestBed.inject(CoreCourseProvider).getSections(COURSE);
-        const module = sections.flatMap(({ modules }) => modules).find(({ name }) => name === 'Why there are tides')!;
+        module = sections.flatMap(({ modules }) => modules).find(({ name }) => name === 'Why there are tides')!;
 
+        load.mockReset().mockResolvedValue('Beach');
+        send.mockReset().mockResolvedValue({ warnings: [], updated: false });
+        invalidate.mockReset();
+    });
+
+    /** Opens the screen, and waits for its first load. */
+    const start = async () => {
         fixture = TestBed.createComponent(ChoiceComponent);
         screen = fixture.componentInstance;
         fixture.componentRef.setInput('module', module);
         fixture.componentRef.setInput('courseId', COURSE);
         fixture.autoDetectChanges();
-        screen.load.mockResolvedValue('Beach');
-    });
+        await vi.waitUntil(() => screen.loaded());
+    };
 
     afterEach(() => {
         vi.restoreAllMocks();
@@ -129,20 +139,16 @@ describe('The main screen of an activity', () => {
 
     it('shows what it loads, after it sent what waits', async () => {
         const done = vi.fn();
-        await screen.doRefresh(undefined, done);
-        expect(done).not.toHaveBeenCalled();
-        expect([screen.loaded(), screen.refreshIcon(), screen.syncIcon()]).toEqual([false, 'spinner', 'spinner']);
-
-        await screen.start();
+        await start();
         await fixture.whenStable();
-        expect(screen.send).toHaveBeenCalledBefore(screen.load);
+        expect(send).toHaveBeenCalledBefore(load);
         expect([screen.loaded(), screen.refreshIcon(), screen.syncIcon()]).toEqual([true, 'refresh', 'sync']);
         expect(fixture.nativeElement.querySelector('b')?.textContent).toBe('Beach');
 
         const refresher = { complete: vi.fn() };
         await screen.doRefresh(refresher, done);
-        expect(screen.invalidate).toHaveBeenCalledOnce();
-        expect(screen.load).toHaveBeenLastCalledWith(true);
+        expect(invalidate).toHaveBeenCalledOnce();
+        expect(load).toHaveBeenLastCalledWith(true);
         expect([refresher.complete, done].map((mock) => mock.mock.calls.length)).toEqual([1, 1]);
         expect(coursePage.doRefresh).not.toHaveBeenCalled();
 
@@ -153,12 +159,12 @@ describe('The main screen of an activity', () => {
     });
 
     it('tries twice before it says that nothing can be shown, and lets the user try again', async () => {
-        screen.load.mockRejectedValueOnce(new Error('Old')).mockResolvedValueOnce('Beach');
-        await screen.start();
+        load.mockRejectedValueOnce(new Error('Old')).mockResolvedValueOnce('Beach');
+        await start();
         expect(overlays.alerts).toEqual([]);
         expect(screen.loadError()).toBe('');
 
-        screen.load.mockRejectedValue(new Error('Gone'));
+        load.mockRejectedValue(new Error('Gone'));
         await screen.doRefresh();
         await overlays.nextAlert();
         expect(texts()).toEqual(['Gone']);
@@ -167,22 +173,23 @@ describe('The main screen of an activity', () => {
     });
 
     it('says in its place why there is nothing, until there is', async () => {
-        screen.load.mockRejectedValue(undefined);
-        await screen.start();
+        load.mockRejectedValue(undefined);
+        await start();
         await overlays.nextAlert();
         await fixture.whenStable();
         expect(texts()).toEqual(['It could not be opened.']);
         const box = fixture.nativeElement.querySelector('core-empty-box') as HTMLElement;
         await vi.waitUntil(() => box.textContent.includes('It could not be opened.'));
 
-        screen.load.mockResolvedValue('Beach');
+        load.mockResolvedValue('Beach');
         box.querySelector<HTMLElement>('ion-button')!.click();
         await vi.waitUntil(() => fixture.nativeElement.querySelector('b')?.textContent === 'Beach');
         expect(fixture.nativeElement.querySelector('core-empty-box')).toBeNull();
     });
 
     it('keeps before the eyes of the user what the site refused, and what still waits', async () => {
-        const { instance } = screen.module()!;
+        await start();
+        const { instance } = module;
         await (
             await TestBed.inject(CoreSitesProvider).getSiteDb(siteId)
         ).insertRecord(REFUSED_WORK_TABLE, {
@@ -194,7 +201,6 @@ describe('The main screen of an activity', () => {
             time: 1,
         });
         trigger(CoreSyncProvider.REFUSED_WORK, { component: 'test-choice' });
-        await screen.start();
         screen.hasOffline.set(true);
         const element: HTMLElement = fixture.nativeElement;
         await vi.waitUntil(() => element.textContent.includes('My answer'));
@@ -202,16 +208,17 @@ describe('The main screen of an activity', () => {
     });
 
     it.each([
-        [{ warnings: ['One', 'Two'] }, false, true, ['One']],
-        [{}, true, true, []],
+        [{ warnings: ['One', 'Two'], updated: true }, false, true, ['One']],
+        [{ warnings: [], updated: false }, true, false, []],
         [new Error('No way'), false, false, []],
         [new Error('No way'), true, false, ['No way']],
         [new Error(), true, false, ['Your changes could not be sent. They stay on this device and are sent later.']],
     ])('tells what came of sending: %o, asked to show errors: %s', async (result, showErrors, hasChanged, shown) => {
+        await start();
         if (result instanceof Error) {
-            screen.send.mockRejectedValue(result);
+            send.mockRejectedValue(result);
         } else {
-            screen.send.mockResolvedValue(result);
+            send.mockResolvedValue(result);
         }
         expect(await screen.sendNow(showErrors)).toBe(hasChanged);
         await vi.waitUntil(() => overlays.alerts.length === shown.length);
@@ -219,22 +226,50 @@ describe('The main screen of an activity', () => {
     });
 
     it('loads anew when its own work was sent in the background, as long as it is there', async () => {
-        await screen.start();
-        trigger(SYNCED, { choiceId: 8 });
-        trigger(SYNCED, { choiceId: 7 }, 'other');
-        expect(screen.loaded()).toBe(true);
-        trigger(SYNCED, { choiceId: 7 });
-        expect(screen.loaded()).toBe(false);
-        await vi.waitUntil(() => screen.loaded());
-        expect(screen.load.mock.calls).toEqual([[false], [true]]);
-        expect(screen.send).toHaveBeenCalledOnce();
+        await start();
+        const activityId = String(module.instance);
+        trigger(SYNCED, { activityId: `${activityId}0` });
+        trigger(SYNCED, { activityId }, 'other');
+        expect(screen.refreshIcon()).toBe('refresh');
+        trigger(SYNCED, { activityId });
+        // Nothing that the user is looking at goes away meanwhile.
+        expect([screen.refreshIcon(), screen.loaded()]).toEqual(['spinner', true]);
+        await vi.waitUntil(() => screen.refreshIcon() === 'refresh');
+        expect(load.mock.calls).toEqual([[false], [true]]);
+        expect(send).toHaveBeenCalledOnce();
 
         fixture.destroy();
-        trigger(SYNCED, { choiceId: 7 });
-        expect(screen.load).toHaveBeenCalledTimes(2);
+        trigger(SYNCED, { activityId });
+        expect(load).toHaveBeenCalledTimes(2);
+    });
+
+    it('sends what the user does once, and shows how things stand then', async () => {
+        await start();
+        const told = vi.fn();
+        TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.ACTIVITY_DATA_SENT, told);
+        const confirm = vi.fn().mockResolvedValue(undefined);
+        const work = { confirm, send: vi.fn().mockResolvedValue(true), errorMessage: 'core.error' };
+        expect(await Promise.all([screen.act(work), screen.act(work)])).toEqual([true, false]);
+        expect([work.send, invalidate, told].map((mock) => mock.mock.calls.length)).toEqual([1, 1, 1]);
+        expect(load).toHaveBeenLastCalledWith(true);
+
+        // Kept for later, it is done too, but the site does not know.
+        work.send.mockResolvedValue(false);
+        expect(await screen.act(work)).toBe(true);
+        expect(told).toHaveBeenCalledOnce();
+
+        confirm.mockRejectedValueOnce(new CoreCanceledError());
+        expect(await screen.act(work)).toBe(false);
+        expect(overlays.alerts).toEqual([]);
+        work.send.mockRejectedValue(new Error('Too late'));
+        expect(await screen.act(work)).toBe(false);
+        await overlays.nextAlert();
+        expect(texts()).toEqual(['Too late']);
+        expect(load).toHaveBeenCalledTimes(3);
     });
 
     it('follows how far it is downloaded, and downloads what it needs', async () => {
+        await start();
         const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
         const getStatus = vi.spyOn(delegate, 'getModuleStatus').mockResolvedValue(NOT_DOWNLOADED);
         const download = vi.spyOn(delegate, 'downloadModule').mockRejectedValueOnce(new Error('Full'));

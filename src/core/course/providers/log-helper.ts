@@ -1,14 +1,12 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSyncBaseProvider } from '@providers/sync/base-sync';
+import { CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
 import { CoreWSError } from '@providers/ws';
-import { CoreSiteSchema } from '@classes/schemas';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreCourseProvider } from './course';
-
-const ACTIVITY_LOG_TABLE = 'course_activity_log';
 
 /** A view of an activity that the site does not know of yet. */
 export interface CoreCourseActivityLogEntry {
@@ -24,34 +22,22 @@ export interface CoreCourseActivityLogEntry {
     time: number;
 }
 
-const schema: CoreSiteSchema = {
-    name: 'CoreCourseLogHelperProvider',
-    version: 1,
-    tables: [
-        {
-            name: ACTIVITY_LOG_TABLE,
-            columns: [
-                { name: 'component', type: 'TEXT' },
-                { name: 'componentid', type: 'INTEGER' },
-                { name: 'ws', type: 'TEXT' },
-                { name: 'data', type: 'TEXT' },
-                { name: 'time', type: 'INTEGER' },
-            ],
-            // With the data, since two parts of one activity may be opened within a second.
-            primaryKeys: ['component', 'componentid', 'ws', 'time', 'data'],
-        },
-    ],
-};
-
 /** Tells the site which activities the user looked at: at once, or later if there is no connection. */
 @Service()
 export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
     private readonly pushNotifications = inject(CorePushNotificationsProvider);
 
+    private readonly views = new CoreOfflineTable<CoreCourseActivityLogEntry>(
+        'course_activity_log',
+        { component: text, componentid: integer, ws: text, data: text, time: integer },
+        // With the data, since two parts of one activity may be opened within a second.
+        ['component', 'componentid', 'ws', 'time', 'data'],
+        { name: 'CoreCourseLogHelperProvider', version: 1 },
+    );
+
     private readonly outbox = this.createOutbox<CoreCourseActivityLogEntry>({
         getLabel: () => this.translate.instant('core.course.viewlog'),
-        table: ACTIVITY_LOG_TABLE,
-        key: ['component', 'componentid', 'ws', 'time', 'data'],
+        table: this.views,
         getItemId: ({ component, componentid }) => `${component}#${componentid}`,
         // The site notes no time, so equal views are sent as one.
         getParcelId: ({ component, componentid, ws, data }) => JSON.stringify([component, componentid, ws, data]),
@@ -67,7 +53,6 @@ export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
 
     constructor() {
         super('CoreCourseLogHelperProvider');
-        void this.sitesProvider.registerSiteSchema(schema);
     }
 
     /**
@@ -118,8 +103,7 @@ export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
     }
 
     async storeOffline(ws: string, params: object, component: string, componentId: number, siteId?: string): Promise<void> {
-        const db = await this.sitesProvider.getSiteDb(siteId);
-        await db.insertRecord(ACTIVITY_LOG_TABLE, this.createEntry(ws, params, component, componentId));
+        await this.views.put(this.createEntry(ws, params, component, componentId), siteId);
     }
 
     /** Sends the views of an activity that wait. Never fails: nothing else should wait for them. */
@@ -141,25 +125,18 @@ export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
         }
     }
 
-    async getAllLogs(siteId?: string): Promise<CoreCourseActivityLogEntry[]> {
-        const db = await this.sitesProvider.getSiteDb(siteId);
-
-        return db.getAllRecords(ACTIVITY_LOG_TABLE);
+    getAllLogs(siteId?: string): Promise<CoreCourseActivityLogEntry[]> {
+        return this.views.getAll({}, siteId);
     }
 
-    async getLogs(component: string, componentId: number, siteId?: string): Promise<CoreCourseActivityLogEntry[]> {
-        const db = await this.sitesProvider.getSiteDb(siteId);
-
-        return db.getRecords(ACTIVITY_LOG_TABLE, { component, componentid: componentId });
+    getLogs(component: string, componentId: number, siteId?: string): Promise<CoreCourseActivityLogEntry[]> {
+        return this.views.getAll({ component, componentid: componentId }, siteId);
     }
 
     private async deleteEarlier({ component, componentid, ws, data, time }: CoreCourseActivityLogEntry, siteId: string) {
-        const db = await this.sitesProvider.getSiteDb(siteId);
-        const equal = await db.getRecords<CoreCourseActivityLogEntry>(ACTIVITY_LOG_TABLE, { component, componentid, ws, data });
+        const equal = await this.views.getAll({ component, componentid, ws, data }, siteId);
 
-        await Promise.all(
-            equal.filter((entry) => entry.time < time).map((entry) => db.deleteRecords(ACTIVITY_LOG_TABLE, { ...entry })),
-        );
+        await Promise.all(equal.filter((entry) => entry.time < time).map((entry) => this.views.delete(entry, siteId)));
     }
 
     private createEntry(ws: string, params: object, component: string, componentId: number): CoreCourseActivityLogEntry {

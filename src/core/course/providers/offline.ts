@@ -1,11 +1,8 @@
-import { inject, Service } from '@angular/core';
+import { Service } from '@angular/core';
 
-import { CoreSiteSchema } from '@classes/schemas';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
 
 import { CoreCourseMarkCompletedResult } from './records';
-
-export const MANUAL_COMPLETION_TABLE = 'course_manual_completion';
 
 /** A mark that waits to be sent. */
 export interface CoreCourseManualCompletionEntry {
@@ -19,31 +16,15 @@ export interface CoreCourseManualCompletionEntry {
     timecompleted: number;
 }
 
-const schema: CoreSiteSchema = {
-    name: 'CoreCourseOfflineProvider',
-    version: 1,
-    tables: [
-        {
-            name: MANUAL_COMPLETION_TABLE,
-            columns: [
-                { name: 'cmid', type: 'INTEGER', primaryKey: true },
-                { name: 'completed', type: 'INTEGER' },
-                { name: 'courseid', type: 'INTEGER' },
-                { name: 'coursename', type: 'TEXT' },
-                { name: 'timecompleted', type: 'INTEGER' },
-            ],
-        },
-    ],
-};
-
 /** Keeps the activities that the user marked as done until the site knows it. */
 @Service()
 export class CoreCourseOfflineProvider {
-    private readonly sites = inject(CoreSitesProvider);
-
-    constructor() {
-        void this.sites.registerSiteSchema(schema);
-    }
+    readonly marks = new CoreOfflineTable<CoreCourseManualCompletionEntry>(
+        'course_manual_completion',
+        { cmid: integer, completed: integer, courseid: integer, coursename: text, timecompleted: integer },
+        ['cmid'],
+        { name: 'CoreCourseOfflineProvider', version: 1 },
+    );
 
     /** A new mark takes the place of the module's old one. */
     async markCompletedManually(
@@ -53,8 +34,7 @@ export class CoreCourseOfflineProvider {
         courseName?: string,
         siteId?: string,
     ): Promise<CoreCourseMarkCompletedResult> {
-        const db = await this.sites.getSiteDb(siteId);
-        await db.insertRecord(MANUAL_COMPLETION_TABLE, this.createEntry(moduleId, completed, courseId, courseName));
+        await this.marks.put(this.createEntry(moduleId, completed, courseId, courseName), siteId);
 
         return { status: true, offline: true };
     }
@@ -75,27 +55,19 @@ export class CoreCourseOfflineProvider {
     }
 
     /** Fails when nothing waits for the module. */
-    async getManualCompletion(moduleId: number, siteId?: string): Promise<CoreCourseManualCompletionEntry> {
-        const db = await this.sites.getSiteDb(siteId);
-
-        return db.getRecord(MANUAL_COMPLETION_TABLE, { cmid: moduleId });
+    getManualCompletion(moduleId: number, siteId?: string): Promise<CoreCourseManualCompletionEntry> {
+        return this.marks.get({ cmid: moduleId }, siteId);
     }
 
-    async getCourseManualCompletions(courseId: number, siteId?: string): Promise<CoreCourseManualCompletionEntry[]> {
-        const db = await this.sites.getSiteDb(siteId);
-
-        return db.getRecords(MANUAL_COMPLETION_TABLE, { courseid: courseId });
+    getCourseManualCompletions(courseId: number, siteId?: string): Promise<CoreCourseManualCompletionEntry[]> {
+        return this.marks.getAll({ courseid: courseId }, siteId);
     }
 
-    async getAllManualCompletions(siteId?: string): Promise<CoreCourseManualCompletionEntry[]> {
-        const db = await this.sites.getSiteDb(siteId);
-
-        return db.getAllRecords(MANUAL_COMPLETION_TABLE);
+    getAllManualCompletions(siteId?: string): Promise<CoreCourseManualCompletionEntry[]> {
+        return this.marks.getAll({}, siteId);
     }
 
-    async deleteManualCompletion(moduleId: number, siteId?: string): Promise<void> {
-        const db = await this.sites.getSiteDb(siteId);
-
-        return db.deleteRecords(MANUAL_COMPLETION_TABLE, { cmid: moduleId });
+    deleteManualCompletion(moduleId: number, siteId?: string): Promise<void> {
+        return this.marks.delete({ cmid: moduleId }, siteId);
     }
 }

@@ -7,7 +7,7 @@ import { CoreWSError } from '@providers/ws';
 import { CoreCourse, CoreCourseProvider } from './course';
 import { CoreCourseCompletions } from './course/completions';
 import { CoreCourseLogHelperProvider } from './log-helper';
-import { CoreCourseManualCompletionEntry, MANUAL_COMPLETION_TABLE } from './offline';
+import { CoreCourseManualCompletionEntry, CoreCourseOfflineProvider } from './offline';
 import { CoreCourseMarkCompletedResult } from './records';
 
 export type CoreCourseSyncResult = CoreSyncResult;
@@ -36,8 +36,7 @@ export class CoreCourseSyncProvider extends CoreSyncBaseProvider {
 
     readonly outbox = this.createOutbox<CoreCourseManualCompletionEntry, CoreCourseMarkCompletedResult>({
         getLabel: () => this.translate.instant('core.course.completion'),
-        table: MANUAL_COMPLETION_TABLE,
-        key: ['cmid'],
+        table: inject(CoreCourseOfflineProvider).marks,
         getItemId: ({ courseid }) => courseid,
         send: (entry, sending) => this.send(entry, sending),
         hasArrived: async (entry, siteId) => {

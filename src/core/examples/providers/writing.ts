@@ -1,6 +1,5 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSiteSchema } from '@classes/schemas';
 import {
     CoreAttachment,
     CoreFileUploaderOfflineFiles,
@@ -8,6 +7,7 @@ import {
 } from '@core/fileuploader/providers/fileuploader';
 import { CoreFile } from '@providers/file';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
 import type { CoreWSExternalFile } from '@providers/ws';
 
 /** The one text with files that each user of the demo site has. */
@@ -18,30 +18,7 @@ export interface CoreExamplesPage {
     isOffline: boolean;
 }
 
-interface PageRow {
-    id: number;
-    text: string;
-    /** A `CoreFileUploaderOfflineFiles` as JSON. */
-    files: string;
-}
-
-const TABLE = 'examples_page';
 const CACHE_KEY = 'coreExamples:page';
-
-const schema: CoreSiteSchema = {
-    name: 'CoreExamplesWritingProvider',
-    version: 1,
-    tables: [
-        {
-            name: TABLE,
-            columns: [
-                { name: 'id', type: 'INTEGER', primaryKey: true },
-                { name: 'text', type: 'TEXT' },
-                { name: 'files', type: 'TEXT' },
-            ],
-        },
-    ],
-};
 
 declare module '@providers/events' {
     interface CoreEventsData {
@@ -58,10 +35,15 @@ export class CoreExamplesWritingProvider extends CoreSyncBaseProvider {
     static readonly PAGE_ID = 1;
 
     private readonly uploader = inject(CoreFileUploaderProvider);
-    readonly outbox = this.createOutbox<PageRow>({
+    private readonly pages = new CoreOfflineTable(
+        'examples_page',
+        { id: integer, text, files: json<CoreFileUploaderOfflineFiles>() },
+        ['id'],
+    );
+
+    readonly outbox = this.createOutbox({
         getLabel: () => 'Text',
-        table: TABLE,
-        key: ['id'],
+        table: this.pages,
         getItemId: ({ id }) => id,
         send: async ({ text, files }, { siteId, uploadOnce }) => {
             const draftid = await uploadOnce('files', async () =>
@@ -84,7 +66,6 @@ export class CoreExamplesWritingProvider extends CoreSyncBaseProvider {
 
     constructor() {
         super('CoreExamplesWritingProvider', CoreExamplesWritingProvider.COMPONENT);
-        void this.sitesProvider.registerSiteSchema(schema);
     }
 
     /** What waits to be sent, or else what the site has. */
@@ -109,17 +90,15 @@ export class CoreExamplesWritingProvider extends CoreSyncBaseProvider {
     /** Completes with whether the site has it. Fails when the site refuses it. */
     async savePage(text: string, attachments: CoreAttachment[], siteId: string): Promise<boolean> {
         const files = await this.uploader.storeFilesToUpload(this.getFolder(siteId), attachments);
-        const row = { id: CoreExamplesWritingProvider.PAGE_ID, text, files: JSON.stringify(files) };
+        const row = { id: CoreExamplesWritingProvider.PAGE_ID, text, files };
         const { sent } = await this.outbox.submit(row, siteId);
         this.uploader.clearTmpFiles(attachments);
 
         return sent;
     }
 
-    private getStoredFiles(files: string, siteId: string): Promise<CoreAttachment[]> {
-        const stored = JSON.parse(files) as CoreFileUploaderOfflineFiles;
-
-        return this.uploader.getStoredFilesFromOfflineFilesObject(stored, this.getFolder(siteId));
+    private getStoredFiles(files: CoreFileUploaderOfflineFiles, siteId: string): Promise<CoreAttachment[]> {
+        return this.uploader.getStoredFilesFromOfflineFilesObject(files, this.getFolder(siteId));
     }
 
     private getFolder(siteId: string): string {

@@ -25,10 +25,10 @@ export class AddonModLabelProvider {
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly records = new CoreCourseActivityRecords<AddonModLabelLabel>({
+        type: 'label',
+        component: AddonModLabelProvider.COMPONENT,
         method: 'mod_label_get_labels_by_courses',
         list: 'labels',
-        component: AddonModLabelProvider.COMPONENT,
-        cacheKey: `${AddonModLabelProvider.ROOT_CACHE_KEY}label:`,
     });
 
     /** @param moduleId Id of the course module. */

@@ -37,10 +37,10 @@ export class AddonModPageProvider {
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly records = new CoreCourseActivityRecords<AddonModPagePage>({
+        type: 'page',
+        component: AddonModPageProvider.COMPONENT,
         method: 'mod_page_get_pages_by_courses',
         list: 'pages',
-        component: AddonModPageProvider.COMPONENT,
-        cacheKey: `${AddonModPageProvider.COMPONENT}:page:`,
     });
 
     /** The text of a page is a file. */

@@ -1,0 +1,62 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSyncResult } from '@providers/sync/base-sync';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonModChoiceProvider } from './choice';
+import { AddonModChoiceOfflineProvider, AddonModChoiceOfflineResponse } from './choice-offline';
+
+/** Sends the answers that were given to choices offline. */
+@Service()
+export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_choice_autom_synced';
+
+    readonly outbox = this.createActivityOutbox({
+        table: inject(AddonModChoiceOfflineProvider).responses,
+        getItemId: ({ choiceid, userid }) => this.getSyncId(choiceid, userid),
+        getActivityId: ({ choiceid }) => choiceid,
+        send: ({ choiceid, responses, deleting }, { siteId }) =>
+            deleting
+                ? this.choices.deleteResponsesOnline(choiceid, responses, siteId)
+                : this.choices.submitResponseOnline(choiceid, responses, siteId),
+        hasArrived: (response, siteId) => this.hasArrived(response, siteId),
+        describe: ({ name }) => ({ name }),
+        event: AddonModChoiceSyncProvider.AUTO_SYNCED,
+        getEventData: ({ choiceid, userid }) => ({ choiceId: choiceid, userId: userid }),
+    });
+
+    private readonly choices = inject(AddonModChoiceProvider);
+
+    constructor() {
+        super('AddonModChoiceSyncProvider', AddonModChoiceProvider.COMPONENT, 'choice');
+    }
+
+    getSyncId(choiceId: number, userId: number): string {
+        return `${choiceId}#${userId}`;
+    }
+
+    syncAllChoices(siteId?: string): Promise<void> {
+        return this.syncAll(siteId);
+    }
+
+    async syncChoice(choiceId: number, userId?: number, siteId?: string): Promise<CoreSyncResult> {
+        return this.syncActivity(choiceId, siteId);
+    }
+
+    /** Whether the site has just the answers that were sent. A second time it may refuse them. */
+    private async hasArrived(response: AddonModChoiceOfflineResponse, siteId: string): Promise<boolean> {
+        const { choiceid, responses, deleting } = response;
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+        const options = await this.choices.getOptions(choiceid, { siteId, readingStrategy });
+        const chosen = new Set(options.filter(({ checked }) => checked).map(({ id }) => id));
+        if (deleting) {
+            return responses.length ? !responses.some((id) => chosen.has(id)) : !chosen.size;
+        }
+
+        return chosen.size === responses.length && responses.every((id) => chosen.has(id));
+    }
+}
+
+export class AddonModChoiceSync extends makeSingleton(AddonModChoiceSyncProvider) {}

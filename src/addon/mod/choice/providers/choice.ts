@@ -1,0 +1,177 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreActivityWSOptions } from '@providers/sites/records';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonModChoiceOfflineProvider } from './choice-offline';
+import { AddonModChoiceSync } from './choice-sync';
+
+export interface AddonModChoiceChoice extends CoreCourseActivityRecord {
+    name: string;
+    intro: string;
+    /** Seconds; 0 if it was always open, or never closes. */
+    timeopen: number;
+    timeclose: number;
+    allowupdate: boolean;
+    allowmultiple: boolean;
+    /** When results are published: one of `AddonModChoiceProvider.RESULTS_...`; always with any other value. */
+    showresults: number;
+    /** `AddonModChoiceProvider.PUBLISH_ANONYMOUS` if results have no names. */
+    publish: number;
+}
+
+export interface AddonModChoiceOption {
+    id: number;
+    text: string;
+    /** Whether the user has chosen it. */
+    checked: boolean;
+    /** Whether it is full, or answers are not taken now. */
+    disabled: boolean;
+    /** How many chose it. */
+    countanswers: number;
+    /** How many may choose it; 0 for any number. */
+    maxanswers: number;
+}
+
+export interface AddonModChoiceResult {
+    id: number;
+    text: string;
+    numberofuser: number;
+    percentageamount: number;
+    /** Those who chose it, where the user may know that. */
+    userresponses: { userid?: number; fullname?: string; profileimageurl?: string }[];
+}
+
+/** Reads choices: questions with a few answers to pick from. Takes the user's answers. */
+@Service()
+export class AddonModChoiceProvider {
+    static readonly COMPONENT = 'bvaModChoice';
+
+    static readonly RESULTS_NOT = 0;
+    static readonly RESULTS_AFTER_ANSWER = 1;
+    static readonly RESULTS_AFTER_CLOSE = 2;
+    static readonly PUBLISH_ANONYMOUS = 0;
+
+    readonly records = new CoreCourseActivityRecords<AddonModChoiceChoice>({
+        type: 'choice',
+        component: AddonModChoiceProvider.COMPONENT,
+        method: 'mod_choice_get_choices_by_courses',
+        list: 'choices',
+    });
+
+    private readonly offline = inject(AddonModChoiceOfflineProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    getChoice(courseId: number, moduleId: number, options?: CoreActivityWSOptions): Promise<AddonModChoiceChoice> {
+        return this.records.get(courseId, moduleId, options);
+    }
+
+    async getOptions(choiceId: number, options?: CoreActivityWSOptions): Promise<AddonModChoiceOption[]> {
+        const answer = await this.records.read<{ options: AddonModChoiceOption[] }>(
+            choiceId,
+            'mod_choice_get_choice_options',
+            { choiceid: choiceId },
+            { options: [{ id: 0, text: '' }] },
+            { updateFrequency: CoreSite.FREQUENCY_RARELY, ...options },
+        );
+
+        return answer.options;
+    }
+
+    async getResults(choiceId: number, options?: CoreActivityWSOptions): Promise<AddonModChoiceResult[]> {
+        const answer = await this.records.read<{ options: AddonModChoiceResult[] }>(
+            choiceId,
+            'mod_choice_get_choice_results',
+            { choiceid: choiceId },
+            { options: [{ id: 0, text: '' }] },
+            options,
+        );
+
+        return answer.options;
+    }
+
+    /** Whether results are published to somebody who has answered, or has not. Asked while nobody's answer is known. */
+    canStudentSeeResults({ showresults, timeclose }: AddonModChoiceChoice, hasAnswered: boolean): boolean {
+        switch (showresults) {
+            case AddonModChoiceProvider.RESULTS_NOT:
+                return false;
+            case AddonModChoiceProvider.RESULTS_AFTER_ANSWER:
+                return hasAnswered;
+            case AddonModChoiceProvider.RESULTS_AFTER_CLOSE:
+                return timeclose > 0 && timeclose * 1000 <= Date.now();
+            default:
+                return true;
+        }
+    }
+
+    /** Sends the user's answer, or keeps it for later. Gives whether the site has it; fails when the site refuses it. */
+    async submitResponse(
+        choiceId: number,
+        name: string,
+        courseId: number,
+        responses: number[],
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<boolean> {
+        const row = await this.offline.createResponse(choiceId, name, courseId, responses, false, siteId);
+
+        return (await AddonModChoiceSync.instance.outbox.submit(row, siteId)).sent;
+    }
+
+    /** The same for taking answers back: all of them if none are named. */
+    async deleteResponses(
+        choiceId: number,
+        name: string,
+        courseId: number,
+        responses: number[] = [],
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<boolean> {
+        const row = await this.offline.createResponse(choiceId, name, courseId, responses, true, siteId);
+
+        return (await AddonModChoiceSync.instance.outbox.submit(row, siteId)).sent;
+    }
+
+    async submitResponseOnline(choiceId: number, responses: number[], siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        await site.write('mod_choice_submit_choice_response', { choiceid: choiceId, responses });
+        await this.utils.ignoreErrors(this.invalidateOptions(choiceId, siteId));
+    }
+
+    async deleteResponsesOnline(choiceId: number, responses: number[] = [], siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        const params = { choiceid: choiceId, responses };
+        const answer = await site.write<{ status?: boolean } | undefined>('mod_choice_delete_choice_responses', params);
+        if (!answer || answer.status === false) {
+            throw CoreWSError.refused();
+        }
+        await this.utils.ignoreErrors(this.invalidateOptions(choiceId, siteId));
+    }
+
+    invalidateChoiceData(courseId: number, siteId?: string): Promise<void> {
+        return this.records.invalidate(courseId, siteId);
+    }
+
+    /** Makes the options and the results old. */
+    invalidateOptions(choiceId: number, siteId?: string): Promise<void> {
+        return this.records.invalidateAnswers(choiceId, siteId);
+    }
+
+    invalidateResults(choiceId: number, siteId?: string): Promise<void> {
+        return this.records.invalidateAnswers(choiceId, siteId);
+    }
+
+    invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
+        return this.records.invalidateContent(moduleId, courseId, siteId);
+    }
+
+    logView(choiceId: number, name?: string, siteId?: string): Promise<void> {
+        return this.records.logView('mod_choice_view_choice', { choiceid: choiceId }, choiceId, name, siteId);
+    }
+}
+
+export class AddonModChoice extends makeSingleton(AddonModChoiceProvider) {}
