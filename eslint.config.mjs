@@ -4,7 +4,7 @@ import tseslint from 'typescript-eslint';
 import toolkitImports from './tools/eslint-toolkit-imports.mjs';
 
 export default tseslint.config(
-    { ignores: ['dist/', '.cache/', 'node_modules/', 'src/assets/', 'test-results/'] },
+    { ignores: ['dist/', '.cache/', 'node_modules/', 'src/assets/', 'test-results/', '**/*.generated.ts'] },
     {
         files: ['**/*.ts'],
         extends: [...tseslint.configs.recommended, ...angular.configs.tsRecommended],

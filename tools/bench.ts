@@ -60,7 +60,7 @@ function print({ name, baseline, limit, samples }: Measure): boolean {
     return isFast;
 }
 
-if (!isBuilt() && !build()) {
+if (!isBuilt() && !(await build())) {
     process.exit(1);
 }
 const server = await serveApp({ port: 0 });

@@ -1,6 +1,7 @@
 // Builds the app into dist/app.
-import { execFileSync, spawnSync } from 'node:child_process';
+import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { existsSync, globSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { parseArgs } from 'node:util';
@@ -10,6 +11,7 @@ import { buildSync } from 'esbuild';
 
 import type { AppBuild } from '../src/sw/app-files.ts';
 import { collect } from './collect.ts';
+import { spawnBound } from './lifetime.ts';
 
 export interface BuildOptions {
     /** Build configurations of angular.json, joined by commas. */
@@ -28,7 +30,10 @@ const defaults = { configuration: 'production,demo', demoSite: 'http://localhost
 /** Tells one state of the sources, and one way of building them, from any other. */
 function fingerprint(options: Required<BuildOptions>): string {
     const hash = createHash('sha256').update(JSON.stringify(options));
-    for (const file of globSync(['src/**/*', 'tools/{build,collect,features,lang}.ts', '*.json'], { cwd: root }).sort()) {
+    for (const file of globSync(['src/**/*', 'tools/{build,features,lang}.ts', '*.json'], {
+        cwd: root,
+        exclude: ['**/*.generated.ts'],
+    }).sort()) {
         const { size, mtimeMs } = statSync(join(root, file));
         hash.update(`${file} ${size} ${mtimeMs}\n`);
     }
@@ -46,7 +51,7 @@ export function isBuilt(options: BuildOptions = {}): boolean {
 }
 
 /** Whether the build succeeded. What went wrong has been printed. */
-export function build(options: BuildOptions = {}): boolean {
+export async function build(options: BuildOptions = {}): Promise<boolean> {
     const settings = { ...defaults, ...options };
     const before = fingerprint(settings);
     const compilationTime = Date.now();
@@ -58,7 +63,7 @@ export function build(options: BuildOptions = {}): boolean {
         QL_LAST_COMMIT: lastCommit(),
         QL_DEMO_SITE: settings.demoSite,
     };
-    const { status, stdout } = spawnSync(
+    const builder = spawnBound(
         process.execPath,
         [
             join(root, 'node_modules', '@angular', 'cli', 'bin', 'ng.js'),
@@ -68,10 +73,13 @@ export function build(options: BuildOptions = {}): boolean {
             settings.configuration,
             ...Object.entries(constants).flatMap(([name, value]) => ['--define', `${name}=${JSON.stringify(value)}`]),
         ],
-        { cwd: root, stdio: ['ignore', 'pipe', 'inherit'], encoding: 'utf8', env: { ...process.env, NG_CLI_ANALYTICS: 'false' } },
+        { cwd: root, stdio: ['ignore', 'pipe', 'inherit'], env: { ...process.env, NG_CLI_ANALYTICS: 'false' } },
     );
+    let output = '';
+    builder.stdout!.on('data', (data) => (output += data));
+    const [status] = await once(builder, 'close');
     if (status !== 0) {
-        console.error(stdout);
+        console.error(output);
 
         return false;
     }
@@ -176,5 +184,5 @@ if (import.meta.main) {
             'demo-site': { type: 'string', default: defaults.demoSite },
         },
     });
-    process.exitCode = build({ configuration: values.configuration, demoSite: values['demo-site'] }) ? 0 : 1;
+    process.exitCode = (await build({ configuration: values.configuration, demoSite: values['demo-site'] })) ? 0 : 1;
 }

@@ -5,7 +5,7 @@ import { basename, dirname, join } from 'node:path';
 import { writeChanged } from './write-changed.ts';
 
 const root = join(import.meta.dirname, '..');
-const target = join(root, '.cache', 'features.ts');
+const target = join(root, 'src', 'app', 'features.generated.ts');
 
 /** Those that come another way: with the first load, or with one edition only. */
 const apart = ['src/core/emulator', 'src/core/login', 'src/core/examples'];

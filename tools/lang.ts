@@ -8,7 +8,8 @@ import { formatTexts } from './formats.ts';
 import { writeChanged } from './write-changed.ts';
 
 const root = join(import.meta.dirname, '..');
-const target = join(root, '.cache', 'lang');
+/** Where the merged tables lie, one file for each language. */
+export const languageFolder = join(root, '.cache', 'lang');
 
 /** `src/core/login/lang` holds `core.login.*`, `src/addon/mod/page/lang` holds `addon.mod_page.*`, `src/lang` holds `core.*`. */
 export function prefixOf(folder: string): string {
@@ -44,7 +45,7 @@ export function mergeLanguages(): Record<string, Record<string, string>> {
 /** Writes the merged tables to where the build takes them from. */
 export function writeLanguages(): void {
     for (const [code, table] of Object.entries(mergeLanguages())) {
-        writeChanged(join(target, `${code}.json`), JSON.stringify(table));
+        writeChanged(join(languageFolder, `${code}.json`), JSON.stringify(table));
     }
 }
 

@@ -1,28 +1,56 @@
 // The door to all tasks. Runs on the Node that the machine has (20 or newer), installs what the project needs when it is
 // missing or out of date, and hands over to the project's own Node.
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { copyFileSync, existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const [task, ...args] = process.argv.slice(2);
-const node = join(root, 'node_modules', '.bin', process.platform === 'win32' ? 'node.cmd' : 'node');
+const isWindows = process.platform === 'win32';
+const node = join(root, 'node_modules', '.bin', isWindows ? 'node.cmd' : 'node');
 const installed = join(root, 'node_modules', '.installed-lock.json');
 const lock = join(root, 'package-lock.json');
 
-function run(command, parameters, env = process.env) {
-    const { status, error } = spawnSync(command, parameters, {
-        cwd: root,
-        stdio: 'inherit',
-        env,
-        shell: process.platform === 'win32',
-    });
-    if (error) {
-        console.error(`${command} could not be started: ${error.message}`);
-    }
+function install() {
+    const parameters = ['ci', '--no-audit', '--no-fund', '--loglevel=error'];
 
-    return error ? 1 : (status ?? 1);
+    return spawnSync('npm', parameters, { cwd: root, stdio: 'inherit', shell: isWindows }).status === 0;
+}
+
+/** Hands over: the task ends with this process, whatever ends it, and this process with the npm that started it. */
+function runTask() {
+    const path = join(root, 'node_modules', '.bin') + (isWindows ? ';' : ':') + process.env.PATH;
+    const child = spawn(node, [join(root, 'tools', `${task}.ts`), ...args], {
+        cwd: root,
+        // The channel closes when this process is gone, even if it was killed.
+        stdio: ['inherit', 'inherit', 'inherit', ...(isWindows ? [] : ['ipc'])],
+        env: { ...process.env, PATH: path },
+        shell: isWindows,
+    });
+    child.on('error', (error) => {
+        console.error(`${node} could not be started: ${error.message}`);
+        process.exit(1);
+    });
+    child.on('exit', (status) => process.exit(status ?? 1));
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGQUIT']) {
+        process.on(signal, () => child.kill(signal));
+    }
+    const starters = findStarters();
+    if (process.env.npm_lifecycle_event) {
+        setInterval(() => findStarters() !== starters && child.kill(), 500);
+    }
+}
+
+/** The npm that started this process, behind the shell that it uses, where that does not make way: both change when one dies. */
+function findStarters() {
+    try {
+        const [, name, parent] = /\((.*)\) \S (\d+)/s.exec(readFileSync(`/proc/${process.ppid}/stat`, 'utf8'));
+
+        return /^(ba|da|k|z)?sh$/.test(name) ? `${process.ppid} ${parent}` : `${process.ppid}`;
+    } catch {
+        return `${process.ppid}`;
+    }
 }
 
 if (Number(process.versions.node.split('.')[0]) < 20) {
@@ -33,12 +61,11 @@ if (Number(process.versions.node.split('.')[0]) < 20) {
 const upToDate = existsSync(node) && existsSync(installed) && readFileSync(installed, 'utf8') === readFileSync(lock, 'utf8');
 if (!upToDate) {
     console.log('Installing the packages that the project needs ...');
-    if (run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']) !== 0) {
+    if (!install()) {
         console.error('The packages could not be installed; the lines above say why.');
         process.exit(1);
     }
     copyFileSync(lock, installed);
 }
 
-const path = join(root, 'node_modules', '.bin') + (process.platform === 'win32' ? ';' : ':') + process.env.PATH;
-process.exit(run(node, [join(root, 'tools', `${task}.ts`), ...args], { ...process.env, PATH: path }));
+runTask();

@@ -1,5 +1,8 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:net';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
@@ -35,4 +38,32 @@ describe('npm start', () => {
         expect(output).toMatch(sentence);
         expect(code).toBe(1);
     });
+});
+
+describe('A task that serves', () => {
+    const folder = mkdtempSync(join(tmpdir(), 'quenlark-'));
+    writeFileSync(join(folder, 'index.html'), 'here');
+    afterAll(() => rmSync(folder, { recursive: true }));
+
+    it.each(['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGKILL'] as const)(
+        'frees its port after %s',
+        { timeout: 60_000 },
+        async (signal) => {
+            const free = createServer().listen(0, 'localhost');
+            await once(free, 'listening');
+            const { port } = free.address() as { port: number };
+            free.close();
+            await once(free, 'close');
+
+            const task = ['serve', '--port', String(port), '--folder', folder];
+            const door = spawn(process.execPath, [join(import.meta.dirname, 'run.mjs'), ...task]);
+            await once(door.stdout, 'data');
+            const answer = await fetch(`http://localhost:${port}/`);
+            expect(await answer.text()).toBe('here');
+            door.kill(signal);
+            // The server holds the other end of these, and closes them last.
+            await once(door, 'close');
+            await expect(fetch(`http://localhost:${port}/`)).rejects.toThrow();
+        },
+    );
 });

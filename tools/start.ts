@@ -44,7 +44,7 @@ const site = await startDemoSite({ port: sitePort, quiet: true, keepLogins: true
 const options = { demoSite: site.url };
 if (!isBuilt(options)) {
     console.log('Building the app ...');
-    if (!build(options)) {
+    if (!(await build(options))) {
         stop('The app could not be built; the lines above say why.');
     }
 }

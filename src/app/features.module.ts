@@ -7,8 +7,8 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreWaitingWork } from '@providers/sync/waiting-work';
 import { openWindowSafely } from '@singletons/window';
 
-import { features } from '../../.cache/features';
 import { editionFeatures } from '../config/edition-features';
+import { features } from './features.generated';
 import './toolkit-overlays';
 
 /**
