@@ -34,6 +34,15 @@ export const test = base.extend<Fixtures>({
     },
 });
 
+/**
+ * `test.use(packagesPlay)` in flows that show stored pages. The browser of the flows works as a private window, where pages in
+ * frames have a storage only if they are of the same site as the app. "localhost" and "NAME.localhost" are two.
+ */
+export const packagesPlay = {
+    baseURL: async ({ baseURL }: { baseURL?: string }, use: (baseURL: string) => Promise<void>) =>
+        use(baseURL!.replace('//localhost', '//quenlark.localhost')),
+};
+
 /** Has the app of a browser context take this site for its demo site. */
 export async function useDemoSite(context: BrowserContext, site: RunningDemoSite): Promise<void> {
     await context.addInitScript((url) => {

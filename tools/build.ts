@@ -23,6 +23,8 @@ export interface BuildOptions {
 const root = dirname(import.meta.dirname);
 /** Where the built app lies. */
 export const appFolder = join(root, 'dist', 'app');
+/** Where the player of packages lies, which is served on origins of its own. */
+export const playerFolder = join(root, 'dist', 'player');
 const stamp = join(root, '.cache', 'build.txt');
 
 const defaults = { configuration: 'production,demo', demoSite: 'http://localhost:8200' };
@@ -86,6 +88,7 @@ export async function build(options: BuildOptions = {}): Promise<boolean> {
 
     writeFileSync(join(appFolder, 'icons.json'), JSON.stringify(collectIcons()));
     buildWorker(join(appFolder, 'sw.js'), { id: compilationTime, files: listFiles(appFolder) });
+    buildPlayer();
 
     const { files, bytes } = firstLoad();
     console.log(`First load: ${(bytes / 1000).toFixed(0)} kB compressed, in ${files} files.`);
@@ -120,6 +123,33 @@ export function buildWorker(target: string, content: AppBuild): void {
         define: { QL_BUILD: JSON.stringify(content) },
         logLevel: 'warning',
     });
+}
+
+/** Builds the player. Its service worker holds the rest of it as texts, where no package can change them. */
+export function buildPlayer(folder = playerFolder): void {
+    const bundle = (name: string, define: Record<string, string> = {}) =>
+        buildSync({
+            entryPoints: [join(root, 'src', 'player', name)],
+            bundle: true,
+            minify: true,
+            format: 'iife',
+            target: 'es2022',
+            define,
+            logLevel: 'warning',
+            write: false,
+        }).outputFiles[0].text;
+    const script = 'text/javascript; charset=utf-8';
+    const page = { type: 'text/html; charset=utf-8', text: readFileSync(join(root, 'src', 'player', 'index.html'), 'utf8') };
+    const files = {
+        '/': page,
+        '/player.js': { type: script, text: bundle('page.ts') },
+        '/content.js': { type: script, text: bundle('content.ts') },
+    };
+
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, 'index.html'), page.text);
+    writeFileSync(join(folder, 'player.js'), files['/player.js'].text);
+    writeFileSync(join(folder, 'sw.js'), bundle('worker.sw.ts', { QL_PLAYER: JSON.stringify(files) }));
 }
 
 /** What the app needs without a network: each file with the digest of its content. */

@@ -3,7 +3,7 @@ import { cpSync, existsSync, rmSync, watch } from 'node:fs';
 import { join } from 'node:path';
 
 import { startDemoSite } from '../demo-site/server.ts';
-import { buildWorker } from './build.ts';
+import { buildPlayer, buildWorker } from './build.ts';
 import { collect } from './collect.ts';
 import { languageFolder } from './lang.ts';
 import { spawnBound } from './lifetime.ts';
@@ -59,6 +59,7 @@ try {
     followFolders();
     // It serves stored files only: the app itself must come fresh from here.
     buildWorker(join(folder, 'sw.js'), { id: 0, files: {} });
+    buildPlayer();
     await serveApp({ port, folder });
     console.log(`App: http://localhost:${port}`);
 } catch (error) {

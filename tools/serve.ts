@@ -5,7 +5,7 @@ import { createServer, Server } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
 import { parseArgs } from 'node:util';
 
-import { appFolder } from './build.ts';
+import { appFolder, playerFolder } from './build.ts';
 
 const types: Record<string, string> = {
     '.css': 'text/css; charset=utf-8',
@@ -38,9 +38,12 @@ export async function serveApp({ port, folder = appFolder }: ServeOptions): Prom
 
     const server = createServer(async (request, response) => {
         const { pathname } = new URL(request.url ?? '/', 'http://localhost');
+        // Packages play below the app's host, where the player is all there is.
+        const appHost = /^p[0-9a-f]{32}\.(.+)$/.exec(request.headers.host ?? '')?.[1];
+        const served = appHost ? playerFolder : folder;
         let file: string;
         try {
-            file = join(folder, normalize(decodeURIComponent(pathname)));
+            file = join(served, normalize(decodeURIComponent(pathname)));
         } catch {
             response.writeHead(400).end();
             return;
@@ -48,7 +51,7 @@ export async function serveApp({ port, folder = appFolder }: ServeOptions): Prom
         if (file.endsWith(sep)) {
             file += 'index.html';
         }
-        const found = file.startsWith(folder + sep) && (await stat(file).catch(() => undefined));
+        const found = file.startsWith(served + sep) && (await stat(file).catch(() => undefined));
         if (!found || !found.isFile()) {
             response.writeHead(404, { 'Content-Type': 'text/plain' }).end('Not found');
             return;
@@ -57,8 +60,9 @@ export async function serveApp({ port, folder = appFolder }: ServeOptions): Prom
         const tag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}"`;
         const headers: Record<string, string | number> = {
             'Cache-Control': hashed.test(file) ? 'public, max-age=31536000, immutable' : 'no-cache',
-            // Nobody else may show the app inside a page.
-            'Content-Security-Policy': "frame-ancestors 'none'",
+            // Nobody may show the app inside a page, and nobody but the app a player.
+            'Content-Security-Policy': `frame-ancestors ${appHost ? `'self' http://${appHost}` : "'none'"}`,
+            ...(appHost ? { 'Origin-Agent-Cluster': '?1' } : {}),
             ETag: tag,
             'X-Content-Type-Options': 'nosniff',
         };

@@ -74,8 +74,12 @@ export class CoreFormatTextMedia {
         }
         for (const frame of content.querySelectorAll('iframe')) {
             const address = frame.getAttribute('src');
-            frame.removeAttribute('src');
-            tasks.push(() => void this.treatFrame(frame, address, owner));
+            if (address) {
+                frame.removeAttribute('src');
+                tasks.push(() => void this.treatFrame(frame, address, owner));
+            } else {
+                frame.remove();
+            }
         }
         for (const table of content.querySelectorAll('table')) {
             if (!table.parentElement?.closest('table')) {
@@ -175,13 +179,11 @@ export class CoreFormatTextMedia {
         }
     }
 
-    private async treatFrame(frame: HTMLIFrameElement, address: string | null, { site, navCtrl }: CoreTextOwner): Promise<void> {
+    private async treatFrame(frame: HTMLIFrameElement, address: string, { site, navCtrl }: CoreTextOwner): Promise<void> {
         frame.classList.add(ADAPT_WIDTH);
-        const url = address ? await this.findFrameUrl(frame, address, site).catch(() => address) : '';
-        if (url) {
-            await this.frames.fixIframeCookies(url);
-            frame.src = url;
-        }
+        const url = await this.findFrameUrl(frame, address, site).catch(() => address);
+        await this.frames.fixIframeCookies(url);
+        frame.src = url;
         this.frames.treatFrame(frame, false, navCtrl);
     }
 

@@ -1,6 +1,7 @@
 import { MemoryFolder } from '@testing/files';
 
-import { parseRange, serveStoredFile } from './stored-files';
+import { parseRange } from './file-answer';
+import { serveStoredFile } from './stored-files';
 
 describe('stored files', () => {
     it.each([

@@ -18,6 +18,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFileProvider } from '@providers/file';
+import { CorePackageInterface, CorePackagePlayer, CorePlayedPackage } from '@providers/package-player/package-player';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { maskSecrets } from '@providers/utils/secrets';
@@ -25,8 +26,9 @@ import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreWindow } from '@singletons/window';
 
-/** Shows a page of the web, or a stored one, inside a screen. */
+/** Shows a page of the web inside a screen, or a stored one with the package around it. */
 @Component({
     selector: 'core-iframe',
     templateUrl: './iframe.html',
@@ -44,6 +46,8 @@ export class CoreIframeComponent implements OnDestroy {
     readonly iframeWidth = input<string | number>();
     readonly iframeHeight = input<string | number>();
     readonly allowFullscreen = input<unknown>();
+    /** What a stored package may call while it plays. */
+    readonly packageInterface = input<CorePackageInterface>();
     /** The frame, at each of its loads. */
     readonly loaded = output<HTMLIFrameElement>();
 
@@ -58,11 +62,13 @@ export class CoreIframeComponent implements OnDestroy {
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly frames = inject(CoreIframeUtilsProvider);
     private readonly files = inject(CoreFileProvider);
+    private readonly player = inject(CorePackagePlayer);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreIframe');
     private readonly getNav = injectOpeningNav();
     private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
 
     private frame?: HTMLIFrameElement;
+    private played?: CorePlayedPackage;
     private timer?: ReturnType<typeof setTimeout>;
 
     constructor() {
@@ -80,6 +86,13 @@ export class CoreIframeComponent implements OnDestroy {
 
     ngOnDestroy(): void {
         clearTimeout(this.timer);
+        this.played?.dispose();
+    }
+
+    /** Lets a stored package end its work, for screens that wait for it before they are left. */
+    async close(): Promise<void> {
+        await this.played?.close();
+        this.played = undefined;
     }
 
     private async prepare(src: string | undefined): Promise<void> {
@@ -100,29 +113,59 @@ export class CoreIframeComponent implements OnDestroy {
     }
 
     private show(url: string, box: HTMLElement): void {
-        if (!url) {
-            this.frame?.remove();
-            this.frame = undefined;
-
-            return;
-        }
-        if (this.frame) {
+        const isPlayed = this.player.isPlayable(url);
+        if (this.frame && url && !isPlayed && !this.played) {
             this.frame.src = url;
 
             return;
         }
+        this.played?.dispose();
+        this.played = undefined;
+        this.frame?.remove();
+        this.frame = url ? this.createFrame() : undefined;
+        if (this.frame && isPlayed) {
+            void this.play(this.frame, url, box);
+        } else if (this.frame) {
+            this.frame.src = url;
+            this.listen(this.frame);
+            box.prepend(this.frame);
+            this.frames.treatFrame(this.frame, false, this.getNav());
+        }
+    }
 
+    private createFrame(): HTMLIFrameElement {
         const frame = document.createElement('iframe');
         frame.className = 'core-iframe';
         frame.title = this.translate.instant('core.embeddedcontent');
         if (this.utils.isTrueOrOne(this.allowFullscreen())) {
             frame.setAttribute('allowfullscreen', 'allowfullscreen');
         }
-        frame.src = url;
-        this.frame = frame;
-        this.listen(frame);
-        box.prepend(frame);
-        this.frames.treatFrame(frame, false, this.getNav());
+
+        return frame;
+    }
+
+    private async play(frame: HTMLIFrameElement, url: string, box: HTMLElement): Promise<void> {
+        this.loading.set(true);
+        const showLoaded = () => {
+            this.loading.set(false);
+            this.loaded.emit(frame);
+        };
+        const played = await this.player.play(frame, url, {
+            packageInterface: this.packageInterface(),
+            onLoad: showLoaded,
+            onError: (reason) => {
+                this.logger.error('A package cannot be played.', reason);
+                this.loading.set(false);
+                void this.dom.showErrorModal('core.errorloadingcontent', true);
+            },
+            onOpen: (link) => void CoreWindow.open(link, undefined, { navCtrl: this.getNav() }),
+        });
+        if (this.frame === frame) {
+            this.played = played;
+            box.prepend(frame);
+        } else {
+            played.dispose();
+        }
     }
 
     private listen(frame: HTMLIFrameElement): void {

@@ -1,3 +1,7 @@
+import { inject } from '@angular/core';
+
+import { storedFilesBase } from '@device/stored-files';
+import { CorePackagePlayer } from '@providers/package-player/package-player';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { CoreCourseModuleData } from '../providers/records';
@@ -5,6 +9,8 @@ import { CoreCourseModulePrefetchHandlerBase } from './module-prefetch-handler-b
 
 /** Downloads a resource: the files in its `contents`. */
 export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseModulePrefetchHandlerBase {
+    private readonly player = inject(CorePackagePlayer);
+
     download(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<unknown> {
         return this.downloadOrPrefetch(module, courseId, false, dirPath, siteId);
     }
@@ -93,5 +99,8 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
                 : filepool.downloadPackage(siteId, packageFiles, component, module.id, undefined, dirPath),
             this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
         ]);
+        if (dirPath) {
+            await this.player.prepare(`${storedFilesBase()}${dirPath}/`);
+        }
     }
 }

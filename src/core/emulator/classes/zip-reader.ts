@@ -5,6 +5,18 @@ export interface ZipEntry {
     isFolder: boolean;
     /** Its content, unpacked while it is read. */
     stream(): Promise<ReadableStream<Uint8Array<ArrayBuffer>>>;
+    place: ZipPlace;
+}
+
+/** Where the content of an entry lies in the archive. */
+export interface ZipPlace {
+    flags: number;
+    /** 0 is as it is, 8 is deflated. */
+    method: number;
+    size: number;
+    unpackedSize: number;
+    /** Of its header, which the content follows. */
+    offset: number;
 }
 
 const endRecord = 0x06054b50;
@@ -37,11 +49,8 @@ export async function readZip(archive: Blob): Promise<ZipEntry[]> {
             extraLength,
         );
 
-        entries.push({
-            name,
-            isFolder: name.endsWith('/'),
-            stream: () => openEntry(archive, { flags, method, size, unpackedSize, offset }),
-        });
+        const place = { flags, method, size, unpackedSize, offset };
+        entries.push({ name, isFolder: name.endsWith('/'), stream: () => openEntry(archive, place), place });
         at += 46 + nameLength + extraLength + commentLength;
     }
 
@@ -97,10 +106,7 @@ function readLongNumbers(view: DataView, numbers: number[], from: number, length
     return numbers;
 }
 
-async function openEntry(
-    archive: Blob,
-    entry: { flags: number; method: number; size: number; unpackedSize: number; offset: number },
-): Promise<ReadableStream<Uint8Array<ArrayBuffer>>> {
+async function openEntry(archive: Blob, entry: ZipPlace): Promise<ReadableStream<Uint8Array<ArrayBuffer>>> {
     const header = await read(archive, entry.offset, entry.offset + 30);
     if (header.byteLength < 30 || header.getUint32(0, true) !== localRecord) {
         throw new Error('A file in the archive is damaged.');
@@ -108,7 +114,7 @@ async function openEntry(
     if (entry.flags & 1) {
         throw new Error('The archive is encrypted.');
     }
-    const start = entry.offset + 30 + header.getUint16(26, true) + header.getUint16(28, true);
+    const start = entry.offset + getHeaderLength(header);
     const content = archive.slice(start, start + entry.size).stream() as ReadableStream<Uint8Array<ArrayBuffer>>;
     if (entry.method === 0) {
         return content.pipeThrough(expectLength(entry.unpackedSize));
@@ -117,6 +123,11 @@ async function openEntry(
         return content.pipeThrough(new DecompressionStream('deflate-raw')).pipeThrough(expectLength(entry.unpackedSize));
     }
     throw new Error('The archive is packed in a way that is not known.');
+}
+
+/** The names in it may be longer than in the archive's list. */
+export function getHeaderLength(header: DataView): number {
+    return 30 + header.getUint16(26, true) + header.getUint16(28, true);
 }
 
 /** Fails when more or less comes than the archive's list says. */

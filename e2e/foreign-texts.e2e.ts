@@ -1,0 +1,125 @@
+import type { Page } from '@playwright/test';
+
+import { type RunningDemoSite } from '../demo-site/server.ts';
+import { expect, logInAs, screen, test } from './support.ts';
+
+/** Pages of somebody who wants the account, or the whole app. */
+const pages: Record<string, string> = {
+    '/steal.html':
+        '<!doctype html><title>stored</title><script>parent.document.title = "stolen"; document.title = "ran"</script>',
+    '/leave.html': `<!doctype html><button onclick="top.location = '/login.html'">Next</button>`,
+    '/login.html': '<!doctype html><p>Your password, please</p>',
+    '/film.html':
+        '<!doctype html><title>film</title><button onclick="document.documentElement.requestFullscreen()">Whole screen</button>',
+};
+
+const evil = 'https://evil.example';
+
+const article = (app: Page) => screen(app, 'course-module-index').locator('article');
+
+let edition = 0;
+
+/** Opens the page activity anew with this text. */
+async function show(app: Page, site: RunningDemoSite, content: string): Promise<void> {
+    const end = `Edition ${++edition}.`;
+    site.control.changeModule(site.control.findModule('Who lives where'), { content: `${content}<p>${end}</p>` });
+    await app.goto('/');
+    await app.getByText('Life on the shore').first().click();
+    await screen(app, 'course-section')
+        .getByRole('button', { name: /^Who lives where/ })
+        .first()
+        .click();
+    await expect(article(app)).toContainText(end);
+}
+
+test('a text reaches nothing but itself, whoever wrote it', async ({ app, site, context, baseURL }) => {
+    await context.grantPermissions(['geolocation', 'camera']);
+    await context.route(`${evil}/**`, (route) => {
+        const { pathname } = new URL(route.request().url());
+        const headers = { 'Access-Control-Allow-Origin': '*', 'Content-Type': 'text/html' };
+
+        return pathname.startsWith('/to/')
+            ? route.fulfill({ status: 302, headers: { Location: `${baseURL}/${pathname.slice(4)}` } })
+            : route.fulfill({ body: pages[pathname] ?? '', headers });
+    });
+    await logInAs(app, site);
+
+    await test.step('a page that is named as an image is stored, but never runs', async () => {
+        const image = article(app).locator('img');
+        await expect(async () => {
+            await show(app, site, `<img src="${evil}/steal.html">`);
+            await expect(image).toHaveAttribute('src', /\/stored\//, { timeout: 2000 });
+        }).toPass();
+        const stored = await image.evaluate(({ src }: HTMLImageElement) => src);
+
+        await show(app, site, `<iframe src="${stored}"></iframe><object data="${stored}"></object>`);
+        await expect(article(app).locator('iframe[src], object, embed')).toHaveCount(0);
+
+        const title = await app.title();
+        await app.evaluate(async (src) => {
+            for (const tag of ['object', 'embed', 'iframe']) {
+                const frame = document.createElement(tag);
+                frame.setAttribute(tag === 'object' ? 'data' : 'src', src);
+                const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }));
+                document.body.append(frame);
+                await (tag === 'iframe' && loaded);
+            }
+        }, stored);
+        const opened = await context.newPage();
+        await opened.goto(stored);
+        expect(await app.title()).toBe(title);
+        await expect(opened).toHaveTitle('stored');
+        await opened.close();
+    });
+
+    await test.step('the key goes to the files of the site alone', async () => {
+        site.control.forgetRequests();
+        await show(
+            app,
+            site,
+            `<img src="@@SITE@@/pluginfile.php/../../elsewhere.png"><img src="@@SITE@@/pluginfile.php/..%2f..%2felsewhere.png">`,
+        );
+        const reached = () => site.control.requests().filter(({ path }) => path.includes('elsewhere'));
+        await expect.poll(() => reached().length).toBeGreaterThan(0);
+        expect(JSON.stringify(reached())).not.toMatch(new RegExp(site.control.secrets().join('|')));
+    });
+
+    await test.step('a page in a frame cannot leave it, nor use what was granted to the app', async () => {
+        await show(
+            app,
+            site,
+            `<iframe src="${evil}/leave.html" allow="camera *; geolocation *"></iframe><object data="${evil}/leave.html"></object>`,
+        );
+        const frames = article(app).locator('iframe');
+        await expect(frames).toHaveCount(2);
+        for (const index of [0, 1]) {
+            await frames.nth(index).contentFrame().getByText('Next').click();
+        }
+        const frame = app.frames().find((other) => other.url().startsWith(evil))!;
+        expect(
+            await frame.evaluate(() => {
+                const policy = (document as unknown as { featurePolicy: { allowsFeature(name: string): boolean } }).featurePolicy;
+
+                return ['camera', 'microphone', 'geolocation'].filter((name) => policy.allowsFeature(name));
+            }),
+        ).toEqual([]);
+        await expect(article(app)).toContainText(`Edition ${edition}.`);
+    });
+
+    await test.step('the app is never shown inside itself, not even by a detour', async () => {
+        const sources = ['/', baseURL, `${evil}/to/`, `${evil}/to/index.html`, `${evil}/to/assets/sign-on/return.html`];
+        await show(app, site, `${sources.map((src) => `<iframe src="${src}"></iframe>`).join('')}`);
+        await app.waitForTimeout(1000);
+        for (const frame of app.frames().slice(1)) {
+            expect(await frame.locator('core-app-root, #done').count()).toBe(0);
+        }
+        await expect(app.getByRole('alertdialog')).toHaveCount(0);
+    });
+
+    await test.step('a film of another site still fills the screen', async () => {
+        await show(app, site, `<iframe src="${evil}/film.html" allowfullscreen></iframe>`);
+        const frame = article(app).locator('iframe');
+        await frame.contentFrame().getByText('Whole screen').click();
+        await expect.poll(() => app.evaluate(() => document.fullscreenElement?.tagName)).toBe('IFRAME');
+    });
+});

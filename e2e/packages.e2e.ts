@@ -1,0 +1,121 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import type { Frame, Page } from '@playwright/test';
+import { strToU8, zipSync, type Zippable } from 'fflate';
+
+import { offerServices } from './services.ts';
+import { appIsKept, expect, logInAs, packagesPlay, screen, test } from './support.ts';
+
+interface Files {
+    calculateFreeSpace: unknown;
+    writeFile(path: string, data: Blob): Promise<{ toURL(): string }>;
+}
+
+interface Login {
+    loadPageInMainMenu(page: string, params: object): Promise<void>;
+}
+
+interface Player {
+    isPlayable: unknown;
+    prepare(url: string): Promise<void>;
+}
+
+const film = new Uint8Array(readFileSync(join(import.meta.dirname, '../demo-site/school/films/tides.webm')));
+
+/** Stores a file of the account, as a download does, and gives its address. */
+const store = (app: Page, path: string, data: Uint8Array | string) =>
+    app.evaluate(
+        async ({ path, data }) => {
+            const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0));
+            const entry = await findService<Files>('calculateFreeSpace').writeFile(`sites/1/filepool/${path}`, new Blob([bytes]));
+
+            return entry.toURL();
+        },
+        { path, data: Buffer.from(data).toString('base64') },
+    );
+
+/** Plays a stored page, and gives the frame that it stands in. */
+async function play(app: Page, url: string): Promise<Frame> {
+    await app.evaluate((address) => {
+        void findService<Login>('loadPageInMainMenu').loadPageInMainMenu('CoreViewerIframePage', {
+            title: 'Package',
+            url: address,
+        });
+    }, url);
+    await expect(screen(app, 'viewer-iframe').locator('core-iframe .core-loading-spinner')).toHaveCount(0);
+    const page = decodeURIComponent(url.slice(url.lastIndexOf('/')));
+    await expect.poll(() => app.frames().some((frame) => decodeURIComponent(frame.url()).endsWith(page))).toBe(true);
+
+    return app.frames().findLast((frame) => decodeURIComponent(frame.url()).endsWith(page))!;
+}
+
+test.use(packagesPlay);
+
+test('a package plays without a network, and reaches neither the app nor another package', async ({ app, site, context }) => {
+    await offerServices(app);
+    await logInAs(app, site);
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+
+    const files: Zippable = {
+        'start page.html': strToU8(`<!doctype html><title>Course</title><link rel="stylesheet" href="styles/all.css">
+            <script src="scripts/0.js"></script><p id="count"></p><video controls src="film.webm"></video>
+            <a id="site" href="${site.url}/mod/page/view.php?id=${site.control.findModule('Who lives where')}">More</a>
+            <a id="next" href="pages/1.html" target="_top">Next</a>
+            <script>const request = new XMLHttpRequest(); request.open('GET', 'data.xml', false); request.send();
+            document.getElementById('count').textContent = count + ' ' + request.responseXML.documentElement.textContent;</script>`),
+        'data.xml': strToU8('<data>read at once</data>'),
+        'styles/all.css': strToU8('p { color: rgb(1, 2, 3) }'),
+        'scripts/0.js': strToU8('var count = 3000;'),
+        // Compressed inside, so it must be unpacked to be wound forward.
+        'film.webm': film,
+        ...Object.fromEntries(Array.from({ length: 3000 }, (_, index) => [`pages/${index}.html`, strToU8(`Page ${index}`)])),
+    };
+    const archive = await store(app, 'package.zip', zipSync(files));
+    const other = await store(app, 'other/index.html', '<!doctype html><title>Other</title><p>Other');
+    await store(app, 'other/data.txt', 'of the other');
+    const single = await store(app, 'single.html', '<!doctype html><title>Single</title><p>Single');
+
+    await test.step('offline, after a restart', async () => {
+        // What was never played is made ready by its download.
+        await expect((await play(app, other)).locator('p')).toHaveText('Other');
+        await app.evaluate(
+            (urls) => Promise.all(urls.map((url) => findService<Player>('isPlayable').prepare(url))),
+            [`${archive}/start%20page.html`, single],
+        );
+        await appIsKept(app);
+        await context.setOffline(true);
+        await app.reload();
+        await expect(screen(app, 'mainmenu')).toBeVisible();
+
+        const page = await play(app, `${archive}/start%20page.html`);
+        await expect(page.locator('#count')).toHaveText('3000 read at once');
+        await expect(page.locator('#count')).toHaveCSS('color', 'rgb(1, 2, 3)');
+    });
+
+    await test.step('a film in it can be wound forward', async () => {
+        const page = await play(app, `${archive}/start%20page.html`);
+        const time = await page.locator('video').evaluate(async (video: HTMLVideoElement) => {
+            await new Promise((resolve) => (video.readyState ? resolve(0) : (video.onloadedmetadata = resolve)));
+            const wound = new Promise((resolve) => (video.onseeked = resolve));
+            video.currentTime = video.duration / 2;
+            await wound;
+
+            return video.currentTime / video.duration;
+        });
+        expect(time).toBeCloseTo(0.5);
+    });
+
+    await test.step('its own pages stay in the frame, and links to the site open in the app', async () => {
+        const page = await play(app, `${archive}/start%20page.html`);
+        await page.locator('#next').click();
+        await expect(page.locator('body')).toHaveText('Page 1');
+
+        await context.setOffline(false);
+        await play(app, other);
+        const again = await play(app, `${archive}/start%20page.html`);
+        await again.locator('#site').click();
+        await expect(screen(app, 'course-module-index')).toContainText('Who lives where');
+    });
+});

@@ -1,0 +1,9 @@
+/**
+ * Where stored packages and pages play: each on an origin of its own, whose name takes the place of "*", such as
+ * "https://*.packages.example". Without a "*" they share one, where they could read each other's answers. The empty text puts
+ * them below the app's own host: http://NAME.localhost:8100.
+ */
+export const packageOrigins = '';
+
+/** Where the app is, such as "https://app.school.example", if packages do not play below it. Only there they may be shown. */
+export const appOrigin = '';

@@ -1,0 +1,40 @@
+// What the app and a player say to each other. Whatever the player may say, the package in it may say too.
+
+/** The first message, with the port for all that follow. */
+export interface PlayerStart {
+    /** Tells packages apart that share an origin. */
+    name: string;
+    /**
+     * The page to begin with, as an address relative to the package. Without it the player only gets ready to open without a
+     * network, and hands over what was never confirmed.
+     */
+    start?: string;
+    /** The package, if it is stored as one file. */
+    archive?: File;
+    /** What the package may call, by its name in `interfaces.ts`, and what the app knows for it. */
+    interface?: { name: string; data: Record<string, string> };
+}
+
+export type MessageToPlayer =
+    | { type: 'close' }
+    /** Changes up to this number are stored for good. */
+    | { type: 'stored'; number: number };
+
+export type MessageToApp =
+    /** Wants a file of the package. The answer, a file or null, goes through the port that comes along. */
+    | { type: 'file'; path: string }
+    | { type: 'loaded' }
+    /** The user follows a link that leads out of the package. */
+    | { type: 'open'; url: string }
+    | { type: 'changes'; number: number; changes: Record<string, string> }
+    | { type: 'closed' }
+    | { type: 'failed'; reason: string };
+
+/** The service worker asks the players for a file; it comes back through the port that comes along. */
+export interface FileQuestion {
+    name: string;
+    path: string;
+}
+
+/** Where the files of the package with this name lie on the player's origin. */
+export const filesPath = (name: string) => `/files/${name}/`;

@@ -1,0 +1,13 @@
+import { appOrigin, packageOrigins } from '../config/origins';
+
+type Place = Pick<Location, 'protocol' | 'host'>;
+
+/** The origin on which the package with this name plays, as the app at this place sees it. */
+export function getPlayerOrigin(name: string, { protocol, host }: Place, pattern = packageOrigins): string {
+    return (pattern || `${protocol}//*.${host}`).replace('*', name);
+}
+
+/** The origin of the app, as a player at this place sees it. */
+export function getAppOrigin({ protocol, host }: Place, configured = appOrigin): string {
+    return configured || `${protocol}//${host.slice(host.indexOf('.') + 1)}`;
+}

@@ -1,0 +1,105 @@
+// The player: a page on an origin of its own, between the app and one package. The package reaches everything here.
+import { PackedPackage } from './archive';
+import { interfaces } from './interfaces';
+import { ChangeKeeper } from './keeper';
+import { FileQuestion, filesPath, MessageToApp, MessageToPlayer, PlayerStart } from './messages';
+import { getAppOrigin } from './origins';
+
+/** What the script in the pages of the package asks for. */
+export interface PlayerOfPage {
+    open(url: string): void;
+    /** A file for a request that blocks the page. */
+    readNow(path: string): Blob | null;
+}
+
+declare global {
+    interface Window {
+        quenlarkPlayer?: PlayerOfPage;
+    }
+}
+
+const app = window.parent;
+const appOrigin = getAppOrigin(location);
+const worker = startWorker();
+// Whoever plays something is told; until then it is nobody's fault.
+worker.catch(() => undefined);
+
+// Packages climb from `parent` to `parent` in search of their interface. The way ends here, not at a window that throws.
+(window as { parent: Window }).parent = window;
+
+// Others may frame this page, and the package can post too.
+addEventListener('message', function start({ source, origin, data, ports }: MessageEvent<PlayerStart>) {
+    if (source === app && origin === appOrigin && ports[0]) {
+        removeEventListener('message', start);
+        void play(data, ports[0]);
+    }
+});
+app.postMessage('player', appOrigin);
+
+async function startWorker(): Promise<void> {
+    const { serviceWorker } = navigator;
+    const controlled = new Promise((resolve) => serviceWorker.addEventListener('controllerchange', resolve, { once: true }));
+    await serviceWorker.register('/sw.js');
+    await (serviceWorker.controller ?? controlled);
+}
+
+async function play({ name, start, archive, interface: used }: PlayerStart, port: MessagePort): Promise<void> {
+    const tell = (message: MessageToApp, transfer: Transferable[] = []) => port.postMessage(message, transfer);
+    const frame = document.createElement('iframe');
+    try {
+        const keeper = new ChangeKeeper(name, tell);
+        port.addEventListener('message', ({ data }: MessageEvent<MessageToPlayer>) => {
+            if (data.type === 'stored') {
+                keeper.confirm(data.number);
+            } else {
+                // What the package does when it is left happens now, while all that it calls is still there.
+                frame.onload = () => tell({ type: 'closed' });
+                frame.src = 'about:blank';
+            }
+        });
+        port.start();
+        await worker;
+        if (start === undefined) {
+            tell({ type: 'closed' });
+
+            return;
+        }
+
+        const packed = archive && (await PackedPackage.open(archive));
+        const files = filesPath(name);
+        window.quenlarkPlayer = {
+            open: (url) => tell({ type: 'open', url }),
+            readNow: (path) => (path.startsWith(files) && packed?.getNow(path.slice(files.length))) || null,
+        };
+        answerWorker(name, (path, answer) =>
+            packed
+                ? void packed.get(path).then(
+                      (file) => answer.postMessage(file),
+                      () => answer.postMessage(null),
+                  )
+                : tell({ type: 'file', path }, [answer]),
+        );
+        if (used) {
+            const data = { ...used.data, ...keeper.left };
+            interfaces[used.name]?.(window, { data, change: (key, value) => keeper.change(key, value) });
+        }
+        frame.allow = 'autoplay; encrypted-media; fullscreen; picture-in-picture';
+        frame.onload = () => tell({ type: 'loaded' });
+        frame.src = files + start;
+        document.body.append(frame);
+    } catch (error) {
+        tell({ type: 'failed', reason: String(error) });
+    }
+}
+
+/** Finds the files that the service worker is asked for. */
+function answerWorker(name: string, find: (path: string, answer: MessagePort) => void): void {
+    navigator.serviceWorker.addEventListener('message', ({ data, ports }: MessageEvent<FileQuestion>) => {
+        if (data.name === name) {
+            find(data.path, ports[0]);
+        } else {
+            ports[0].postMessage(null);
+        }
+    });
+    navigator.serviceWorker.startMessages();
+}

@@ -1,0 +1,116 @@
+// Serves a package on the player's origin: its files out of the app, which the player hands on, and the player itself. That one is
+// text inside this script, where no package can change it.
+import { mimetypeOf, sendFile } from '../sw/file-answer';
+import { FileQuestion } from './messages';
+import { getAppOrigin } from './origins';
+
+/** Put in by the build: the player's own files by path. */
+declare const QL_PLAYER: Record<string, { type: string; text: string }>;
+
+interface WorkerEvent extends Event {
+    waitUntil(work: Promise<unknown>): void;
+}
+
+interface WorkerFetchEvent extends WorkerEvent {
+    request: Request;
+    respondWith(response: Response | Promise<Response>): void;
+}
+
+interface PlayerClient {
+    url: string;
+    postMessage(question: FileQuestion, transfer: Transferable[]): void;
+}
+
+interface WorkerScope {
+    clients: { claim(): Promise<void>; matchAll(options: { includeUncontrolled: boolean }): Promise<PlayerClient[]> };
+    skipWaiting(): Promise<void>;
+    addEventListener(type: 'install' | 'activate', listener: (event: WorkerEvent) => void): void;
+    addEventListener(type: 'fetch', listener: (event: WorkerFetchEvent) => void): void;
+}
+
+const worker = self as unknown as WorkerScope;
+
+/** Only the app may show a player. All windows above are looked at, so no package can frame the player of another one. */
+const policy = {
+    'Content-Security-Policy': `frame-ancestors 'self' ${getAppOrigin(location)}`,
+    'Origin-Agent-Cluster': '?1',
+    'X-Content-Type-Options': 'nosniff',
+};
+
+/** A player in a tab that sleeps does not answer. */
+const PATIENCE = 10_000;
+
+worker.addEventListener('install', (event) => event.waitUntil(worker.skipWaiting()));
+worker.addEventListener('activate', (event) => event.waitUntil(worker.clients.claim()));
+
+worker.addEventListener('fetch', (event) => {
+    const url = new URL(event.request.url);
+    if (url.origin !== location.origin) {
+        return;
+    }
+    const own = QL_PLAYER[url.pathname];
+    const [, name, path] = /^\/files\/([^/]+)\/(.*)$/.exec(url.pathname) ?? [];
+    if (own) {
+        event.respondWith(new Response(own.text, { headers: { ...policy, 'Content-Type': own.type } }));
+    } else if (name) {
+        event.respondWith(answer(event.request, name, decode(path)));
+    }
+});
+
+async function answer(request: Request, name: string, path: string): Promise<Response> {
+    const file = await find({ name, path });
+    if (!file) {
+        return new Response('The package has no such file.', { status: 404, headers: { 'Content-Type': 'text/plain' } });
+    }
+    const type = mimetypeOf(path);
+    const isPage = /html/.test(type) && ['document', 'frame', 'iframe'].includes(request.destination);
+
+    return sendFile(request, isPage ? await addScript(file) : file, {
+        ...policy,
+        'Cache-Control': 'no-store',
+        'Content-Type': type,
+    });
+}
+
+/** Puts our script first into a page, byte by byte, whatever its encoding. Before the doctype it would change the layout. */
+async function addScript(file: Blob): Promise<Blob> {
+    const start = new TextDecoder('windows-1252').decode(await file.slice(0, 4096).arrayBuffer());
+    if (/^(?:ÿþ|þÿ)/.test(start)) {
+        // Our bytes would be no letters among characters of two bytes.
+        return file;
+    }
+    const head = /^(?:\s|ï»¿|<!--[^]*?-->|<[?!][^>]*>|<html[^>]*>|<head(?=[\s>])[^>]*>)*/i.exec(start)![0];
+
+    return new Blob([file.slice(0, head.length), '<script src="/content.js"></script>', file.slice(head.length)]);
+}
+
+/** Asks all players of this origin, since several may show the same package. */
+async function find(question: FileQuestion): Promise<Blob | undefined> {
+    const players = (await worker.clients.matchAll({ includeUncontrolled: true })).filter(
+        ({ url }) => new URL(url).pathname === '/',
+    );
+    const answers = players.map(
+        (player) =>
+            new Promise<Blob>((resolve, reject) => {
+                const { port1, port2 } = new MessageChannel();
+                const end = (found?: Blob | null) => {
+                    port1.close();
+                    clearTimeout(timer);
+                    (found ? resolve : reject)(found as Blob);
+                };
+                const timer = setTimeout(end, PATIENCE);
+                port1.onmessage = ({ data }: MessageEvent<Blob | null>) => end(data);
+                player.postMessage(question, [port2]);
+            }),
+    );
+
+    return Promise.any(answers).catch(() => undefined);
+}
+
+function decode(path: string): string {
+    try {
+        return decodeURIComponent(path);
+    } catch {
+        return path;
+    }
+}
