@@ -2,7 +2,7 @@ import { afterNextRender, ChangeDetectionStrategy, Component, inject, NgZone, vi
 import { IonApp } from '@ionic/angular/ion-app';
 import { Platform } from '@ionic/angular/platform';
 
-import { CoreNavComponent } from '@components/nav/nav';
+import { CoreNavComponent } from '@navigation/nav';
 import { CoreStoreNoticeComponent } from '@core/emulator/components/store-notice/store-notice';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { DeviceKeyboard } from '@device/keyboard';

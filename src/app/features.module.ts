@@ -1,15 +1,15 @@
 import { inject, NgModule } from '@angular/core';
 
 import { CoreSiteInfoCronHandler } from '@providers/site/info-cron-handler';
+import '@navigation/toolkit-overlays';
 import { CoreLoginCronHandler } from '@core/login/providers/cron-handler';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreWaitingWork } from '@providers/sync/waiting-work';
-import { openWindowSafely } from '@singletons/window';
+import { openWindowSafely } from '@providers/window';
 
 import { editionFeatures } from '../config/edition-features';
 import { features } from './features.generated';
-import './toolkit-overlays';
 
 /**
  * The features of the app, collected from their folders. Each plugs itself in while it is built. They are no part of the first

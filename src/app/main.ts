@@ -12,6 +12,7 @@ import { CoreLangLoader } from '@providers/lang-tables';
 
 import { BrelvoMobileApp } from './app.component';
 import { AppModule } from './app.module';
+import { askedFromBelow } from './asked-from-below';
 import { provideToolkit } from './toolkit';
 
 bootstrapApplication(BrelvoMobileApp, {
@@ -23,6 +24,7 @@ bootstrapApplication(BrelvoMobileApp, {
         provideTranslateService({ fallbackLang: 'en', loader: provideTranslateLoader(CoreLangLoader) }),
         ...browserDeviceServices,
         browserStart,
+        askedFromBelow,
         { provide: CORE_FEATURES, useValue: () => import('./features.module').then((m) => m.CoreFeaturesModule) },
         importProvidersFrom(AppModule),
     ],

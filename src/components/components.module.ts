@@ -1,4 +1,3 @@
-import { CoreAttachmentsComponent } from './attachments/attachments';
 import { CoreBSTooltipComponent } from './bs-tooltip/bs-tooltip';
 import { CoreChartComponent } from './chart/chart';
 import { CoreChronoComponent } from './chrono/chrono';
@@ -36,7 +35,6 @@ import { CoreTimerComponent } from './timer/timer';
 import { CoreUserAvatarComponent } from './user-avatar/user-avatar';
 
 // The compiler imports the members from where it finds the list.
-export * from './attachments/attachments';
 export * from './bs-tooltip/bs-tooltip';
 export * from './chart/chart';
 export * from './chrono/chrono';
@@ -104,7 +102,6 @@ export const CoreComponentsModule = [
     CoreRecaptchaComponent,
     CoreRecaptchaModalComponent,
     CoreNavigationBarComponent,
-    CoreAttachmentsComponent,
     CoreIonTabsComponent,
     CoreIonTabComponent,
     CoreInfiniteLoadingComponent,

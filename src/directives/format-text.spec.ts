@@ -3,9 +3,9 @@ import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreSite } from '@providers/site';
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
-import { CoreFilterDefaultHandler } from '@core/filter/providers/default-filter';
-import { CoreFilterDelegate } from '@core/filter/providers/delegate';
+import { CoreLinks } from '@providers/links';
+import { CoreFilterDefaultHandler } from '@providers/filter/default-filter';
+import { CoreFilterDelegate } from '@providers/filter/delegate';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
@@ -91,7 +91,7 @@ describe('CoreFormatTextDirective', () => {
                 provideTesting(),
                 { provide: CoreFilepoolProvider, useValue: filepool },
                 { provide: CoreFileProvider, useValue: { convertFileSrc: (url: string) => url } },
-                { provide: CoreContentLinksHelperProvider, useValue: links },
+                { provide: CoreLinks, useValue: links },
                 { provide: CoreFileHelperProvider, useValue: files },
             ],
         });

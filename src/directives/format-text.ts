@@ -3,9 +3,9 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreSite } from '@providers/site';
-import { CoreFilterDelegate } from '@core/filter/providers/delegate';
-import { CoreFilterProvider, CoreFilterRecord, CoreFilterTextOptions } from '@core/filter/providers/filter';
-import { CoreFilterHelperProvider } from '@core/filter/providers/filter-helper';
+import { CoreFilterDelegate } from '@providers/filter/delegate';
+import { CoreFilterProvider, CoreFilterRecord, CoreFilterTextOptions } from '@providers/filter/filter';
+import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';

@@ -1,17 +1,17 @@
 import { inject, Service } from '@angular/core';
 
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreCustomURLs, CoreLinks } from '@providers/links';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { isCustomURL } from '@singletons/custom-url';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { findTextTarget } from '@singletons/html-references';
-import { CoreWindow } from '@singletons/window';
+import { CoreWindow } from '@providers/window';
 
 /** "check" logs in when the address belongs to the current site, "yes" always, "no" never. */
 export type CoreLinkAutoLogin = 'check' | 'yes' | 'no';
@@ -28,8 +28,8 @@ export interface CoreLinkOptions {
 /** Opens links where they belong: in a screen, in the page, as a file, or outside the app. */
 @Service()
 export class CoreLinkOpener {
-    private readonly contentLinks = inject(CoreContentLinksHelperProvider);
-    private readonly customUrls = inject(CoreCustomURLSchemesProvider);
+    private readonly contentLinks = inject(CoreLinks);
+    private readonly customUrls = inject(CoreCustomURLs);
     private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
@@ -72,8 +72,8 @@ export class CoreLinkOpener {
 
         if (href.startsWith('#')) {
             this.scrollTo(link, href.slice(1));
-        } else if (this.customUrls.isCustomURL(href)) {
-            await this.customUrls.handleCustomURL(href).catch((error) => this.customUrls.treatHandleCustomURLError(error));
+        } else if (isCustomURL(href)) {
+            await this.customUrls.openCustomURL(href);
         } else if (this.urls.isLocalFileUrl(href)) {
             await CoreWindow.open(href);
         } else if (this.isSiteFile(original)) {

@@ -1,7 +1,7 @@
 import { afterNextRender, ChangeDetectionStrategy, Component, inject, input, Service, viewChild } from '@angular/core';
 import { IonModalToken } from '@ionic/angular/ion-modal-token';
 
-import { CoreNavComponent } from '@components/nav/nav';
+import { CoreNavComponent } from './nav';
 import { modalLateralEnter, modalLateralLeave } from '@classes/modal-lateral-transition';
 import { injectLazy } from '@singletons/lazy-service';
 
@@ -60,7 +60,7 @@ export interface CoreModalOptions {
 /** Opens pages in modals. A modal has a stack of its own, so its pages may open further ones. */
 @Service()
 export class CoreModals {
-    private readonly controller = injectLazy(() => import('@app/toolkit-overlays').then((m) => m.ModalController));
+    private readonly controller = injectLazy(() => import('./toolkit-overlays').then((m) => m.ModalController));
     private readonly opened = new Set<HTMLIonModalElement>();
 
     /** Resolves when the modal is closed, with what its page handed back. */

@@ -1,7 +1,7 @@
 import { EnvironmentInjector, inject, runInInjectionContext, Service } from '@angular/core';
 
 import { SQLiteDB } from '@classes/sqlitedb';
-import { SQLiteDBMock } from '@core/emulator/classes/sqlitedb';
+import { SQLiteDBMock } from '@classes/sqlitedb-mock';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceInformation } from '@device/information';
 import { makeSingleton } from '@singletons/core.singletons';

@@ -8,6 +8,7 @@ import {
 } from '@angular/core';
 import { provideTranslateService } from '@ngx-translate/core';
 
+import { askedFromBelow } from '@app/asked-from-below';
 import { provideCoreHttpClient } from '@classes/interceptor';
 import { browserDeviceServices } from '@core/emulator/device-services';
 import { DeviceDatabases } from '@device/databases';
@@ -28,6 +29,7 @@ export function provideTesting(): (Provider | EnvironmentProviders)[] {
         provideCoreHttpClient(),
         provideTranslateService({ fallbackLang: 'en' }),
         browserDeviceServices,
+        askedFromBelow,
         { provide: DeviceDatabases, useClass: MemoryDatabases },
         testOverlays,
         { provide: DeviceFiles, useClass: MemoryFiles },

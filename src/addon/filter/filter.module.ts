@@ -1,6 +1,6 @@
 import { inject, NgModule } from '@angular/core';
 
-import { CoreFilterDelegate } from '@core/filter/providers/delegate';
+import { CoreFilterDelegate } from '@providers/filter/delegate';
 
 import { AddonFilterMediaPluginHandler } from './mediaplugin/providers/handler';
 import { AddonFilterMultilangHandler } from './multilang/providers/handler';

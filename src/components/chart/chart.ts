@@ -12,8 +12,8 @@ import {
 import type { Chart, ChartConfiguration, ChartType, LegendItem, LegendOptions } from 'chart.js';
 
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreFilterProvider, CoreFilterRecord, CoreFilterTextOptions } from '@core/filter/providers/filter';
-import { CoreFilterHelperProvider } from '@core/filter/providers/filter-helper';
+import { CoreFilterProvider, CoreFilterRecord, CoreFilterTextOptions } from '@providers/filter/filter';
+import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 

@@ -1,7 +1,7 @@
 import { Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 
-import { CoreAttachmentsComponent } from '@components/attachments/attachments';
+import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
 import { CoreConstants } from '@singletons/constants';

@@ -4,7 +4,8 @@ import type { AbstractControl } from '@angular/forms';
 import { TranslateService } from '@ngx-translate/core';
 import { of, startWith, switchMap } from 'rxjs';
 
-import type { CoreInputErrorsMessages } from '@core/login/providers/login-helper';
+/** Texts for the errors of a form field, by the name of the error. */
+export type CoreInputErrorsMessages = Record<string, string>;
 
 /** Texts for errors that the form gives none for, by their names. */
 const DEFAULT_KEYS: Record<string, string> = {

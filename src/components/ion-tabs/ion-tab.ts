@@ -2,7 +2,7 @@ import { booleanAttribute, ChangeDetectionStrategy, Component, inject, input, si
 
 import { NavController, NavParams } from '@navigation/nav-controller';
 import type { CorePage } from '@navigation/pages';
-import { CoreNavComponent } from '@components/nav/nav';
+import { CoreNavComponent } from '@navigation/nav';
 
 import { CORE_ION_TAB, CoreIonTab, CoreIonTabsComponent } from './ion-tabs';
 

@@ -4,7 +4,7 @@ import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreFilterProvider } from '@core/filter/providers/filter';
+import { CoreFilterProvider } from '@providers/filter/filter';
 import { CoreSitesProvider } from '@providers/sites';
 
 /** Lets the user choose one of the accounts in the app. */

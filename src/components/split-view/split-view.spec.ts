@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core
 import { TestBed } from '@angular/core/testing';
 
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreNavComponent } from '@components/nav/nav';
+import { CoreNavComponent } from '@navigation/nav';
 import { provideTesting } from '@testing/providers';
 import { TestStack } from '@testing/stack';
 

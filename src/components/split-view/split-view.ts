@@ -16,7 +16,7 @@ import {
 
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CorePage, CorePageParams, CorePages } from '@navigation/pages';
-import { CoreNavComponent } from '@components/nav/nav';
+import { CoreNavComponent } from '@navigation/nav';
 
 import { CoreSplitViewRef } from './split-view-ref';
 

@@ -5,7 +5,6 @@ import { pageNamed } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
 import { flag, flagOnByDefault } from '@components/flag';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
-import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -77,7 +76,7 @@ export class CoreUserAvatarComponent implements OnInit {
 
     constructor() {
         new CoreScreen().on(
-            CoreUserProvider.PROFILE_PICTURE_UPDATED,
+            'CoreUserProfilePictureUpdated',
             ({ userId, picture }) => {
                 if (Number(userId) === Number(this.profileId())) {
                     this.avatarUrl.set(picture);

@@ -15,7 +15,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreInitDelegate } from '@providers/init';
 import { provideTesting } from '@testing/providers';
 
-import { SQLiteDBMock } from './classes/sqlitedb';
+import { SQLiteDBMock } from '@classes/sqlitedb-mock';
 import { CoreEmulatorModule } from './emulator.module';
 import { CoreEmulatorHelperProvider } from './providers/emulator-helper';
 

@@ -30,6 +30,7 @@ import {
     CoreScrollContent,
     CoreToastHandle,
 } from './dom-types';
+import { CoreTooltips } from './tooltips';
 import { CoreOpener } from './open';
 import { maskSecrets } from './secrets';
 import { CoreTextUtilsProvider } from './text';
@@ -489,18 +490,8 @@ export class CoreDomUtilsProvider {
     }
 
     handleBootstrapTooltips(element: HTMLElement): void {
-        html.handleBootstrapTooltips(element, async (event, content, isHtml) => {
-            const [{ CoreBSTooltipComponent }, { PopoverController }] = await Promise.all([
-                import('@components/bs-tooltip/bs-tooltip'),
-                import('@app/toolkit-overlays'),
-            ]);
-            const popover = await this.injector.get(PopoverController).create({
-                component: CoreBSTooltipComponent,
-                componentProps: { content, html: isHtml },
-                event,
-            });
-            await popover.present();
-        });
+        const tooltips = this.injector.get(CoreTooltips);
+        html.handleBootstrapTooltips(element, (event, content, isHtml) => void tooltips.show(event, content, isHtml));
     }
 
     viewImage(image: string, title?: string | null, component?: string, componentId?: string | number, fullScreen = false): void {

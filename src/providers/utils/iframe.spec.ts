@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 import { Subject } from 'rxjs';
 
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreLinks } from '@providers/links';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileHelperProvider } from '@providers/file-helper';
@@ -41,7 +41,7 @@ describe('CoreIframeUtilsProvider', () => {
                     provide: DeviceNetwork,
                     useValue: { onConnect: () => connected, onchange: () => connected, onDisconnect: () => connected },
                 },
-                { provide: CoreContentLinksHelperProvider, useValue: links },
+                { provide: CoreLinks, useValue: links },
                 { provide: CoreFileHelperProvider, useValue: files },
             ],
         });

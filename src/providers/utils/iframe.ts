@@ -2,17 +2,17 @@ import { inject, Injector, NgZone, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { DeviceFrameScripts } from '@device/frame-scripts';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
+import { CoreLinks } from '@providers/links';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { makeSingleton } from '@singletons/core.singletons';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { CoreUrl } from '@singletons/url';
-import { CoreWindow } from '@singletons/window';
+import { CoreWindow } from '../window';
 
 import { CoreDomUtilsProvider } from './dom';
 import { createWarning, disableFrame, enableFrame, isDisabled } from './iframe-offline';
@@ -293,7 +293,7 @@ export class CoreIframeUtilsProvider {
 
     /** Puts into the frame's place what can be done without it. */
     private async explainOffline(element: CoreFrameElement, url: string, isSubframe: boolean): Promise<void> {
-        const links = this.injector.get(CoreContentLinksHelperProvider);
+        const links = this.injector.get(CoreLinks);
         const username = this.injector.get(CoreSitesProvider).getCurrentSite()?.getInfo()?.username;
         const canHandle = await this.utils.ignoreErrors(
             Promise.resolve().then(() => links.canHandleLink(url, undefined, username)),

@@ -5,7 +5,7 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
-import { CoreFilterHelperProvider } from '@core/filter/providers/filter-helper';
+import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';

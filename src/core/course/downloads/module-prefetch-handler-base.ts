@@ -2,7 +2,7 @@ import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
-import { CoreFilterHelperProvider } from '@core/filter/providers/filter-helper';
+import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';

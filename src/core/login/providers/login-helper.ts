@@ -4,6 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import type { NavController, NavOptions, NavParams } from '@navigation/nav-controller';
 import type { CorePage, CorePageParams } from '@navigation/pages';
 import type { CoreSite, CoreSiteIdentityProvider, CoreSitePublicConfig } from '@providers/site';
+import type { CoreInputErrorsMessages } from '@components/input-errors/input-errors';
 import { CoreConfigConstants } from '@configconstants';
 import type { CoreEventSessionExpiredData } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -20,11 +21,9 @@ import { CoreLoginSession } from './session';
 import { CoreLoginSignOn, CoreLoginSSOData } from './sign-on';
 import * as settings from './site-settings';
 
+export type { CoreInputErrorsMessages } from '@components/input-errors/input-errors';
 export type { CoreLoginSSOData } from './sign-on';
 export type { CoreLoginProfileField, CoreLoginSignupCategory } from './site-settings';
-
-/** Texts for the errors of a form field, by the name of the error. */
-export type CoreInputErrorsMessages = Record<string, string>;
 
 /** What a site answers to a request for a new password. */
 export interface CoreLoginPasswordResetResponse {

@@ -250,6 +250,10 @@ export class CoreCustomURLSchemesProvider {
         }
     }
 
+    async openCustomURL(url: string): Promise<void> {
+        await this.handleCustomURL(url).catch((error) => this.treatHandleCustomURLError(error));
+    }
+
     /** Tells the user about a failure of `handleCustomURL`. */
     treatHandleCustomURLError({ error, data }: CoreCustomURLSchemesHandleError): void {
         if (error === 'Duplicated') {

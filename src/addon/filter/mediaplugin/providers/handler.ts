@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreFilterDefaultHandler } from '@core/filter/providers/default-filter';
+import { CoreFilterDefaultHandler } from '@providers/filter/default-filter';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 

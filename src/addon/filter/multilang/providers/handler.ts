@@ -1,8 +1,8 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSite } from '@providers/site';
-import { CoreFilterDefaultHandler } from '@core/filter/providers/default-filter';
-import { CoreFilterRecord, CoreFilterTextOptions } from '@core/filter/providers/records';
+import { CoreFilterDefaultHandler } from '@providers/filter/default-filter';
+import { CoreFilterRecord, CoreFilterTextOptions } from '@providers/filter/records';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 /** Keeps one language of texts that hold several. */

@@ -12,7 +12,7 @@ import {
 import { TranslateService } from '@ngx-translate/core';
 
 import { trackProperties } from '@classes/tracked-record';
-import { CoreFilterHelperProvider } from '@core/filter/providers/filter-helper';
+import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';

@@ -7,6 +7,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreComponentsModule } from '@components/components.module';
+import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -39,6 +40,7 @@ import { CoreSitesProvider } from '@providers/sites';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
+        CoreAttachmentsComponent,
         CoreComponentsModule,
         CoreDirectivesModule,
         IonButtons,

@@ -13,6 +13,7 @@ import { CoreComponentsModule } from '@components/components.module';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -27,6 +28,7 @@ import { CoreExamplesPage, CoreExamplesWritingProvider } from '../../providers/w
     templateUrl: './writing.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreAttachmentsComponent,
         CoreBackButtonComponent,
         CoreComponentsModule,
         CoreDirectivesModule,

@@ -1,11 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreSite } from '@providers/site';
+import { CoreSite } from '../site';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
-import { CoreAppProvider } from '@providers/app';
-import { CoreEventsProvider } from '@providers/events';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreAppProvider } from '../app';
+import { CoreEventsProvider } from '../events';
+import { CoreSitesProvider } from '../sites';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 

@@ -1,14 +1,14 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSite } from '@providers/site';
-import { CoreAppProvider } from '@providers/app';
-import { CoreEventsProvider } from '@providers/events';
-import { CoreLoggerProvider } from '@providers/logger';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSite } from '../site';
+import { CoreAppProvider } from '../app';
+import { CoreEventsProvider } from '../events';
+import { CoreLoggerProvider } from '../logger';
+import { CoreSitesProvider } from '../sites';
 import { makeSingleton } from '@singletons/core.singletons';
-import { injectLazy } from '@singletons/lazy-service';
 
 import { CoreFilterDelegate } from './delegate';
+import { CoreFilterFamilies } from './families';
 import { CoreFilterProvider } from './filter';
 import { CoreFilterClassifiedFilters, CoreFilterContext, CoreFilterRecord, CoreFilterTextOptions } from './records';
 
@@ -26,9 +26,7 @@ export class CoreFilterHelperProvider {
     private readonly filterProvider = inject(CoreFilterProvider);
     private readonly filterDelegate = inject(CoreFilterDelegate);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFilterHelperProvider');
-    // Texts are shown long before a course is.
-    private readonly course = injectLazy(() => import('@core/course/providers/course').then((m) => m.CoreCourseProvider));
-    private readonly courses = injectLazy(() => import('@core/courses/providers/courses').then((m) => m.CoreCoursesProvider));
+    private readonly families = inject(CoreFilterFamilies);
 
     /** By site, and by course and context level: a screen shows many texts of one family. */
     private readonly moduleContextsCache = new Map<string, Map<string, FamilyEntry>>();
@@ -95,27 +93,16 @@ export class CoreFilterHelperProvider {
         return this.filterDelegate.shouldBeApplied(filters, options ?? {}, site);
     }
 
-    /** All modules of a course that the user can see. */
-    async getCourseModulesContexts(courseId: number, siteId?: string): Promise<CoreFilterContext[]> {
-        const sections = await (await this.course()).getSections(courseId, false, true, undefined, siteId);
-
-        return sections
-            .flatMap(({ modules }) => modules ?? [])
-            .filter(({ uservisible }) => uservisible)
-            .map(({ id }) => ({ contextlevel: 'module', instanceid: id }));
+    getCourseModulesContexts(courseId: number, siteId?: string): Promise<CoreFilterContext[]> {
+        return this.families.getModules(courseId, siteId);
     }
 
-    /** All courses of the user if this is one of them. */
-    async getCourseContexts(courseId: number, siteId?: string): Promise<CoreFilterContext[]> {
-        const ids = await (await this.courses()).getCourseIdsIfEnrolled(Number(courseId), siteId);
-
-        return ids.map((id) => ({ contextlevel: 'course', instanceid: id }));
+    getCourseContexts(courseId: number, siteId?: string): Promise<CoreFilterContext[]> {
+        return this.families.getCourses(courseId, siteId);
     }
 
     async getBlocksContexts(courseId: number, siteId?: string): Promise<CoreFilterContext[]> {
-        const blocks = await (await this.course()).getCourseBlocks(courseId, siteId);
-
-        return blocks.map(({ instanceid }) => ({ contextlevel: 'block', instanceid }));
+        return (await this.families.getBlocks(courseId, siteId)) ?? [];
     }
 
     /** Asks for a whole family of contexts at once where there is one: its other texts are about to be shown too. */
@@ -127,13 +114,13 @@ export class CoreFilterHelperProvider {
     ): Promise<CoreFilterRecord[]> {
         const { courseId } = options;
         const siteId = site.getId();
-        let getFamily: (() => Promise<CoreFilterContext[]>) | undefined;
+        let getFamily: (() => Promise<CoreFilterContext[] | undefined>) | undefined;
         if (contextLevel === 'course') {
-            getFamily = () => this.getCourseContexts(instanceId, siteId);
+            getFamily = () => this.families.getCourses(instanceId, siteId);
         } else if (contextLevel === 'module' && courseId) {
-            getFamily = () => this.getCourseModulesContexts(courseId, siteId);
-        } else if (contextLevel === 'block' && courseId && (await this.course()).canGetCourseBlocks(site)) {
-            getFamily = () => this.getBlocksContexts(courseId, siteId);
+            getFamily = () => this.families.getModules(courseId, siteId);
+        } else if (contextLevel === 'block' && courseId) {
+            getFamily = () => this.families.getBlocks(courseId, siteId);
         }
 
         return getFamily
@@ -144,7 +131,7 @@ export class CoreFilterHelperProvider {
     private async getCacheableFilters(
         contextLevel: string,
         instanceId: number,
-        getFamily: () => Promise<CoreFilterContext[]>,
+        getFamily: () => Promise<CoreFilterContext[] | undefined>,
         { courseId }: CoreFilterTextOptions,
         site: CoreSite,
     ): Promise<CoreFilterRecord[]> {
@@ -157,7 +144,11 @@ export class CoreFilterHelperProvider {
             return remembered;
         }
 
-        const contexts = await this.filterProvider.getAvailableInContexts(await getFamily(), siteId);
+        const family = await getFamily();
+        if (!family) {
+            return this.filterProvider.getAvailableInContext(contextLevel, instanceId, siteId);
+        }
+        const contexts = await this.filterProvider.getAvailableInContexts(family, siteId);
         const families = this.moduleContextsCache.get(siteId) ?? new Map<string, FamilyEntry>();
         this.moduleContextsCache.set(siteId, families.set(key, { contexts, time: Date.now() }));
 

@@ -1,12 +1,12 @@
 import { NavController } from '@navigation/nav-controller';
-import { CoreContentLinksHelper } from '@core/contentlinks/providers/contentlinks-helper';
-import { CoreFileHelper } from '@providers/file-helper';
-import { CoreSites } from '@providers/sites';
-import { CoreDomUtils } from '@providers/utils/dom';
-import { CoreUrlUtils } from '@providers/utils/url';
-import { CoreUtils } from '@providers/utils/utils';
+import { CoreFileHelper } from './file-helper';
+import { CoreLinksFacade } from './links';
+import { CoreSites } from './sites';
+import { CoreDomUtils } from './utils/dom';
+import { CoreUrlUtils } from './utils/url';
+import { CoreUtils } from './utils/utils';
 
-import { CoreHtmlCleaner } from './html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
 export interface CoreWindowOpenOptions {
     /** Where to open screens if a link handler takes the address. */
@@ -49,7 +49,7 @@ export class CoreWindow {
     /** Gives false when the app has nothing to open the address with. */
     private static async openInSite(url: string, navCtrl?: NavController): Promise<boolean> {
         try {
-            return await CoreContentLinksHelper.instance.handleLink(url, undefined, navCtrl, true, true);
+            return await CoreLinksFacade.instance.handleLink(url, undefined, navCtrl, true, true);
         } catch {
             return false;
         }

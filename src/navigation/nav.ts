@@ -14,9 +14,9 @@ import {
 } from '@angular/core';
 import { defineCustomElement } from '@ionic/core/components/ion-nav.js';
 
-import { NAV_PAGE, NavChange, NavController, NavPage, NavParams, NavView } from '@navigation/nav-controller';
-import { CorePageHooks, CorePageHost } from '@navigation/page-host';
-import { CorePage, CorePages } from '@navigation/pages';
+import { NAV_PAGE, NavChange, NavController, NavPage, NavParams, NavView } from './nav-controller';
+import { CorePageHooks, CorePageHost } from './page-host';
+import { CorePage, CorePages } from './pages';
 
 /** What of the toolkit's view records is read here. */
 interface ShownView {

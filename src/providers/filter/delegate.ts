@@ -1,7 +1,7 @@
 import { inject, Service, ViewContainerRef } from '@angular/core';
 
-import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
-import { CoreSite } from '@providers/site';
+import { CoreDelegate, CoreDelegateHandler } from '../delegate';
+import { CoreSite } from '../site';
 
 import { CoreFilterDefaultHandler } from './default-filter';
 import { CoreFilterRecord, CoreFilterTextOptions } from './records';

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 
-import { SQLiteDB, SQLiteDBRecord, SQLiteDBResultSet, SQLiteDBStatement, SQLiteDBValue } from '@classes/sqlitedb';
+import { SQLiteDB, SQLiteDBRecord, SQLiteDBResultSet, SQLiteDBStatement, SQLiteDBValue } from './sqlitedb';
 import { DatabaseError, DeviceDatabases } from '@device/databases';
 
 /** A database of the desktop app or the browser: always open, and talkative about statements that fail. */

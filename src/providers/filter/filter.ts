@@ -1,10 +1,10 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSite } from '@providers/site';
-import { CoreAppProvider } from '@providers/app';
-import { CoreEventsProvider } from '@providers/events';
-import { CoreSitesProvider } from '@providers/sites';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreSite } from '../site';
+import { CoreAppProvider } from '../app';
+import { CoreEventsProvider } from '../events';
+import { CoreSitesProvider } from '../sites';
+import { CoreTextUtilsProvider } from '../utils/text';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreFilterDelegate } from './delegate';

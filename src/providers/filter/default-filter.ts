@@ -1,6 +1,6 @@
 import { Service, ViewContainerRef } from '@angular/core';
 
-import { CoreSite } from '@providers/site';
+import { CoreSite } from '../site';
 
 import type { CoreFilterHandler } from './delegate';
 import { CoreFilterRecord, CoreFilterTextOptions } from './records';
