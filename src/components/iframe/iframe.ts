@@ -26,7 +26,7 @@ import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
-import { CoreWindow } from '@singletons/window';
+import { CoreWindow } from '@providers/window';
 
 /** Shows a page of the web inside a screen, or a stored one with the package around it. */
 @Component({
