@@ -119,6 +119,13 @@ export class Control {
         return this.site.state.moduleCalled(name).id;
     }
 
+    /** The address of the activity's page on the site. */
+    findAddress(name: string): string {
+        const { id, modname } = this.site.state.moduleCalled(name);
+
+        return `${this.site.url}/mod/${modname}/view.php?id=${id}`;
+    }
+
     /** Changes an activity as a teacher would. Of `settings` only those given change. */
     changeModule(id: number, { settings, ...values }: ModuleChange): void {
         const module = this.site.state.modules.get(id);

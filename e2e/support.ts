@@ -1,5 +1,5 @@
 // What the flows share: a demo site of their own, the open app, and a quick way in.
-import { test as base, expect, type BrowserContext, type Page } from '@playwright/test';
+import { test as base, expect, type BrowserContext, type Locator, type Page } from '@playwright/test';
 
 import { demoPassword, type demoAccounts } from '../demo-site/accounts.ts';
 import { type RunningDemoSite, startDemoSite } from '../demo-site/server.ts';
@@ -87,6 +87,15 @@ export async function fillIn(app: Page, username: string, password = demoPasswor
 export async function typePassword(app: Page, password = demoPassword): Promise<void> {
     await app.getByLabel('Password', { exact: true }).fill(password);
     await app.getByRole('button', { name: 'Log in', exact: true }).click();
+}
+
+/** Opens an activity by its name, as a link in a mail does, and gives its page once there is something to see. */
+export async function openActivity(app: Page, site: RunningDemoSite, name: string): Promise<Locator> {
+    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.control.findAddress(name)}`);
+    const page = screen(app, 'course-module-index').filter({ has: app.locator('ion-title', { hasText: name }) });
+    await expect(page.locator('core-course-activity .core-loading-content')).toBeVisible();
+
+    return page;
 }
 
 /** Leaves the account, for the list of accounts. */

@@ -1,75 +1,37 @@
 import { TestBed } from '@angular/core/testing';
-import { PopoverController } from '@ionic/angular/popover-controller';
 import type { MockInstance } from 'vitest';
 
-import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
-import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
-import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreWSProvider } from '@providers/ws';
-import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { useActivities } from '@testing/activities';
 import { TestOverlays } from '@testing/overlays';
-import { provideTesting } from '@testing/providers';
-import { useTexts } from '@testing/texts';
 
 import { AddonModPageIndexComponent } from './components/index/index';
 import { AddonModPageModule } from './page.module';
 import { AddonModPageHelperProvider } from './providers/page-helper';
 import { AddonModPagePage, AddonModPageProvider } from './providers/page';
 
-const COURSE = 2;
+const NAME = 'Why there are tides';
 
 describe('Pages', () => {
-    let demo: RunningDemoSite;
-    let tides: CoreCourseModuleData;
+    const tests = useActivities(AddonModPageModule);
+    const open = () => tests.open<AddonModPageIndexComponent>(NAME);
     let getText: MockInstance<CoreWSProvider['getText']>;
 
-    const getCalls = (name: string) => demo.control.requests().filter(({ functions }) => functions.includes(name)).length;
+    const getCalls = (name: string) => tests.site.control.requests().filter(({ functions }) => functions.includes(name)).length;
 
-    function open() {
-        const fixture = TestBed.createComponent(AddonModPageIndexComponent);
-        fixture.componentRef.setInput('module', tides);
-        fixture.componentRef.setInput('courseId', COURSE);
-        fixture.autoDetectChanges();
-
-        return { fixture, element: fixture.nativeElement as HTMLElement, screen: fixture.componentInstance };
-    }
-
-    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
-    afterAll(() => demo.close());
-
-    beforeEach(async () => {
-        demo.control.reset();
-        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
-            vi.spyOn(console, level).mockReturnValue();
-        }
-        TestBed.configureTestingModule({
-            imports: [AddonModPageModule],
-            providers: [provideTesting(), { provide: PopoverController, useValue: {} }],
-        });
+    beforeEach(() => {
         // There is no worker here that answers for stored files.
         const files = TestBed.inject(CoreFileProvider);
         getText = vi.spyOn(TestBed.inject(CoreWSProvider), 'getText');
         getText.mockImplementation((url) => files.readFile(url) as Promise<string>);
-        useTexts({ 'addon.mod_page.errorwhileloadingthepage': 'It could not be loaded.' });
-        await logIn(demo.url);
-        await Promise.all([
-            TestBed.inject(CoreCourseModuleDelegate).handlersInitPromise,
-            TestBed.inject(CoreCourseModulePrefetchDelegate).handlersInitPromise,
-        ]);
-        const sections = await TestBed.inject(CoreCourseProvider).getSections(COURSE);
-        tides = sections.flatMap(({ modules }) => modules).find(({ name }) => name === 'Why there are tides')!;
-        demo.control.forgetRequests();
     });
 
-    afterEach(() => vi.restoreAllMocks());
-
     it('are read, told to the site once, and read again without a network', async () => {
-        const first = open();
-        await vi.waitUntil(() => first.element.textContent.includes('The moon pulls at the earth'), { timeout: 5000 });
+        const first = await open();
+        expect(first.element.textContent).toContain('The moon pulls at the earth');
         await vi.waitUntil(() => getCalls('mod_page_view_page'));
         expect(first.element.querySelector('.addon-mod-page-modified')?.textContent).toContain('Last changed');
         await vi.waitUntil(() => first.screen.prefetchStatus() === 'downloaded', { timeout: 5000 });
@@ -78,15 +40,16 @@ describe('Pages', () => {
         first.fixture.destroy();
 
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
-        demo.control.forgetRequests();
-        const { element } = open();
-        await vi.waitUntil(() => element.textContent.includes('The moon pulls at the earth'), { timeout: 5000 });
-        expect(demo.control.requests()).toEqual([]);
+        tests.site.control.forgetRequests();
+        const { element } = await open();
+        expect(element.textContent).toContain('The moon pulls at the earth');
+        expect(tests.site.control.requests()).toEqual([]);
     });
 
     it('say so when there is nothing to read', async () => {
+        await tests.getModule(NAME);
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
-        const { element } = open();
+        const { element } = await open();
         await TestBed.inject(TestOverlays).nextAlert();
         await vi.waitUntil(() => element.querySelector('core-empty-box ion-button'));
     });
@@ -98,15 +61,13 @@ describe('Pages', () => {
     ])('show of their description and date what the site wants: %s', async (displayoptions, hasDescription, hasDate) => {
         const page = { intro: '<p>In short</p>', timemodified: 1, displayoptions } as AddonModPagePage;
         vi.spyOn(TestBed.inject(AddonModPageProvider), 'getPageData').mockResolvedValue(page);
-        const { element, screen } = open();
-        await vi.waitUntil(() => screen.loaded() && screen.description());
-        await vi.waitUntil(() => element.querySelector('article'));
+        const { element } = await open();
         expect(!!element.querySelector('core-course-module-description')).toBe(hasDescription);
         expect(!!element.querySelector('.addon-mod-page-modified')).toBe(hasDate);
     });
 
     it('find the files that their text names', async () => {
-        const base = `${demo.url}/webservice/pluginfile.php/9/mod_page/content`;
+        const base = `${tests.site.url}/webservice/pluginfile.php/9/mod_page/content`;
         const entry = (filepath: string, filename: string, fileurl = `${base}/3${filepath}${encodeURIComponent(filename)}`) => ({
             filepath,
             filename,
@@ -131,7 +92,7 @@ describe('Pages', () => {
 
     it('keep one copy of a file, whatever its revision', () => {
         const pool = TestBed.inject(CoreFilepoolProvider);
-        const getUrl = (rest: string) => `${demo.url}/webservice/pluginfile.php/9/mod_page/${rest}`;
+        const getUrl = (rest: string) => `${tests.site.url}/webservice/pluginfile.php/9/mod_page/${rest}`;
         const urls = ['content/12/img/a.png', 'content/13/img/a.png'].map(getUrl);
         expect(urls.map((url) => pool.getRevisionFromUrl(url))).toEqual([12, 13]);
         expect(pool.getFileIdByUrl(urls[0])).toBe(pool.getFileIdByUrl(urls[1]));

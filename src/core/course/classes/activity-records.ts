@@ -131,8 +131,8 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     /** Makes old all that is known of a module: its record, what was answered about the activity, and its files. */
     invalidateContent(moduleId: number, courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
         const invalidateData = async () => {
-            const { id } = await this.get(courseId, moduleId, { siteId });
-            await Promise.all([this.invalidate(courseId, siteId), this.invalidateAnswers(id, siteId)]);
+            const activity = await this.get(courseId, moduleId, { siteId }).catch(() => undefined);
+            await Promise.all([this.invalidate(courseId, siteId), activity && this.invalidateAnswers(activity.id, siteId)]);
         };
 
         return this.utils.allPromises([

@@ -10,7 +10,7 @@ import { CoreCourseModuleMainResourceComponent } from './module-main-resource-co
 
 /**
  * Base of the main screens of activities: of what users do, and not only read. It reads the activity's record, sends what waits
- * when the screen is opened or refreshed, and tells the site that the activity was viewed. A screen names its `records` and
+ * when the screen is opened or refreshed. A screen names its `records` and
  * `offlineWork`, and loads the rest in `loadActivity`. What the user does goes through `submit`.
  *
  * What was chosen or typed, but not sent, belongs into signals that `loadActivity` leaves alone: it runs again after every refresh
@@ -53,24 +53,16 @@ export abstract class CoreCourseModuleMainActivityComponent<
     }
 
     override async ngOnInit(): Promise<void> {
-        super.ngOnInit();
         this.moduleName.set(this.courseProvider.translateModuleName(this.records.type));
+        const siteId = this.sitesProvider.getCurrentSiteId();
         for (const name of this.offlineWork?.getEvents() ?? []) {
-            this.screen.on(name, (data) => this.autoSyncEventReceived(data), this.siteId);
+            this.screen.on(name, (data) => this.autoSyncEventReceived(data), siteId);
         }
-
-        await this.loadContent(false, true);
-        const activity = this.activity();
-        if (activity) {
-            await this.logView(() => this.logActivityView(activity));
-        }
+        await super.ngOnInit();
     }
 
     /** Loads what the screen shows besides the activity's record. */
     protected abstract loadActivity(activity: Activity, refresh: boolean): Promise<unknown>;
-
-    /** Tells the site that the activity was viewed. */
-    protected abstract logActivityView(activity: Activity): Promise<unknown>;
 
     /** Sends what the user has done, or keeps it for later, and shows how things stand then. Gives whether that went well. */
     protected submit(work: CoreCourseActivityWork): Promise<boolean> {

@@ -34,8 +34,8 @@ export interface CoreCourseResourceDownloadResult {
 }
 
 /**
- * Base of the main screens of resources, and of activities without work that is done offline. A screen sets `component`, loads its
- * data in `fetchContent`, makes it old in `invalidateContent`, and starts the first load in `ngOnInit`. Its template stands inside
+ * Base of the main screens of resources: of what users read or watch. A screen sets `component`, loads its data in `fetchContent`,
+ * and makes it old in `invalidateContent`. Once it shows something, the site learns that it was viewed. Its template stands inside
  * `<core-course-activity [screen]="this">`, which shows all that activities have in common.
  */
 @Directive()
@@ -109,8 +109,8 @@ export abstract class CoreCourseModuleMainResourceComponent
         });
     }
 
-    /** Screens that override this call it first. */
-    ngOnInit(): void {
+    /** Starts the first load. */
+    async ngOnInit(): Promise<void> {
         const module = this.module();
         this.siteId = this.sitesProvider.getCurrentSiteId();
         this.componentId = module?.id;
@@ -119,6 +119,7 @@ export abstract class CoreCourseModuleMainResourceComponent
         void this.utils
             .ignoreErrors(this.blogProvider.isPluginEnabled(this.siteId), false)
             .then((isEnabled) => this.blog.set(isEnabled && this.pageRegistry.has(BLOG_PAGE)));
+        await this.loadContent(false, true);
     }
 
     ionViewDidEnter(): void {
@@ -151,7 +152,7 @@ export abstract class CoreCourseModuleMainResourceComponent
     }
 
     /** Never fails: a failure is shown. */
-    protected async loadContent(refresh = false): Promise<void> {
+    protected async loadContent(refresh = false, _sync = false, _showErrors = false): Promise<void> {
         if (!this.module()) {
             return;
         }
@@ -248,7 +249,10 @@ export abstract class CoreCourseModuleMainResourceComponent
             : [message, reason].filter(Boolean).join(' ');
     }
 
-    /** Tells the site that the activity was viewed, which may complete it. Never fails. */
+    /** Tells the site that the activity was viewed. Called once there is something to see. */
+    protected abstract logActivityView(id: number, name: string): Promise<unknown>;
+
+    /** Logs a view, which may complete the activity. Never fails. */
     protected async logView(log: (module: CoreCourseModuleData) => Promise<unknown>): Promise<void> {
         const module = this.module();
         if (module && (await this.utils.promiseWorks(log(module)))) {
@@ -326,8 +330,11 @@ export abstract class CoreCourseModuleMainResourceComponent
     }
 
     protected showLoaded(): void {
-        this.wasShown = true;
         this.loadError.set('');
+        if (!this.wasShown) {
+            this.wasShown = true;
+            void this.logView(({ instance, name }) => this.logActivityView(Number(instance), name));
+        }
     }
 
     protected showLoadError(error: unknown): void {

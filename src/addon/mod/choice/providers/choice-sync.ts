@@ -5,8 +5,21 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { AddonModChoiceProvider } from './choice';
+import { AddonModChoiceOption, AddonModChoiceProvider } from './choice';
 import { AddonModChoiceOfflineProvider, AddonModChoiceOfflineResponse } from './choice-offline';
+
+/** Changes options to what they are with an answer that the site may not know yet. */
+export function enterResponse(
+    options: AddonModChoiceOption[],
+    { responses, deleting }: Pick<AddonModChoiceOfflineResponse, 'responses' | 'deleting'>,
+): void {
+    for (const option of options) {
+        const isNamed = responses.includes(option.id);
+        const isChecked = deleting ? option.checked && responses.length > 0 && !isNamed : isNamed;
+        option.countanswers += Number(isChecked) - Number(!!option.checked);
+        option.checked = isChecked;
+    }
+}
 
 /** Sends the answers that were given to choices offline. */
 @Service()
@@ -22,6 +35,10 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
                 ? this.choices.deleteResponsesOnline(choiceid, responses, siteId)
                 : this.choices.submitResponseOnline(choiceid, responses, siteId),
         hasArrived: (response, siteId) => this.hasArrived(response, siteId),
+        updateStored: ({ choiceid, ...response }, stored) =>
+            stored.change<{ options: AddonModChoiceOption[] }>(this.choices.getOptionsKey(choiceid), ({ options }) =>
+                enterResponse(options, response),
+            ),
         describe: ({ name }) => ({ name }),
         event: AddonModChoiceSyncProvider.AUTO_SYNCED,
         getEventData: ({ choiceid, userid }) => ({ choiceId: choiceid, userId: userid }),

@@ -47,6 +47,8 @@ export interface AddonModChoiceResult {
     userresponses: { userid?: number; fullname?: string; profileimageurl?: string }[];
 }
 
+const GET_OPTIONS = 'mod_choice_get_choice_options';
+
 /** Reads choices: questions with a few answers to pick from. Takes the user's answers. */
 @Service()
 export class AddonModChoiceProvider {
@@ -75,13 +77,18 @@ export class AddonModChoiceProvider {
     async getOptions(choiceId: number, options?: CoreActivityWSOptions): Promise<AddonModChoiceOption[]> {
         const answer = await this.records.read<{ options: AddonModChoiceOption[] }>(
             choiceId,
-            'mod_choice_get_choice_options',
+            GET_OPTIONS,
             { choiceid: choiceId },
             { options: [{ id: 0, text: '' }] },
             { updateFrequency: CoreSite.FREQUENCY_RARELY, ...options },
         );
 
         return answer.options;
+    }
+
+    /** The key under which the options are stored. */
+    getOptionsKey(choiceId: number): string {
+        return this.records.getAnswerKey(choiceId, GET_OPTIONS);
     }
 
     async getResults(choiceId: number, options?: CoreActivityWSOptions): Promise<AddonModChoiceResult[]> {

@@ -36,7 +36,7 @@ export class AddonModPageProvider {
     private readonly logHelper = inject(CoreCourseLogHelperProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
-    private readonly records = new CoreCourseActivityRecords<AddonModPagePage>({
+    readonly records = new CoreCourseActivityRecords<AddonModPagePage>({
         type: 'page',
         component: AddonModPageProvider.COMPONENT,
         method: 'mod_page_get_pages_by_courses',

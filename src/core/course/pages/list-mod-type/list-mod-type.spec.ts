@@ -1,24 +1,15 @@
 import { TestBed } from '@angular/core/testing';
 
-import { AddonModPageModuleHandler } from '@addon/mod/page/providers/module-handler';
-import { logIn, startDemoSite } from '@testing/demo-site';
-import { provideTesting } from '@testing/providers';
-import { useTexts } from '@testing/texts';
+import { AddonModPageModule } from '@addon/mod/page/page.module';
+import { useActivities } from '@testing/activities';
 
-import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
 import { CoreCourseSection } from '../../providers/records';
 import { CoreCourseListModTypePage } from './list-mod-type';
 
-it('lists the activities of one type, or all that is there to be read, in the order of the course', async () => {
-    const site = await startDemoSite({ port: 0, quiet: true });
-    TestBed.configureTestingModule({ providers: [provideTesting()] });
-    TestBed.overrideComponent(CoreCourseListModTypePage, { set: { template: '', imports: [] } });
-    useTexts();
-    const delegate = TestBed.inject(CoreCourseModuleDelegate);
-    delegate.registerHandler(TestBed.inject(AddonModPageModuleHandler));
-    await logIn(site.url);
-    await delegate.updateHandlers();
+beforeEach(() => void TestBed.overrideComponent(CoreCourseListModTypePage, { set: { template: '', imports: [] } }));
+useActivities(AddonModPageModule);
 
+it('lists the activities of one type, or all that is there to be read, in the order of the course', async () => {
     const list = async (modName: string): Promise<string[]> => {
         const fixture = TestBed.createComponent(CoreCourseListModTypePage);
         fixture.componentRef.setInput('courseId', 2);
@@ -33,6 +24,4 @@ it('lists the activities of one type, or all that is there to be read, in the or
     // Of those that the app knows.
     expect(new Set(await list('resources'))).toEqual(new Set(['page']));
     expect(await list('wiki')).toEqual([]);
-
-    await site.close();
 });

@@ -35,7 +35,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.options.set(await this.choices.getOptions(id, { cmId: this.module()!.id, siteId: this.siteId }));
     }
 
-    protected override logActivityView({ id, name }: AddonModChoiceChoice): Promise<void> {
+    protected override logActivityView(id: number, name: string): Promise<void> {
         return this.choices.logView(id, name, this.siteId);
     }
 

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
@@ -17,7 +17,7 @@ import { AddonModPageDisplayOptions, AddonModPagePage, AddonModPageProvider } fr
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreCourseActivityComponent, CoreFormatDatePipe, CoreFormatTextDirective, TranslatePipe],
 })
-export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
+export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComponent {
     readonly component = AddonModPageProvider.COMPONENT;
     protected override fetchContentDefaultError = 'addon.mod_page.errorwhileloadingthepage';
 
@@ -30,10 +30,8 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
     private readonly pages = inject(AddonModPageProvider);
     private readonly canGetPage = this.pages.isGetPageWSAvailable();
 
-    override async ngOnInit(): Promise<void> {
-        super.ngOnInit();
-        await this.loadContent();
-        await this.logView(({ instance, name }) => this.pages.logView(instance, name, this.siteId));
+    protected override logActivityView(id: number, name: string): Promise<void> {
+        return this.pages.logView(id, name, this.siteId);
     }
 
     protected override invalidateContent(): Promise<unknown> {

@@ -1,0 +1,95 @@
+import { Injector, Type } from '@angular/core';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { PopoverController } from '@ionic/angular/popover-controller';
+
+import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+
+import texts from '../../.cache/lang/en.json';
+import { logIn, RunningDemoSite, startDemoSite } from './demo-site';
+import { provideTesting } from './providers';
+import { useTexts } from './texts';
+
+/** The main screen of an activity, open. */
+export interface OpenActivity<Screen extends CoreCourseModuleMainResourceComponent> {
+    module: CoreCourseModuleData;
+    fixture: ComponentFixture<Screen>;
+    screen: Screen;
+    element: HTMLElement;
+}
+
+/** What `useActivities` gives its tests. */
+export interface ActivityTests {
+    /** The demo site, as it is after its start. */
+    readonly site: RunningDemoSite;
+    /** The account of the student. */
+    readonly siteId: string;
+    /** Opens the activity with this name, and waits until there is something to see. */
+    open<Screen extends CoreCourseModuleMainResourceComponent>(name: string): Promise<OpenActivity<Screen>>;
+    getModule(name: string): Promise<CoreCourseModuleData>;
+}
+
+/** Gives each test of a `describe` the features of these modules, a fresh demo site, and a student who is logged in to it. */
+export function useActivities(...modules: Type<unknown>[]): ActivityTests {
+    let site: RunningDemoSite;
+    let siteId: string;
+
+    beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => site.close());
+
+    beforeEach(async () => {
+        site.control.reset();
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        TestBed.configureTestingModule({
+            imports: modules,
+            providers: [provideTesting(), { provide: PopoverController, useValue: {} }],
+        });
+        useTexts(texts);
+        siteId = await logIn(site.url);
+        await Promise.all([
+            TestBed.inject(CoreCourseModuleDelegate).handlersInitPromise,
+            TestBed.inject(CoreCourseModulePrefetchDelegate).handlersInitPromise,
+        ]);
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    const getModule = async (name: string) => {
+        const courses = TestBed.inject(CoreCourseProvider);
+        const id = site.control.findModule(name);
+        const { course } = await courses.getModuleBasicInfo(id);
+
+        return courses.getModule(id, course);
+    };
+
+    return {
+        get site() {
+            return site;
+        },
+        get siteId() {
+            return siteId;
+        },
+        getModule,
+        async open<Screen extends CoreCourseModuleMainResourceComponent>(name: string) {
+            const module = await getModule(name);
+            const component = await TestBed.inject(CoreCourseModuleDelegate).getMainComponent(
+                TestBed.inject(Injector),
+                { id: module.course! },
+                module,
+            );
+            const fixture = TestBed.createComponent(component as unknown as Type<Screen>);
+            fixture.componentRef.setInput('module', module);
+            fixture.componentRef.setInput('courseId', module.course);
+            fixture.autoDetectChanges();
+            await vi.waitUntil(() => fixture.componentInstance.loaded());
+            await fixture.whenStable();
+
+            return { module, fixture, screen: fixture.componentInstance, element: fixture.nativeElement as HTMLElement };
+        },
+    };
+}
