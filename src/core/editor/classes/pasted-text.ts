@@ -62,6 +62,8 @@ const MARK_TAGS: Record<string, Mark> = {
 /** Text from another program as the editor would have written it: the words and their structure, without their looks. */
 export function cleanPasted(html: string): string {
     const { body } = new DOMParser().parseFromString(withSiteAddresses(html), 'text/html');
+    // Formulas come back as their authors wrote them.
+    body.querySelectorAll<HTMLElement>('[data-tex]').forEach((formula) => formula.replaceWith(formula.dataset['tex']!));
     body.querySelectorAll(DROPPED).forEach((element) => element.remove());
     makeListsOfParagraphs(body);
 
