@@ -95,7 +95,7 @@ export class CoreSite {
     private disabledFeatures = new Set<string>();
     /** Whether files can be had with the user's access key in place of the token; not known before it was tried. */
     private tokenPluginFileWorks?: boolean;
-    private tokenPluginFileCheck?: Promise<boolean>;
+    private tokenPluginFileCheck?: Promise<void>;
 
     constructor(
         public id: string | undefined,
@@ -475,15 +475,14 @@ export class CoreSite {
         if (!CoreUrlUtils.instance.canUseTokenPluginFile(url, this.siteUrl, this.infos?.userprivateaccesskey)) {
             return false;
         }
-        if (this.tokenPluginFileWorks === undefined && !this.app.isOnline()) {
-            return true;
+        if (this.tokenPluginFileWorks !== undefined) {
+            return this.tokenPluginFileWorks;
         }
-        this.tokenPluginFileCheck ??= this.ws.performHead(this.fixPluginfileURL(url)).then(
-            ({ status }) => status >= 200 && status < 300,
-            () => false,
-        );
+        // Until the site can be asked, what is stored is found under either form.
+        const isUnknown =
+            !this.app.isOnline() || (await this.outlasts((this.tokenPluginFileCheck ??= this.tryTokenPluginFile(url))));
 
-        return (this.tokenPluginFileWorks = await this.tokenPluginFileCheck);
+        return isUnknown || this.tokenPluginFileWorks !== false;
     }
 
     // Pages of the site, opened as the account's user.
@@ -575,6 +574,18 @@ export class CoreSite {
 
     async deleteDB(): Promise<void> {
         await this.databases.deleteDB(this.getDb().name);
+    }
+
+    private async tryTokenPluginFile(url: string): Promise<void> {
+        try {
+            const { status } = await this.ws.performHead(this.fixPluginfileURL(url));
+            this.tokenPluginFileWorks = status >= 200 && status < 300;
+        } catch (error) {
+            // A site that only kept silent is asked again.
+            const isLost = (error as Error | undefined)?.name === 'TimeoutError' || !this.app.isOnline();
+            this.tokenPluginFileWorks = isLost ? undefined : false;
+        }
+        this.tokenPluginFileCheck = undefined;
     }
 
     private getCache(): CoreSiteResponseCache {

@@ -42,7 +42,7 @@ describe('A site that is reachable but silent', () => {
         const ended = vi.fn();
         silence.ended.subscribe(ended);
         const slow = ask();
-        expect(await measure(slow)).toBe(3000);
+        expect(await measure(slow)).toBe(2500);
         expect(await measure(ask())).toBe(300);
 
         questions[0].resolve('Hello');
@@ -60,7 +60,7 @@ describe('A site that is reachable but silent', () => {
                 questions.at(-1)![typeof content === 'string' ? 'resolve' : 'reject'](content);
             }, 2900);
         }
-        expect(await measure(slow)).toBe(5900);
+        expect(await measure(slow)).toBe(5400);
     });
 
     it('gets one question at a time for which nobody waits, and all when it is back', async () => {

@@ -6,7 +6,7 @@ import { DeviceNetwork } from '@device/network';
 import type { CoreWSError } from '../ws';
 
 /** How long a site may say nothing before people see what it said last time, in milliseconds. */
-const PATIENCE = 3000;
+const PATIENCE = 2500;
 /** The same once it is known to be silent: a site that is back answers in that time. */
 const SHORT_PATIENCE = 300;
 /** How long one question to a silent site keeps back the next, in milliseconds. It may be lost while the site is back. */

@@ -224,13 +224,17 @@ export abstract class CoreCourseModuleMainResourceComponent
         }
 
         await this.setStatusListener();
-        if (this.currentStatus !== CoreConstants.DOWNLOADED) {
+        const status = this.currentStatus;
+        if (status !== CoreConstants.DOWNLOADED) {
+            const download = this.prefetchDelegate.downloadModule(module, this.courseId(), undefined, this.siteId);
             try {
-                await this.prefetchDelegate.downloadModule(module, this.courseId(), undefined, this.siteId);
-                contentsAlreadyLoaded = true;
+                contentsAlreadyLoaded = status !== CoreConstants.OUTDATED || !(await this.isSiteSilent(download));
+                await (contentsAlreadyLoaded && download);
             } catch (error) {
-                // What matters most may be there.
-                Object.assign(result, { failed: true, error });
+                // What matters most may be there. An old copy is whole, so nothing is missing when the site cannot be reached.
+                const isWhole = status === CoreConstants.OUTDATED && !this.utils.isWebServiceError(error);
+                Object.assign(result, isWhole ? {} : { failed: true, error });
+                contentsAlreadyLoaded = false;
             }
         }
         if (!module.contents?.length || (refresh && !contentsAlreadyLoaded)) {
@@ -346,6 +350,10 @@ export abstract class CoreCourseModuleMainResourceComponent
             this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant(this.fetchContentDefaultError));
         }
         this.screen.showError(error, this.fetchContentDefaultError);
+    }
+
+    private async isSiteSilent(answer: Promise<unknown>): Promise<boolean> {
+        return (await this.sitesProvider.getSite(this.siteId)).outlasts(answer);
     }
 
     private async loadModuleContents(module: CoreCourseModuleData, ignoreCache: boolean): Promise<void> {

@@ -147,7 +147,11 @@ export class CoreCourseModuleUpdatesCheck {
         };
 
         try {
-            const response = await read(preSets);
+            const reading = read(preSets);
+            if (await site.outlasts(reading)) {
+                throw new CoreError();
+            }
+            const response = await reading;
             void this.utils.ignoreErrors(this.storeCheckTime(site, courseId));
 
             return this.addResponse(toCheck, response, updates);
@@ -156,7 +160,7 @@ export class CoreCourseModuleUpdatesCheck {
             if (time === undefined) {
                 return updates;
             }
-            const response = await read({ ...preSets, getCacheUsingCacheKey: true, omitExpires: true });
+            const response = await read({ ...preSets, getCacheUsingCacheKey: true, omitExpires: true, forceOffline: true });
 
             return this.addResponse(toCheck, response, updates, time);
         }

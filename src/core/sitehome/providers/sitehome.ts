@@ -38,13 +38,7 @@ export class CoreSiteHomeProvider {
             }
             this.logger.debug('Using WS call to check if site home is available.');
             try {
-                const sections = await this.courseProvider.getSections(
-                    site.getSiteHomeId(),
-                    false,
-                    true,
-                    { emergencyCache: false },
-                    site.getId(),
-                );
+                const sections = await this.courseProvider.getSections(site.getSiteHomeId(), false, true, {}, site.getId());
                 if (sections.some(({ summary, modules }) => !!summary || modules?.length > 0)) {
                     return true;
                 }
