@@ -1,6 +1,7 @@
 import angular from 'angular-eslint';
 import tseslint from 'typescript-eslint';
 
+import arrows from './tools/eslint-arrows.mjs';
 import toolkitImports from './tools/eslint-toolkit-imports.mjs';
 
 export default tseslint.config(
@@ -10,8 +11,9 @@ export default tseslint.config(
         extends: [...tseslint.configs.recommended, ...angular.configs.tsRecommended],
         processor: angular.processInlineTemplates,
         languageOptions: { parserOptions: { projectService: false } },
-        plugins: { app: { rules: { 'toolkit-imports': toolkitImports } } },
+        plugins: { app: { rules: { arrows, 'toolkit-imports': toolkitImports } } },
         rules: {
+            'app/arrows': 'error',
             'app/toolkit-imports': 'error',
             '@angular-eslint/component-selector': [
                 'error',

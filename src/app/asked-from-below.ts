@@ -1,5 +1,8 @@
 import type { Provider } from '@angular/core';
 
+import { CoreCourseBlog } from '@core/course/providers/blog';
+import { CoreCoursesCompletion, CoreCoursesTimeline } from '@core/courses/providers/asked';
+import { CoreSiteHomeForums } from '@core/sitehome/providers/news';
 import { CoreFilterFamilies } from '@providers/filter/families';
 import { CoreCustomURLs, CoreLinks } from '@providers/links';
 import { CoreTooltips } from '@providers/utils/tooltips';
@@ -7,6 +10,13 @@ import { provideFromAbove } from '@singletons/lazy-service';
 
 /** What services and shared parts ask of those that stand above them, and who answers. */
 export const askedFromBelow: Provider[] = [
+    provideFromAbove(CoreCourseBlog, () => import('@addon/blog/providers/blog').then((m) => m.AddonBlogProvider)),
+    provideFromAbove(CoreCoursesCompletion, () =>
+        import('@addon/coursecompletion/providers/coursecompletion').then((m) => m.AddonCourseCompletionProvider),
+    ),
+    provideFromAbove(CoreCoursesTimeline, () =>
+        import('@addon/block/timeline/providers/timeline').then((m) => m.AddonBlockTimelineProvider),
+    ),
     provideFromAbove(CoreCustomURLs, () =>
         import('@core/login/providers/urlschemes').then((m) => m.CoreCustomURLSchemesProvider),
     ),
@@ -16,5 +26,6 @@ export const askedFromBelow: Provider[] = [
     provideFromAbove(CoreLinks, () =>
         import('@core/contentlinks/providers/contentlinks-helper').then((m) => m.CoreContentLinksHelperProvider),
     ),
+    provideFromAbove(CoreSiteHomeForums, () => import('@addon/mod/forum/providers/forum').then((m) => m.AddonModForumProvider)),
     provideFromAbove(CoreTooltips, () => import('@components/bs-tooltip/tooltips').then((m) => m.CoreBSTooltips)),
 ];

@@ -1,7 +1,6 @@
 import { DestroyRef, Directive, inject, input, OnInit, output, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { AddonBlogProvider } from '@addon/blog/providers/blog';
 import { NavController } from '@navigation/nav-controller';
 import { CorePages, pageNamed } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
@@ -15,6 +14,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreCourseBlog } from '../providers/blog';
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseHelperProvider } from '../providers/course-helper';
 import { CoreCourseContextMenuScreen } from '../downloads/context-menu';
@@ -78,7 +78,7 @@ export abstract class CoreCourseModuleMainResourceComponent
     protected statusObserver?: CoreEventObserver;
 
     protected readonly appProvider = inject(CoreAppProvider);
-    protected readonly blogProvider = inject(AddonBlogProvider);
+    protected readonly blogProvider = inject(CoreCourseBlog);
     protected readonly courseHelper = inject(CoreCourseHelperProvider);
     protected readonly courseProvider = inject(CoreCourseProvider);
     protected readonly courseSectionPage = inject(CORE_COURSE_PAGE, { optional: true });

@@ -1,10 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 
-import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers/coursecompletion';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 
+import { CoreCoursesCompletion } from './asked';
 import { CoreCoursesProvider } from './courses';
 import { CoreCoursesHelperProvider } from './courses-helper';
 import { CoreCoursesUserCourse } from './records';
@@ -22,7 +22,7 @@ describe('CoreCoursesHelperProvider', () => {
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
-                { provide: AddonCourseCompletionProvider, useValue: { getCompletion } },
+                { provide: CoreCoursesCompletion, useValue: { getCompletion } },
                 {
                     provide: CoreCoursesProvider,
                     useValue: {

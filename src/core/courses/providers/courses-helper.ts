@@ -2,11 +2,11 @@ import { inject, Injector, Service } from '@angular/core';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslateService } from '@ngx-translate/core';
 
-import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers/coursecompletion';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { CoreCoursesCompletion } from './asked';
 import { CoreCoursesProvider } from './courses';
 import { CoreCoursesCatalogueCourse, CoreCoursesUserCourse } from './records';
 
@@ -28,7 +28,7 @@ const NUMBER_OF_COLORS = 10;
 /** Completes the user's courses with what screens show of them, and lets the user pick one. */
 @Service()
 export class CoreCoursesHelperProvider {
-    private readonly completion = inject(AddonCourseCompletionProvider);
+    private readonly completion = inject(CoreCoursesCompletion);
     private readonly courses = inject(CoreCoursesProvider);
     private readonly injector = inject(Injector);
     private readonly sites = inject(CoreSitesProvider);

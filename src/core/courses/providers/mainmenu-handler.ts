@@ -1,11 +1,11 @@
 import { inject, Service } from '@angular/core';
 
-import { AddonBlockTimelineProvider } from '@addon/block/timeline/providers/timeline';
 import { CoreBlockDelegate } from '@core/block/providers/delegate';
 import type { CoreMainMenuHandler, CoreMainMenuHandlerData } from '@core/mainmenu/providers/delegate';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreSitesProvider } from '@providers/sites';
 
+import { CoreCoursesTimeline } from './asked';
 import { CoreCoursesProvider } from './courses';
 import { CoreCoursesDashboardProvider } from './dashboard';
 
@@ -20,7 +20,7 @@ export class CoreDashboardMainMenuHandler implements CoreMainMenuHandler {
     private readonly dashboardProvider = inject(CoreCoursesDashboardProvider);
     private readonly siteHomeProvider = inject(CoreSiteHomeProvider);
     private readonly sites = inject(CoreSitesProvider);
-    private readonly timelineProvider = inject(AddonBlockTimelineProvider);
+    private readonly timelineProvider = inject(CoreCoursesTimeline);
 
     isEnabled(): Promise<boolean> {
         return this.isEnabledForSite();

@@ -1,22 +1,23 @@
 import { inject, Service } from '@angular/core';
 
-import { AddonModForumData, AddonModForumProvider } from '@addon/mod/forum/providers/forum';
 import { CoreError } from '@classes/error';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { CoreSiteHomeForum, CoreSiteHomeForums } from './news';
+
 /** Whether a site has a front page for the app, and what is new there. */
 @Service()
 export class CoreSiteHomeProvider {
     private readonly courseProvider = inject(CoreCourseProvider);
-    private readonly forumProvider = inject(AddonModForumProvider);
+    private readonly forumProvider = inject(CoreSiteHomeForums);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSiteHomeProvider');
     private readonly sites = inject(CoreSitesProvider);
 
     /** Fails when there is none. */
-    async getNewsForum(siteHomeId: number): Promise<AddonModForumData> {
+    async getNewsForum(siteHomeId: number): Promise<CoreSiteHomeForum> {
         const forum = (await this.forumProvider.getCourseForums(siteHomeId)).find(({ type }) => type === 'news');
         if (!forum) {
             throw new CoreError();
