@@ -1,7 +1,6 @@
 import { Directive, inject, input } from '@angular/core';
 
 import { NavController } from '@navigation/nav-controller';
-import { pageNamed } from '@navigation/pages';
 import { CoreSplitViewRef } from '@components/split-view/split-view-ref';
 
 /** Opens the profile of a user. */
@@ -22,6 +21,6 @@ export class CoreUserLinkDirective {
         event.preventDefault();
         event.stopPropagation();
         const nav = this.splitView?.getMasterNav() ?? this.nav;
-        void nav?.push(pageNamed('CoreUserProfilePage'), { userId: this.userId(), courseId: this.courseId() });
+        void nav?.push('CoreUserProfilePage', { userId: this.userId(), courseId: this.courseId() });
     }
 }

@@ -1,7 +1,6 @@
 import { computed, Directive, ElementRef, inject, input, linkedSignal, OnInit, ViewContainerRef } from '@angular/core';
 import { defineCustomElement } from '@ionic/core/components/ion-avatar.js';
 
-import { pageNamed } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
 import { flag, flagOnByDefault } from '@components/flag';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
@@ -108,7 +107,7 @@ export class CoreUserAvatarComponent implements OnInit {
             event.preventDefault();
             event.stopPropagation();
             const courseId = this.courseId() || this.record().courseid;
-            void this.getNav()?.push(pageNamed('CoreUserProfilePage'), { userId: this.profileId(), courseId });
+            void this.getNav()?.push('CoreUserProfilePage', { userId: this.profileId(), courseId });
         }
     }
 }

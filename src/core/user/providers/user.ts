@@ -9,12 +9,19 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { CoreUserBasicData, CoreUserParticipants, CoreUserPreferenceChange, CoreUserProfile } from './records';
+import {
+    CoreUserBasicData,
+    CoreUserParticipants,
+    CoreUserPreferenceChange,
+    CoreUserProfile,
+    CoreUserProfileRefreshedData,
+} from './records';
 
 const USERS_TABLE = 'users';
 
 declare module '@providers/events' {
     interface CoreEventsData {
+        [CoreUserProvider.PROFILE_REFRESHED]: CoreUserProfileRefreshedData;
         [CoreUserProvider.PROFILE_PICTURE_UPDATED]: { userId: number; picture: string };
     }
 }

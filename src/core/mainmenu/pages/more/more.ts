@@ -106,7 +106,7 @@ export class CoreMainMenuMorePage {
 
     protected openUser(site: SiteView): void {
         if (this.hasProfiles) {
-            void this.nav.push(pageNamed('CoreUserProfilePage'), { userId: site.userId });
+            void this.nav.push('CoreUserProfilePage', { userId: site.userId });
         }
     }
 

@@ -1,0 +1,60 @@
+import { inject, NgModule } from '@angular/core';
+
+import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { CorePages } from '@navigation/pages';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreUserProfileFieldDelegate } from './providers/profile-field-delegate';
+import { CoreUserProfileLinkHandler } from './providers/profile-link-handler';
+import { CoreUserProfileMailHandler } from './providers/profile-mail-handler';
+import { CoreUserProvider } from './providers/user';
+import { CoreUserDelegate } from './providers/user-delegate';
+import { CoreUserHelperProvider } from './providers/user-helper';
+
+const PAGES = {
+    CoreUserAboutPage: () => import('./pages/about/about').then((m) => m.CoreUserAboutPage),
+    CoreUserProfilePage: () => import('./pages/profile/profile').then((m) => m.CoreUserProfilePage),
+};
+
+declare module '@navigation/pages' {
+    interface CorePageLoaders extends CorePagesOf<typeof PAGES> {}
+}
+
+/** The services that scripts of sites may use. */
+export const CORE_USER_PROVIDERS = [
+    CoreUserDelegate,
+    CoreUserProfileFieldDelegate,
+    CoreUserProvider,
+    CoreUserHelperProvider,
+] as const;
+
+@NgModule()
+export class CoreUserModule {
+    constructor() {
+        const users = inject(CoreUserProvider);
+        const utils = inject(CoreUtilsProvider);
+        inject(CorePages).register(PAGES);
+        inject(CoreUserDelegate).registerHandler(inject(CoreUserProfileMailHandler));
+        inject(CoreContentLinksDelegate).registerHandler(inject(CoreUserProfileLinkHandler));
+        inject(CoreEventsProvider).on(CoreEventsProvider.USER_DELETED, ({ params, siteId }) => {
+            const userId = getUserId(params);
+            if (userId > 0) {
+                void utils.ignoreErrors(users.deleteStoredUser(userId, siteId));
+            }
+        });
+    }
+}
+
+/** The user whom the site no longer has, by the request in which it said so. */
+function getUserId(params: Record<string, unknown> = {}): number {
+    const { userid, userids, field, values, userlist } = params as {
+        userid?: number;
+        userids?: number[];
+        field?: string;
+        values?: number[];
+        userlist?: { userid: number }[];
+    };
+
+    return Number(userid || userids?.[0] || (field === 'id' && values?.[0]) || userlist?.[0]?.userid) || 0;
+}
