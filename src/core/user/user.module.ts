@@ -1,19 +1,29 @@
 import { inject, NgModule } from '@angular/core';
 
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
+import { CoreTagAreaDelegate } from '@core/tag/providers/area-delegate';
 import { CorePages } from '@navigation/pages';
+import { CoreCronDelegate } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreUserOfflineProvider } from './providers/offline';
+import { CoreUserParticipantsCourseOptionHandler } from './providers/participants-course-option-handler';
+import { CoreUserParticipantsLinkHandler } from './providers/participants-link-handler';
 import { CoreUserProfileFieldDelegate } from './providers/profile-field-delegate';
 import { CoreUserProfileLinkHandler } from './providers/profile-link-handler';
 import { CoreUserProfileMailHandler } from './providers/profile-mail-handler';
+import { CoreUserSyncProvider } from './providers/sync';
+import { CoreUserSyncCronHandler } from './providers/sync-cron-handler';
+import { CoreUserTagAreaHandler } from './providers/tag-area-handler';
 import { CoreUserProvider } from './providers/user';
 import { CoreUserDelegate } from './providers/user-delegate';
 import { CoreUserHelperProvider } from './providers/user-helper';
 
 const PAGES = {
     CoreUserAboutPage: () => import('./pages/about/about').then((m) => m.CoreUserAboutPage),
+    CoreUserParticipantsPage: () => import('./pages/participants/participants').then((m) => m.CoreUserParticipantsPage),
     CoreUserProfilePage: () => import('./pages/profile/profile').then((m) => m.CoreUserProfilePage),
 };
 
@@ -27,6 +37,8 @@ export const CORE_USER_PROVIDERS = [
     CoreUserProfileFieldDelegate,
     CoreUserProvider,
     CoreUserHelperProvider,
+    CoreUserOfflineProvider,
+    CoreUserSyncProvider,
 ] as const;
 
 @NgModule()
@@ -36,7 +48,11 @@ export class CoreUserModule {
         const utils = inject(CoreUtilsProvider);
         inject(CorePages).register(PAGES);
         inject(CoreUserDelegate).registerHandler(inject(CoreUserProfileMailHandler));
+        inject(CoreCourseOptionsDelegate).registerHandler(inject(CoreUserParticipantsCourseOptionHandler));
         inject(CoreContentLinksDelegate).registerHandler(inject(CoreUserProfileLinkHandler));
+        inject(CoreContentLinksDelegate).registerHandler(inject(CoreUserParticipantsLinkHandler));
+        inject(CoreCronDelegate).register(inject(CoreUserSyncCronHandler));
+        inject(CoreTagAreaDelegate).registerHandler(inject(CoreUserTagAreaHandler));
         inject(CoreEventsProvider).on(CoreEventsProvider.USER_DELETED, ({ params, siteId }) => {
             const userId = getUserId(params);
             if (userId > 0) {

@@ -9,6 +9,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { CoreUserPreferences } from './preferences';
 import {
     CoreUserBasicData,
     CoreUserParticipants,
@@ -37,6 +38,7 @@ export class CoreUserProvider {
 
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreUserProvider');
+    private readonly preferences = inject(CoreUserPreferences);
     private readonly pushNotifications = inject(CorePushNotificationsProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -282,42 +284,40 @@ export class CoreUserProvider {
         return site.write(wsName, { userid: userId, ...(courseId ? { courseid: courseId } : {}) });
     }
 
-    // Preferences, on the site only.
+    // Preferences.
 
-    async getUserPreferenceOnline(name: string, siteId?: string): Promise<string | null> {
-        const site = await this.sites.getSite(siteId);
-        const { preferences } = await site.read<{ preferences: { name: string; value: string | null }[] }>(
-            'core_user_get_user_preferences',
-            { name },
-            { cacheKey: this.getUserPreferenceCacheKey(name), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
-        );
-
-        return preferences[0]?.value ?? null;
+    /** The user's choice, or null. Also known without a network once it was read. */
+    getUserPreference(name: string, siteId?: string): Promise<string | null> {
+        return this.preferences.get(name, siteId);
     }
 
-    async invalidateUserPreference(name: string, siteId?: string): Promise<void> {
-        const site = await this.sites.getSite(siteId);
+    /**
+     * Fails when the site refused the change, and when it was not reached, although the change is kept then and sent later.
+     *
+     * @param value Null unsets the preference.
+     */
+    setUserPreference(name: string, value: string | number | null, siteId?: string): Promise<void> {
+        return this.preferences.set(name, value, siteId);
+    }
 
-        return site.invalidateWsCacheForKey(this.getUserPreferenceCacheKey(name));
+    // Preferences, on the site only.
+
+    getUserPreferenceOnline(name: string, siteId?: string): Promise<string | null> {
+        return this.preferences.getOnline(name, siteId);
+    }
+
+    invalidateUserPreference(name: string, siteId?: string): Promise<void> {
+        return this.preferences.invalidate(name, siteId);
     }
 
     /** @param disableNotifications Switches all notifications off or on, when given. */
-    async updateUserPreferences(
+    updateUserPreferences(
         preferences: readonly CoreUserPreferenceChange[],
         disableNotifications?: boolean,
         userId?: number,
         siteId?: string,
     ): Promise<void> {
-        const site = await this.sites.getSite(siteId);
-        await site.write(
-            'core_user_update_user_preferences',
-            {
-                userid: userId || site.getUserId(),
-                preferences,
-                ...(disableNotifications === undefined ? {} : { emailstop: disableNotifications ? 1 : 0 }),
-            },
-            { responseExpected: false },
-        );
+        return this.preferences.update(preferences, disableNotifications, userId, siteId);
     }
 
     /** @param value Null unsets the preference. */
@@ -331,10 +331,6 @@ export class CoreUserProvider {
 
     protected getParticipantsListCacheKey(courseId: number): string {
         return `${CoreUserProvider.ROOT_CACHE_KEY}list:${courseId}`;
-    }
-
-    protected getUserPreferenceCacheKey(name: string): string {
-        return `${CoreUserProvider.ROOT_CACHE_KEY}preference:${name}`;
     }
 
     /** Stores users beside the work at hand, which does not depend on it. */

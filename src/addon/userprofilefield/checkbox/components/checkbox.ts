@@ -20,7 +20,7 @@ import type { CoreUserProfileField } from '@core/user/providers/profile-field-de
                 <core-input-errors [control]="control" />
             </div>
         } @else if (!edit() && field()?.name) {
-            <h3>{{ field()?.name }}</h3>
+            <h2>{{ field()?.name }}</h2>
             @if (field()?.value) {
                 <p>{{ (field()?.value === '0' ? 'core.no' : 'core.yes') | translate }}</p>
             }

@@ -1,34 +1,18 @@
 import { Service } from '@angular/core';
 
-import {
-    CoreUserProfileField,
-    CoreUserProfileFieldHandler,
-    CoreUserProfileFieldHandlerData,
-    CoreUserProfileFormValues,
-    getControlName,
-} from '@core/user/providers/profile-field-delegate';
+import { AddonUserProfileFieldBaseHandler } from '@addon/userprofilefield/classes/field-handler';
 
 @Service()
-export class AddonUserProfileFieldCheckboxHandler implements CoreUserProfileFieldHandler {
+export class AddonUserProfileFieldCheckboxHandler extends AddonUserProfileFieldBaseHandler {
     readonly name = 'AddonUserProfileFieldCheckbox';
     readonly type = 'checkbox';
-
-    isEnabled(): boolean {
-        return true;
-    }
-
-    getData(
-        field: CoreUserProfileField,
-        _signup: boolean,
-        _registerAuth: string,
-        formValues: CoreUserProfileFormValues,
-    ): CoreUserProfileFieldHandlerData | undefined {
-        const name = getControlName(field);
-
-        return Object.hasOwn(formValues, name) ? { type: this.type, name, value: formValues[name] ? 1 : 0 } : undefined;
-    }
+    protected override readonly sendsEmptyValue = true;
 
     async getComponent() {
         return (await import('../components/checkbox')).AddonUserProfileFieldCheckboxComponent;
+    }
+
+    protected override encode(value: unknown): number {
+        return value ? 1 : 0;
     }
 }

@@ -23,7 +23,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
                 <core-input-errors [control]="control" />
             </div>
         } @else if (!edit() && field()?.name) {
-            <h3>{{ field()?.name }}</h3>
+            <h2>{{ field()?.name }}</h2>
             <core-format-text
                 [text]="field()?.value"
                 [contextLevel]="contextLevel()"

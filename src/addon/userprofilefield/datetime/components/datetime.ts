@@ -1,0 +1,47 @@
+import { ChangeDetectionStrategy, Component, computed } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+
+import { AddonUserProfileFieldBaseComponent } from '@addon/userprofilefield/classes/field-component';
+import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+
+/** A profile field for a day, or for a day and a time. */
+@Component({
+    selector: 'addon-user-profile-field-datetime',
+    template: `
+        @if (control && field(); as field) {
+            <div class="core-field">
+                <label [for]="modelName()" [core-mark-required]="field.required">{{ field.name }}</label>
+                <input
+                    [id]="modelName()"
+                    [type]="hasTime() ? 'datetime-local' : 'date'"
+                    [formControl]="control"
+                    [attr.min]="min()"
+                    [attr.max]="max()"
+                />
+                <core-input-errors [control]="control" />
+            </div>
+        } @else if (!edit() && field()?.name) {
+            <h2>{{ field()?.name }}</h2>
+            @if (time(); as time) {
+                <p>{{ time | coreFormatDate }}</p>
+            }
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreFormatDatePipe, CoreInputErrorsComponent, CoreMarkRequiredComponent, ReactiveFormsModule],
+})
+export class AddonUserProfileFieldDatetimeComponent extends AddonUserProfileFieldBaseComponent {
+    protected readonly hasTime = computed(() => this.utils.isTrueOrOne(this.field()?.param3));
+    protected readonly min = computed(() => this.getBound(this.field()?.param1, '-01-01', 'T00:00'));
+    protected readonly max = computed(() => this.getBound(this.field()?.param2, '-12-31', 'T23:59'));
+    /** In milliseconds; 0 without a value. */
+    protected readonly time = computed(() => Number(this.field()?.value) * 1000 || 0);
+
+    private getBound(year: string | undefined, day: string, time: string): string | null {
+        const number = parseInt(year ?? '', 10);
+
+        return number > 0 ? String(number).padStart(4, '0') + day + (this.hasTime() ? time : '') : null;
+    }
+}

@@ -1,0 +1,39 @@
+import { ChangeDetectionStrategy, Component } from '@angular/core';
+
+import { AddonUserProfileFieldBaseComponent } from '@addon/userprofilefield/classes/field-component';
+import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/rich-text-editor';
+import { CoreFormatTextDirective } from '@directives/format-text';
+
+/** A profile field for a longer text. */
+@Component({
+    selector: 'addon-user-profile-field-textarea',
+    template: `
+        @if (control && field(); as field) {
+            <div class="core-field">
+                <span class="core-field-label" [core-mark-required]="field.required">{{ field.name }}</span>
+                <core-rich-text-editor
+                    [control]="control"
+                    [placeholder]="field.name ?? ''"
+                    [autoSave]="true"
+                    [contextLevel]="contextLevel()"
+                    [contextInstanceId]="contextInstanceId()"
+                    [elementId]="modelName()"
+                />
+                <core-input-errors [control]="control" />
+            </div>
+        } @else if (!edit() && field()?.name) {
+            <h2>{{ field()?.name }}</h2>
+            <core-format-text
+                [text]="field()?.value"
+                [contextLevel]="contextLevel()"
+                [contextInstanceId]="contextInstanceId()"
+                [courseId]="courseId()"
+            />
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreEditorRichTextEditorComponent, CoreFormatTextDirective, CoreInputErrorsComponent, CoreMarkRequiredComponent],
+})
+export class AddonUserProfileFieldTextareaComponent extends AddonUserProfileFieldBaseComponent {}

@@ -1,0 +1,65 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreSyncBaseProvider } from '@providers/sync/base-sync';
+
+import { CoreUserOfflineProvider, CoreUserPreferenceRow } from './offline';
+import { CoreUserPreferences } from './preferences';
+
+const PREFERENCES = 'preferences';
+
+/** Sends the preferences that were changed offline. What comes of a synchronisation are the texts of what was refused. */
+@Service()
+export class CoreUserSyncProvider extends CoreSyncBaseProvider<string[]> {
+    private readonly offline = inject(CoreUserOfflineProvider);
+    private readonly preferences = inject(CoreUserPreferences);
+
+    constructor() {
+        super('CoreUserSync');
+    }
+
+    async syncPreferences(siteId?: string): Promise<void> {
+        await this.syncOnSites('all user preferences', (id) => this.syncPreferencesFunc(id), [], siteId);
+    }
+
+    syncPreferencesFunc(siteId = this.sitesProvider.getCurrentSiteId()): Promise<string[]> {
+        return this.getOngoingSync(PREFERENCES, siteId) ?? this.addOngoingSync(PREFERENCES, this.sendAll(siteId), siteId);
+    }
+
+    private async sendAll(siteId: string): Promise<string[]> {
+        const rows = await this.offline.getChangedPreferences(siteId);
+        const warnings: string[] = [];
+        await this.utils.allPromises(
+            rows.map(async (row) => {
+                const warning = await this.send(row, siteId);
+                if (warning) {
+                    warnings.push(warning);
+                }
+            }),
+        );
+
+        return warnings;
+    }
+
+    /** Gives the reason when the site refused the change. */
+    private async send({ name, value, onlinevalue }: CoreUserPreferenceRow, siteId: string): Promise<string | undefined> {
+        const current = await this.preferences.getOnline(name, siteId);
+        if (current !== onlinevalue) {
+            // Changed on the site meanwhile, which wins.
+            await this.offline.setPreference(name, current, current, siteId);
+
+            return undefined;
+        }
+        try {
+            await this.preferences.set(name, value, siteId);
+
+            return undefined;
+        } catch (error) {
+            if (!this.isRefusal(error)) {
+                throw error;
+            }
+            await this.offline.setPreference(name, current, current, siteId);
+
+            return this.textUtils.getErrorMessageFromError(error);
+        }
+    }
+}
