@@ -11,7 +11,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
-import { CorePages, pageNamed } from '@navigation/pages';
+import { CorePages } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
