@@ -221,6 +221,8 @@ export class SiteState {
     version = '2020092401';
     /** The style sheet that the site gives its app, if it has one. */
     styleSheet?: string;
+    /** How much room everybody has for files of their own, in bytes. */
+    userQuota = 100 * 1024 * 1024;
     /** The largest file that people may upload, in bytes. */
     largestUpload = 50 * 1024 * 1024;
     /** What the site tells everyone while it is closed. */

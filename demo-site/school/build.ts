@@ -173,7 +173,7 @@ export class School {
     }
 }
 
-function attach(site: SiteState, area: string, files: Attachment[], more: Partial<SiteFile> = {}): void {
+export function attach(site: SiteState, area: string, files: Attachment[], more: Partial<SiteFile> = {}): void {
     for (const { name, mimetype, content, folder = '/' } of files) {
         site.addFile({ area, filepath: folder, filename: name, mimetype, content, timemodified: now() - 5 * day, ...more });
     }

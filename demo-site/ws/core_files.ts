@@ -1,7 +1,25 @@
 import type { Call } from '../call.ts';
 import { notAllowed } from '../errors.ts';
 import { fn, int, list, optional, record, text } from '../functions.ts';
+import type { Part } from '../parts.ts';
+import { attach } from '../school/build.ts';
+import { pdf } from '../school/documents.ts';
+import { moonAndTides, postcard, zonesOfTheShore } from '../school/drawings.ts';
 import { context, siteHomeId, type SiteFile } from '../state.ts';
+
+export const part: Part = {
+    school(school) {
+        attach(school.site, `${context.user(school.user('student').id)}/user/private/0`, [
+            pdf('Timetable.pdf', 'Timetable', ['Monday: the shore at low tide', 'Thursday: one pot, nine countries']),
+            { ...moonAndTides, folder: '/Shore/' },
+            { ...zonesOfTheShore, folder: '/Shore/' },
+            { ...postcard(3), folder: '/Shore/Postcards/' },
+        ]);
+        attach(school.site, `${context.course(siteHomeId)}/course/legacy/0`, [
+            pdf('House rules.pdf', 'House rules', ['Be kind.', 'Leave the boat as you found it.']),
+        ]);
+    },
+};
 
 function entry(call: Call, file: SiteFile, contextid: number, component: string, filearea: string): Record<string, unknown> {
     return {

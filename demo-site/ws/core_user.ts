@@ -134,10 +134,15 @@ export const core_user_get_private_files_info = fn({ userid: optional(int, 0) },
     };
 });
 
-export const core_user_add_user_private_files = fn({ draftid: int }, ({ site, user }, { draftid }) => {
-    const drafts = site.filesIn(`${context.user(user.id)}/user/draft/${draftid}`);
+export const core_user_add_user_private_files = fn({ draftid: int }, (call, { draftid }) => {
+    const { site, user } = call;
+    const drafts = call.draftFiles(draftid);
     if (!drafts.length) {
         throw notFound('files');
+    }
+    const size = [...site.filesIn(privateFiles(user)), ...drafts].reduce((sum, file) => sum + file.content.length, 0);
+    if (size > site.userQuota) {
+        throw new SiteError('maxareabytes', 'The files are too large for the space that is left');
     }
     drafts.forEach((file) => site.addFile({ ...file, area: privateFiles(user), author: fullName(user) }));
 

@@ -35,7 +35,7 @@ export const core_webservice_get_site_info = fn({}, (call) => {
             'enablebadges',
         ].map((name) => ({ name, value: 1 })),
         usercanmanageownfiles: true,
-        userquota: 100 * 1024 * 1024,
+        userquota: site.userQuota,
         usermaxuploadfilesize: site.largestUpload,
         userhomepage: 1,
         userprivateaccesskey: user.accessKey,
