@@ -5,12 +5,8 @@ import { CoreLoggerProvider } from '@providers/logger';
 
 /** What holds the stored data while they belong to this tab. */
 export interface CoreStoreHolder {
-    /**
-     * Opens the files.
-     *
-     * @return Whether there are any. Without them each tab has data of its own.
-     */
-    take(): Promise<boolean>;
+    /** Opens the files. */
+    take(): Promise<void>;
     /**
      * Finishes what is under way, and lets go of the files.
      *
@@ -24,7 +20,7 @@ export interface CoreStoreHolder {
  * - `here`: this tab has them.
  * - `elsewhere`: another tab has them, and this one offers to take them over.
  * - `taking`: the other tab was asked to let go.
- * - `failed`: there are data, but they cannot be opened.
+ * - `failed`: this browser cannot keep data, or refuses to.
  */
 export type CoreStoreState = 'starting' | 'here' | 'elsewhere' | 'taking' | 'failed';
 
@@ -155,17 +151,11 @@ export class CoreStoreAccess {
         }
 
         try {
-            const isShared = await this.holder.take();
+            await this.holder.take();
             this.hadData = true;
             this.currentState.set('here');
-            if (isShared) {
-                // For those who asked before this tab could answer.
-                this.send({ type: 'present' });
-            } else {
-                this.channel?.close();
-                this.channel = undefined;
-                this.letGo?.();
-            }
+            // For those who asked before this tab could answer.
+            this.send({ type: 'present' });
         } catch (error) {
             this.fail(error);
         }
@@ -191,7 +181,6 @@ export class CoreStoreAccess {
     private fail(error: unknown): void {
         this.logger.error('The stored data cannot be opened.', error);
         this.currentState.set('failed');
-        this.letGo?.();
     }
 
     private send(message: Message): void {
@@ -206,7 +195,7 @@ export class CoreStoreAccess {
         this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => {
             setAccount(siteId);
             // Now there is something to lose: ask the browser not to delete it when the device runs out of space.
-            void navigator.storage?.persist?.().catch(() => undefined);
+            void navigator.storage.persist?.().catch(() => undefined);
         });
         this.events.on(CoreEventsProvider.LOGOUT, () => setAccount(undefined));
     }

@@ -56,11 +56,11 @@ export class CoreExamplesWritingProvider extends CoreSyncBaseProvider {
             );
             const site = await this.sitesProvider.getSite(siteId);
 
-            return site.write('local_demo_save_page', { text, draftid });
+            await site.write('local_demo_save_page', { text, draftid });
+            await site.invalidateWsCacheForKey(CACHE_KEY);
         },
         cleanUp: (_row, siteId) => this.uploader.removeStoredFiles(this.getFolder(siteId)),
         describe: ({ text }) => ({ name: 'Writing', text }),
-        refresh: async (_rows, siteId) => (await this.sitesProvider.getSite(siteId)).invalidateWsCacheForKey(CACHE_KEY),
         event: CoreExamplesWritingProvider.AUTO_SYNCED,
     });
 

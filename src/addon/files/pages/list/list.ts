@@ -1,0 +1,222 @@
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, input, OnInit, signal } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { NavController } from '@navigation/nav-controller';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreFileComponent } from '@components/file/file';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreFabDirective } from '@directives/fab';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import {
+    AddonFilesFile,
+    AddonFilesFolder,
+    AddonFilesPrivateFilesInfo,
+    AddonFilesProvider,
+    AddonFilesRoot,
+} from '../../providers/files';
+import { AddonFilesHelperProvider } from '../../providers/files-helper';
+
+/** One folder of the user's own files, or of those that the site has for everybody. */
+@Component({
+    selector: 'page-addon-files-list',
+    templateUrl: './list.html',
+    styleUrl: './list.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreFabDirective,
+        CoreFileComponent,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        IonButtons,
+        IonContent,
+        IonFab,
+        IonFabButton,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonRefresher,
+        IonRefresherContent,
+        IonSelect,
+        IonSelectOption,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonFilesListPage implements OnInit {
+    readonly title = input<string>();
+    readonly root = input<AddonFilesRoot>();
+    /** The folder to show; the root itself without it. */
+    readonly path = input<AddonFilesFolder>();
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly text = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly nav = inject(NavController);
+    private readonly filesProvider = inject(AddonFilesProvider);
+    private readonly filesHelper = inject(AddonFilesHelperProvider);
+    private readonly site = inject(CoreSitesProvider).getCurrentSite();
+    private readonly siteId = this.site?.getId();
+
+    protected readonly showPrivateFiles = signal(false);
+    protected readonly showSiteFiles = signal(false);
+    protected readonly showUpload = signal(false);
+    protected readonly canView = computed(() => this.showPrivateFiles() || this.showSiteFiles());
+    protected readonly shownRoot = signal<AddonFilesRoot | undefined>(undefined);
+    protected readonly shownTitle = computed(() => {
+        const title = this.path() && this.title();
+
+        return title || this.translate.instant(this.shownRoot() === 'site' ? 'addon.files.sitefiles' : 'addon.files.files');
+    });
+    protected readonly component = computed(() =>
+        this.shownRoot() === 'site' ? AddonFilesProvider.SITE_FILES_COMPONENT : AddonFilesProvider.PRIVATE_FILES_COMPONENT,
+    );
+    protected readonly files = signal<AddonFilesFile[]>([]);
+    protected readonly filesLoaded = signal(false);
+    private readonly filesInfo = signal<AddonFilesPrivateFilesInfo | undefined>(undefined);
+    protected readonly quotaUsage = computed(() => {
+        const info = this.filesInfo();
+        const used = info?.filesizewithoutreferences ?? 0;
+
+        return info?.filecount && this.shownRoot() === 'my'
+            ? { used: this.text.bytesToSize(used, 1), total: this.text.bytesToSize(this.userQuota, 1) }
+            : undefined;
+    });
+
+    private readonly userQuota = this.site?.getInfo()?.userquota ?? 0;
+    private lastFetch = 0;
+
+    constructor() {
+        this.setVisibility();
+        const observer = inject(CoreEventsProvider).on(CoreEventsProvider.SITE_UPDATED, () => this.setVisibility(), this.siteId);
+        inject(DestroyRef).onDestroy(() => observer.off());
+    }
+
+    async ngOnInit(): Promise<void> {
+        const root = this.root() ?? (this.showPrivateFiles() ? 'my' : this.showSiteFiles() ? 'site' : undefined);
+        if (root) {
+            await this.changeRoot(root);
+        } else {
+            this.filesLoaded.set(true);
+        }
+    }
+
+    protected async changeRoot(root: AddonFilesRoot): Promise<void> {
+        if (root === this.shownRoot()) {
+            return;
+        }
+        this.shownRoot.set(root);
+        await this.showLoading(() => this.fetchFiles());
+    }
+
+    protected async refreshData(refresher: { complete(): void }): Promise<void> {
+        await this.refreshFiles();
+        refresher.complete();
+    }
+
+    protected openFolder(path: AddonFilesFolder, title?: string): void {
+        void this.nav.push('AddonFilesListPage', { path, title, root: this.shownRoot() });
+    }
+
+    protected async uploadFile(): Promise<void> {
+        if (!(await this.filesProvider.versionCanUploadFiles(this.siteId).catch(() => undefined))) {
+            await this.dom.showAlertTranslated('core.notice', 'addon.files.erroruploadnotworking');
+
+            return;
+        }
+        if (!this.app.isOnline()) {
+            await this.dom.showErrorModal('core.fileuploader.errormustbeonlinetoupload', true);
+
+            return;
+        }
+
+        try {
+            await this.filesHelper.uploadPrivateFile(this.filesInfo());
+        } catch {
+            // The user knows.
+            return;
+        }
+        await this.showLoading(() => this.refreshFiles());
+    }
+
+    private setVisibility(): void {
+        this.showPrivateFiles.set(this.filesProvider.canViewPrivateFiles());
+        this.showSiteFiles.set(this.filesProvider.canViewSiteFiles());
+        this.showUpload.set(this.filesProvider.canUploadFiles());
+    }
+
+    private async showLoading(work: () => Promise<void>): Promise<void> {
+        this.filesLoaded.set(false);
+        await work();
+        this.filesLoaded.set(true);
+    }
+
+    private async refreshFiles(): Promise<void> {
+        await Promise.allSettled([
+            this.filesProvider.invalidateDirectory(this.shownRoot(), this.path(), this.siteId),
+            this.filesProvider.invalidatePrivateFilesInfoForUser(undefined, this.siteId),
+        ]);
+        await this.fetchFiles();
+    }
+
+    private async fetchFiles(): Promise<void> {
+        const fetch = ++this.lastFetch;
+        try {
+            const [files, info] = await Promise.all([this.readFolder(), this.readInfo()]);
+            // The user may have gone on to the other root.
+            if (fetch === this.lastFetch) {
+                this.files.set(files);
+                this.filesInfo.update((before) => info ?? before);
+            }
+        } catch (error) {
+            if (fetch === this.lastFetch) {
+                void this.dom.showErrorModalDefault(error, 'addon.files.couldnotloadfiles', true);
+            }
+        }
+    }
+
+    private readFolder(): Promise<AddonFilesFile[]> {
+        const path = this.path();
+        if (path) {
+            return this.filesProvider.getFiles(path, this.siteId);
+        }
+
+        return this.shownRoot() === 'site'
+            ? this.filesProvider.getSiteFiles(this.siteId)
+            : this.filesProvider.getPrivateFiles(this.siteId);
+    }
+
+    private async readInfo(): Promise<AddonFilesPrivateFilesInfo | undefined> {
+        const isNeeded =
+            !this.path() &&
+            this.shownRoot() === 'my' &&
+            this.showUpload() &&
+            this.userQuota > 0 &&
+            this.filesProvider.canGetPrivateFilesInfo();
+
+        return isNeeded ? this.filesProvider.getPrivateFilesInfo(undefined, this.siteId) : undefined;
+    }
+}
