@@ -27,7 +27,15 @@ export default defineConfig({
         screenshot: 'only-on-failure',
         launchOptions: {
             executablePath: requireChromium(),
-            args: ['--disable-quic', '--disable-background-networking', '--disable-component-update', '--disable-sync'],
+            args: [
+                '--disable-quic',
+                '--disable-background-networking',
+                '--disable-component-update',
+                '--disable-sync',
+                // A camera with a moving picture and a microphone that beeps, which every page may use.
+                '--use-fake-device-for-media-stream',
+                '--use-fake-ui-for-media-stream',
+            ],
         },
     },
     webServer: {

@@ -1,0 +1,109 @@
+// Files that people add: recorded in the browser, kept without a network, sent later, and their own files on the site.
+import type { Page } from '@playwright/test';
+
+import { appIsKept, dialog, expect, expectNames, logInAs, openTab, screen, test } from './support.ts';
+
+const sheet = (app: Page) => app.locator('ion-action-sheet');
+
+async function chooseFile(app: Page, name: string, content = name): Promise<void> {
+    const choosing = app.waitForEvent('filechooser');
+    await sheet(app).getByRole('button', { name: 'Choose a file' }).click();
+    await (await choosing).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(content) });
+}
+
+test('a photo, a recording and a video are added offline, and sent with their text later', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    await openTab(app, 'More');
+    await app.getByRole('button', { name: 'Parts of the interface' }).click();
+    await app.getByRole('button', { name: 'Writing' }).click();
+    const page = screen(app, 'examples-writing');
+    const capture = screen(app, 'emulator-capture-media');
+    await expect(page.getByRole('button', { name: 'Add file' })).toBeVisible();
+    await appIsKept(app);
+    await context.setOffline(true);
+
+    for (const kind of ['Take a photo', 'Record sound', 'Record a video']) {
+        await page.getByRole('button', { name: 'Add file' }).click();
+        await sheet(app).getByRole('button', { name: kind }).click();
+        await capture.getByRole('button', { name: kind }).click();
+        await expectNames(app);
+        if (kind !== 'Take a photo') {
+            await capture.getByRole('button', { name: 'Stop' }).click();
+            // Nobody loses a recording by a touch of the wrong button.
+            await expect(capture.getByRole('button', { name: 'Use it' })).toBeVisible();
+            await capture.getByRole('button', { name: 'Cancel' }).click();
+            await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+        }
+        await capture.getByRole('button', { name: 'Use it' }).click();
+        await expect(sheet(app)).toHaveCount(0);
+    }
+    await page.getByRole('button', { name: 'Save' }).click();
+    const waits = page.getByText('Saved on this device');
+    await expect(waits).toBeVisible();
+
+    // The files outlive the app, and an upload that breaks off.
+    await app.reload();
+    await openTab(app, 'More');
+    await app.getByRole('button', { name: 'Parts of the interface' }).click();
+    await app.getByRole('button', { name: 'Writing' }).click();
+    await expect(page.getByRole('button', { name: /^(image|audio|video)_\d{14}\./ })).toHaveCount(3);
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(waits).toBeVisible();
+    site.control.fail('cut', '/webservice/upload.php', 1);
+    await context.setOffline(false);
+    await expect(waits).toBeHidden({ timeout: 60_000 });
+
+    const names = page.getByRole('button', { name: /^(image|audio|video)_\d{14}\.(jpeg|weba|webm)/ });
+    await expect(names).toHaveCount(3);
+    for (const size of await names.allInnerTexts()) {
+        expect(size).toMatch(/[1-9][\d.]* (bytes|KB)/);
+    }
+
+    // What is on the site is added to, and taken from, like what is new.
+    await page.getByRole('button', { name: 'Edit', exact: true }).click();
+    await page.getByRole('button', { name: /^Delete audio/ }).click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await page.getByRole('button', { name: 'Add file' }).click();
+    await chooseFile(app, 'notes.txt');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(page.getByRole('button', { name: 'Edit', exact: true })).toBeVisible();
+    await expect(page.getByRole('button', { name: /notes\.txt|^(image|audio|video)_/ })).toHaveCount(3);
+    await expect(page.getByRole('button', { name: /^audio_/ })).toHaveCount(0);
+});
+
+test('private files are listed, opened and added, and without a network what was there before', async ({
+    app,
+    site,
+    context,
+}) => {
+    await logInAs(app, site);
+    await openTab(app, 'Files');
+    const list = app.locator('page-addon-files-list:not(.ion-page-hidden)');
+    await expect(list.getByText('of 100 MB used')).toBeVisible();
+
+    // A failed upload says so, and is tried again.
+    await list.getByRole('button', { name: 'Upload a file' }).click();
+    site.control.fail('error500', '/webservice/upload.php', 1);
+    await chooseFile(app, 'notes.txt');
+    await dialog(app).getByRole('button', { name: 'Try again' }).click();
+    await expect(list.getByText('notes.txt')).toBeVisible();
+
+    await list.getByRole('button', { name: 'Download' }).first().click();
+    await list.getByRole('button', { name: 'Shore' }).click();
+    await expect(list.getByText('Postcards')).toBeVisible();
+    await list.getByRole('button', { name: 'Back' }).click();
+    await list.locator('ion-select').click();
+    await app.getByRole('radio', { name: 'Site files' }).click();
+    await expect(list.getByText('House rules.pdf')).toBeVisible();
+
+    await appIsKept(app);
+    await context.setOffline(true);
+    await app.reload();
+    await openTab(app, 'Files');
+    await expect(list.getByText('notes.txt')).toBeVisible();
+    await list.getByRole('button', { name: 'Shore' }).click();
+    await expect(list.getByText('Postcards')).toBeVisible();
+    await list.getByRole('button', { name: 'Back' }).click();
+    await list.getByRole('button', { name: 'Upload a file' }).click();
+    await expect(dialog(app)).toContainText('You have to be online to upload files.');
+});
