@@ -19,36 +19,21 @@ export function injectLazy<T>(load: () => Promise<ProviderToken<T>>): () => Prom
  * Lets a layer ask something of a feature that stands above it. The layer says what it asks in an abstract class, whose operations
  * give promises; the feature's service that does it is fetched when it is first asked.
  */
-export function provideFromAbove<Asked extends object>(
+export function provideFromAbove<Asked extends object, const Names extends readonly (keyof Asked)[]>(
     asked: AbstractType<Asked>,
+    operations: Names & (keyof Asked extends Names[number] ? unknown : 'an operation is missing'),
     load: () => Promise<ProviderToken<Asked>>,
 ): FactoryProvider {
     return {
         provide: asked,
         useFactory: () => {
             const service = injectLazy(load);
-            const operations = new Map<string | symbol, unknown>();
-            const getOperation =
-                (name: string | symbol) =>
-                async (...parameters: unknown[]): Promise<unknown> => {
-                    const target = (await service()) as Record<string | symbol, (...parameters: unknown[]) => unknown>;
+            const ask =
+                (name: keyof Asked) =>
+                async (...parameters: unknown[]): Promise<unknown> =>
+                    ((await service()) as Record<keyof Asked, (...parameters: unknown[]) => unknown>)[name](...parameters);
 
-                    return target[name](...parameters);
-                };
-
-            return new Proxy({} as Asked, {
-                get(_target, name) {
-                    // The injector looks for it when it is done with a service.
-                    if (name === 'ngOnDestroy' || typeof name === 'symbol') {
-                        return undefined;
-                    }
-                    if (!operations.has(name)) {
-                        operations.set(name, getOperation(name));
-                    }
-
-                    return operations.get(name);
-                },
-            });
+            return Object.fromEntries(operations.map((name) => [name, ask(name)]));
         },
     };
 }
