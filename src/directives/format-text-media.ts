@@ -10,6 +10,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { confineEmbedded, getObjectAddress } from '@singletons/html-frames';
+import { whenIdle } from '@singletons/idle';
 
 import { CoreExternalContentTreatment } from './external-content-treatment';
 
@@ -31,6 +32,9 @@ const ALIGNMENTS = [
 ];
 
 const ADAPT_WIDTH = 'core-media-adapt-width';
+
+/** How many elements of a text are looked up together. */
+const SLICE = 40;
 
 /** Since this release sites have a player of their own for films of Vimeo, which works without an allowed address. */
 const VIMEO_PLAYER_RELEASE = '3.4';
@@ -89,7 +93,7 @@ export class CoreFormatTextMedia {
             }
         }
 
-        return () => tasks.forEach((task) => task());
+        return () => void runInSlices(tasks);
     }
 
     /** Puts an image into a box that keeps to the width of the text. */
@@ -224,5 +228,15 @@ export class CoreFormatTextMedia {
                 page.head.append(style);
             }
         });
+    }
+}
+
+/** The first screen at once, and the rest of a text with thousands of images as the page has time for it. */
+async function runInSlices(tasks: (() => void)[]): Promise<void> {
+    for (let start = 0; start < tasks.length; start += SLICE) {
+        tasks.slice(start, start + SLICE).forEach((task) => task());
+        if (start + SLICE < tasks.length) {
+            await whenIdle(200);
+        }
     }
 }

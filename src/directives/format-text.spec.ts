@@ -283,6 +283,22 @@ describe('CoreFormatTextDirective', () => {
             expect(element.classList).toContain('core-shortened');
         });
 
+        it('opens by keyboard, behind the links in sight', async () => {
+            const links = [10, 200].map((top) => ({ getBoundingClientRect: () => ({ top }) }));
+            vi.spyOn(HTMLAnchorElement.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
+                return links[Number(this.textContent)].getBoundingClientRect() as DOMRect;
+            });
+            await render('<a href="https://a.example">0</a><a href="https://b.example">1</a>', { maxHeight: 80 });
+            const strip = element.querySelector<HTMLElement>('.core-show-more')!;
+            const reached = () => [...element.querySelectorAll('a')].map(({ tabIndex }) => tabIndex);
+            expect(reached()).toEqual([0, -1]);
+
+            strip.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', bubbles: true, cancelable: true }));
+            expect(element.classList).not.toContain('core-shortened');
+            expect(strip.getAttribute('aria-expanded')).toBe('true');
+            expect(reached()).toEqual([0, 0]);
+        });
+
         it('stays whole on a large window', async () => {
             vi.stubGlobal('innerWidth', 1024);
             vi.stubGlobal('innerHeight', 768);

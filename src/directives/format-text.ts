@@ -34,7 +34,11 @@ const CONTROLS = 'button, input, select, textarea, label, summary';
 /** Shows a text of a site: filtered, cleaned, with its images, films, frames and links at home in the app. */
 @Directive({
     selector: 'core-format-text',
-    host: { '(click)': 'elementClicked($event)', '(keydown.enter)': 'enterPressed($event)' },
+    host: {
+        '(click)': 'elementClicked($event)',
+        '(keydown.enter)': 'stripPressed($event)',
+        '(keydown.space)': 'stripPressed($event)',
+    },
 })
 export class CoreFormatTextDirective implements OnDestroy {
     readonly text = input<string | null>();
@@ -201,6 +205,7 @@ export class CoreFormatTextDirective implements OnDestroy {
         } else {
             this.hideShowMore();
         }
+        this.skipHiddenLinks();
     }
 
     displayShowMore(): void {
@@ -213,6 +218,9 @@ export class CoreFormatTextDirective implements OnDestroy {
         strip.setAttribute('role', 'button');
         strip.tabIndex = 0;
         strip.textContent = this.translate.instant('core.showmore');
+        if (!this.isSet(this.fullOnClick())) {
+            strip.setAttribute('aria-expanded', 'false');
+        }
         this.element.append(strip);
         this.element.classList.toggle('core-expand-in-fullview', this.isSet(this.fullOnClick()));
         this.element.classList.add('core-text-formatted', 'core-shortened');
@@ -239,18 +247,16 @@ export class CoreFormatTextDirective implements OnDestroy {
         }
 
         const available = this.getElementWidth(this.element) || window.innerWidth;
-        for (const image of images) {
+        const add = (image: HTMLImageElement) => {
             const width = parseInt(image.getAttribute('width') ?? '', 10) || image.naturalWidth;
-            if (image.closest('a') || image.parentElement!.querySelector('.core-image-viewer-icon')) {
-                continue;
-            }
-            if (!width && !image.complete) {
-                // Images come as they scroll into view.
-                image.addEventListener('load', () => this.addMagnifyingGlasses(), { once: true });
-            } else if (width > available) {
+            if (width > available && !image.closest('a') && !image.parentElement!.querySelector('.core-image-viewer-icon')) {
                 image.after(this.createMagnifyingGlass(image));
+            } else if (!width) {
+                // Images come as they scroll into view.
+                image.addEventListener('load', () => add(image), { once: true });
             }
-        }
+        };
+        images.forEach(add);
     }
 
     protected elementClicked(event: Event): void {
@@ -278,12 +284,29 @@ export class CoreFormatTextDirective implements OnDestroy {
             this.element.classList.toggle('core-shortened');
             const isShortened = this.element.classList.contains('core-shortened');
             this.element.style.maxHeight = isShortened ? `${Number(this.maxHeight())}px` : '';
+            this.element.querySelector(':scope > .core-show-more')?.setAttribute('aria-expanded', String(!isShortened));
+            this.skipHiddenLinks();
         }
     }
 
-    protected enterPressed(event: Event): void {
+    protected stripPressed(event: Event): void {
         if ((event.target as Element).classList.contains('core-show-more')) {
             this.elementClicked(event);
+        }
+    }
+
+    /** Whoever goes through a shortened text with the keyboard gets to "Show more" after the last link in sight. */
+    private skipHiddenLinks(): void {
+        const isShortened = this.element.classList.contains('core-shortened');
+        const end = this.element.getBoundingClientRect().top + Number(this.maxHeight());
+        for (const link of this.element.querySelectorAll('a[href]:not([tabindex]), [data-core-skipped]')) {
+            const isHidden = isShortened && link.getBoundingClientRect().top >= end;
+            link.toggleAttribute('data-core-skipped', isHidden);
+            if (isHidden) {
+                link.setAttribute('tabindex', '-1');
+            } else {
+                link.removeAttribute('tabindex');
+            }
         }
     }
 

@@ -6,7 +6,7 @@ import { useTexts } from '@testing/texts';
 
 import { CoreIframeComponent } from './iframe';
 
-const LOCAL = new URL('/stored/a/index.html', document.baseURI).href;
+const LOCAL = new URL('/stored/a/leaflet.pdf', document.baseURI).href;
 
 describe('CoreIframeComponent', () => {
     const create = async (inputs: Record<string, unknown>) => {
@@ -25,7 +25,8 @@ describe('CoreIframeComponent', () => {
 
     it.each([
         ['a film', 'https://www.youtube.com/watch?v=abcdefghijk&t=1m30s', /youtube.*\/embed\/abcdefghijk.*start=90/],
-        ['a stored page', LOCAL, LOCAL],
+        ['a stored document', LOCAL, LOCAL],
+        ['the app itself', '/index.html', undefined],
         ['a script', 'javascript:attack()', undefined],
         ['a page made of its address', 'data:text/html,x', undefined],
         ['nothing', '', undefined],

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreQueueRunner } from '@classes/queue-runner';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { FileEntry } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
@@ -71,6 +72,8 @@ export class CoreFilepoolFiles {
 
     /** Sizes of remote files in bytes. */
     private readonly sizeCache = new Map<string, number>();
+    /** A text may hold thousands of images. */
+    private readonly sizeChecks = new CoreQueueRunner(4);
 
     // ---- To show or open.
 
@@ -270,7 +273,7 @@ export class CoreFilepoolFiles {
             if (!this.app.isOnline()) {
                 return false;
             }
-            size = await this.ws.getRemoteFileSize(url);
+            size = await this.sizeChecks.run(url, () => this.ws.getRemoteFileSize(url));
         }
         if (size <= 0) {
             return downloadUnknown && this.app.isWifi();

@@ -37,6 +37,9 @@ const LAST_WORDS = 2000;
 /** How much later than the frame itself its first word may come, in milliseconds. */
 const FIRST_WORD = 5000;
 
+/** A download does not wait longer for its player, in milliseconds. */
+const PREPARATION = 15_000;
+
 /** A package that plays in a frame. */
 export class CorePlayedPackage {
     private readonly port: MessagePort;
@@ -191,6 +194,9 @@ export class CorePackagePlayer {
      * @param url The address of any file in the package.
      */
     async prepare(url: string): Promise<void> {
+        if (!navigator.serviceWorker) {
+            return;
+        }
         const files = new PackageFiles(url, this.files);
         const name = this.getName(files);
         const frame = document.createElement('iframe');
@@ -198,7 +204,7 @@ export class CorePackagePlayer {
         const player = new CorePlayedPackage(frame, getPlayerOrigin(name, location), { name }, files, {});
         document.body.append(frame);
         try {
-            await player.whenEnded();
+            await Promise.race([player.whenEnded(), new Promise((_resolve, reject) => setTimeout(reject, PREPARATION))]);
         } catch (error) {
             this.logger.warn('A package will not play without a network.', error);
         } finally {

@@ -30,11 +30,7 @@ export function isInSite(url: string, siteUrl: string): boolean {
  * "/pluginfile.php/../../elsewhere" is any page of the host. Some servers read "%2F" and "%2E" as what they stand for.
  */
 export function isFileOfSite(url: string, siteUrl: string): boolean {
-    const path =
-        isInSite(url, siteUrl) &&
-        parse(url)
-            ?.pathname.replace(/%2e/gi, '.')
-            .replace(/%2f|%5c/gi, '/');
+    const path = isInSite(url, siteUrl) && parse(url)?.pathname.replace(/%2e/gi, '.').replace(/%2f/gi, '/');
     if (!path || /\/\.\.?(?:\/|$)/.test(path)) {
         return false;
     }

@@ -30,6 +30,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
             margin: var(--core-space-4);
             padding: var(--core-space-3) var(--core-space-4);
             border-radius: var(--core-radius);
+            --core-behind-text: var(--core-surface);
             background: var(--core-surface);
             line-height: 1.5;
         }
