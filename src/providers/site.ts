@@ -157,7 +157,16 @@ export class CoreSite {
         // The site may have learnt to store more since the last login.
         this.requests.cleanUnicode = false;
 
-        return this.read('core_webservice_get_site_info', {}, { getFromCache: false, saveToCache: false, skipQueue: true });
+        return this.read(
+            'core_webservice_get_site_info',
+            {},
+            {
+                getFromCache: false,
+                saveToCache: false,
+                skipQueue: true,
+                shape: { userid: 0, username: '', 'functions?': [{ name: '' }] },
+            },
+        );
     }
 
     /** The account's database. A candidate without an id has none. */
@@ -290,7 +299,11 @@ export class CoreSite {
     getConfig(name?: undefined, ignoreCache?: boolean): Promise<CoreSiteConfig>;
     getConfig(name: string, ignoreCache?: boolean): Promise<string>;
     async getConfig(name?: string, ignoreCache = false): Promise<CoreSiteConfig | string> {
-        const preSets = { cacheKey: CONFIG_CACHE_KEY, ...(ignoreCache && { getFromCache: false, emergencyCache: false }) };
+        const preSets = {
+            cacheKey: CONFIG_CACHE_KEY,
+            shape: { settings: [{ name: '' }] } as const,
+            ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+        };
         const { settings } = await this.read<{ settings: { name: string; value: string }[] }>(
             'tool_mobile_get_config',
             {},

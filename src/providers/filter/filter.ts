@@ -77,6 +77,7 @@ export class CoreFilterProvider {
                 cacheKey: this.getAvailableInContextsCacheKey(sent),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
                 splitRequest: { param: 'contexts', maxLength: 300 },
+                shape: { filters: [{ filter: '', contextlevel: '', instanceid: 0 }] },
             },
         );
 

@@ -1,6 +1,6 @@
 /**
  * What an answer must hold to be of use, told by an example of it: `{ pages: [{ id: 0, name: '' }] }` asks for a list of pages, each
- * with a number and a text. What is left out may be there or not.
+ * with a number and a text. What is left out may be anything. `'name?': ''` allows that it is missing, but nothing else than a text.
  */
 export type CoreAnswerShape<T> = T extends readonly (infer Item)[]
     ? readonly [] | readonly [CoreAnswerShape<Item>]
@@ -9,7 +9,7 @@ export type CoreAnswerShape<T> = T extends readonly (infer Item)[]
       : T extends number
         ? 0
         : T extends object
-          ? { readonly [Name in keyof T]?: CoreAnswerShape<NonNullable<T[Name]>> }
+          ? { readonly [Name in keyof T & string as Name | `${Name}?`]?: CoreAnswerShape<NonNullable<T[Name]>> }
           : never;
 
 /** Whether an answer can be used by whoever gave the example. */
@@ -28,6 +28,11 @@ export function hasShape(answer: unknown, shape: unknown): boolean {
     return (
         typeof answer === 'object' &&
         answer !== null &&
-        Object.entries(shape).every(([name, part]) => hasShape((answer as Record<string, unknown>)[name], part))
+        Object.entries(shape).every(([name, part]) => {
+            const isOptional = name.endsWith('?');
+            const value = (answer as Record<string, unknown>)[isOptional ? name.slice(0, -1) : name];
+
+            return (isOptional && (value ?? undefined) === undefined) || hasShape(value, part);
+        })
     );
 }

@@ -58,9 +58,9 @@ describe('A site that is reachable but silent', () => {
             setTimeout(() => {
                 void ask();
                 questions.at(-1)![typeof content === 'string' ? 'resolve' : 'reject'](content);
-            }, 2900);
+            }, 2400);
         }
-        expect(await measure(slow)).toBe(5400);
+        expect(await measure(slow)).toBe(4900);
     });
 
     it('gets one question at a time for which nobody waits, and all when it is back', async () => {

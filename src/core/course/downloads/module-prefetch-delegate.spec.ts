@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { AddonModLabelPrefetchHandler } from '@addon/mod/label/providers/prefetch-handler';
+import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonModPageProvider } from '@addon/mod/page/providers/page';
 import { AddonModPagePrefetchHandler } from '@addon/mod/page/providers/prefetch-handler';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
@@ -47,14 +48,13 @@ describe('How far modules are downloaded', () => {
 
     beforeEach(async () => {
         demo.control.reset();
-        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        TestBed.configureTestingModule({ imports: [AddonModPageModule], providers: [provideTesting()] });
         for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
             vi.spyOn(console, level).mockReturnValue();
         }
         delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
         pool = TestBed.inject(CoreFilepoolProvider);
         pages = TestBed.inject(AddonModPagePrefetchHandler);
-        delegate.registerHandler(pages);
         delegate.registerHandler(TestBed.inject(AddonModLabelPrefetchHandler));
         siteId = await logIn(demo.url);
         await delegate.handlersInitPromise;

@@ -45,6 +45,8 @@ interface CheckUpdatesResponse {
     warnings?: CoreWSExternalWarning[];
 }
 
+const UPDATES_SHAPE = { 'instances?': [{ id: 0, 'updates?': [{ name: '' }] }], 'warnings?': [] } as const;
+
 /** Asks sites which downloaded modules have changed. */
 export class CoreCourseModuleUpdatesCheck {
     private readonly courseProvider = inject(CoreCourseProvider);
@@ -103,6 +105,7 @@ export class CoreCourseModuleUpdatesCheck {
             { courseid: courseId, tocheck },
             {
                 cacheKey: `${this.getCacheKey(courseId)}:${module.id}`,
+                shape: UPDATES_SHAPE,
                 ...(ignoreCache ? { getFromCache: false, emergencyCache: false } : {}),
             },
         );
@@ -137,7 +140,7 @@ export class CoreCourseModuleUpdatesCheck {
             const response = await site.read<CheckUpdatesResponse>(
                 CHECK_FUNCTION,
                 { courseid: courseId, tocheck: toCheck },
-                readPreSets,
+                { ...readPreSets, shape: UPDATES_SHAPE },
             );
             if (!response.instances) {
                 throw new CoreError();

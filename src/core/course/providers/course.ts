@@ -27,6 +27,7 @@ import {
     CoreCourseModuleGradeInfo,
     CoreCourseSection,
     CoreCourseStatusEntry,
+    SECTIONS_SHAPE,
 } from './records';
 
 /** Types of modules for which the app has an icon of its own. */
@@ -127,7 +128,11 @@ export class CoreCourseProvider {
             updateFrequency: preSets.updateFrequency ?? CoreSite.FREQUENCY_RARELY,
         };
         const read = (readOptions: typeof options, readPreSets: CoreSiteWSPreSets): Promise<CoreCourseSection[]> =>
-            site.read('core_course_get_contents', { courseid: courseId, options: readOptions }, readPreSets);
+            site.read(
+                'core_course_get_contents',
+                { courseid: courseId, options: readOptions },
+                { ...readPreSets, shape: SECTIONS_SHAPE },
+            );
 
         const sections = await read(options, sectionPreSets).catch(() =>
             // Another screen may have asked without the last option, and any answer is better than none.
@@ -252,13 +257,17 @@ export class CoreCourseProvider {
 
     async getCourseBlocks(courseId: number, siteId?: string): Promise<CoreCourseBlock[]> {
         const site = await this.sites.getSite(siteId);
-        const { blocks } = await site.read<{ blocks?: CoreCourseBlock[] }>(
+        const { blocks } = await site.read<{ blocks: CoreCourseBlock[] }>(
             'core_block_get_course_blocks',
             { courseid: courseId, returncontents: 1 },
-            { cacheKey: this.getCourseBlocksCacheKey(courseId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+            {
+                cacheKey: this.getCourseBlocksCacheKey(courseId),
+                updateFrequency: CoreSite.FREQUENCY_RARELY,
+                shape: { blocks: [{ instanceid: 0, name: '' }] },
+            },
         );
 
-        return blocks ?? [];
+        return blocks;
     }
 
     async invalidateCourseBlocks(courseId: number, siteId?: string): Promise<void> {

@@ -33,6 +33,8 @@ export interface CoreGroupInfo {
     defaultGroupId: number;
 }
 
+const GROUPS_SHAPE = { groups: [{ id: 0, name: '' }] } as const;
+
 /** Reads the groups of an account's user. Without a site id, operations are about the current account. */
 @Service()
 export class CoreGroupsProvider {
@@ -52,13 +54,13 @@ export class CoreGroupsProvider {
 
     async getActivityGroupMode(cmId: number, siteId?: string, ignoreCache?: boolean): Promise<number> {
         const site = await this.sites.getSite(siteId);
-        const { groupmode } = await site.read<{ groupmode?: number }>(
+        const { groupmode } = await site.read<{ groupmode: number }>(
             'core_group_get_activity_groupmode',
             { cmid: cmId },
-            this.getPreSets(this.getGroupModeCacheKey(cmId), ignoreCache),
+            { ...this.getPreSets(this.getGroupModeCacheKey(cmId), ignoreCache), shape: { groupmode: 0 } },
         );
 
-        return this.required(groupmode);
+        return groupmode;
     }
 
     async getActivityAllowedGroups(
@@ -69,14 +71,11 @@ export class CoreGroupsProvider {
     ): Promise<CoreGroupGetActivityAllowedGroupsResponse> {
         const site = await this.sites.getSite(siteId);
         const user = userId || site.getUserId();
-        const response = await site.read<CoreGroupGetActivityAllowedGroupsResponse>(
+        return site.read<CoreGroupGetActivityAllowedGroupsResponse>(
             'core_group_get_activity_allowed_groups',
             { cmid: cmId, userid: user },
-            this.getPreSets(this.getAllowedGroupsCacheKey(cmId, user), ignoreCache),
+            { ...this.getPreSets(this.getAllowedGroupsCacheKey(cmId, user), ignoreCache), shape: GROUPS_SHAPE },
         );
-        this.required(response.groups);
-
-        return response;
     }
 
     /** The allowed groups, or none if the activity does not use groups. */
@@ -127,13 +126,13 @@ export class CoreGroupsProvider {
     async getUserGroupsInCourse(courseId: number, siteId?: string, userId?: number): Promise<CoreGroup[]> {
         const site = await this.sites.getSite(siteId);
         const user = userId || site.getUserId();
-        const { groups } = await site.read<{ groups?: CoreGroup[] }>(
+        const { groups } = await site.read<{ groups: CoreGroup[] }>(
             'core_group_get_course_user_groups',
             { userid: user, courseid: courseId },
-            this.getPreSets(this.getUserGroupsInCourseCacheKey(courseId, user)),
+            { ...this.getPreSets(this.getUserGroupsInCourseCacheKey(courseId, user)), shape: GROUPS_SHAPE },
         );
 
-        return this.required(groups);
+        return groups;
     }
 
     async getUserGroups(courses: ({ id: number } | number)[], siteId?: string, userId?: number): Promise<CoreGroup[]> {
@@ -201,15 +200,6 @@ export class CoreGroupsProvider {
 
     private getCourseId(course: { id: number } | number): number {
         return typeof course === 'number' ? course : course.id;
-    }
-
-    /** Fails, without an error of its own, when the site's answer lacks something. */
-    private required<T>(value: T | undefined): T {
-        if (value === undefined) {
-            throw undefined;
-        }
-
-        return value;
     }
 
     private getPreSets(cacheKey: string, ignoreCache = false): CoreSiteWSPreSets {

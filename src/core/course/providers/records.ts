@@ -40,6 +40,15 @@ export interface CoreCourseSection {
     totalSize?: number;
 }
 
+/** What all readers need of the sections of a course. */
+export const SECTIONS_SHAPE = [
+    {
+        id: 0,
+        name: '',
+        modules: [{ id: 0, name: '', modname: '', 'contents?': [], 'completiondata?': { state: 0 } }],
+    },
+] as const;
+
 /** A file, or something else, that a resource consists of. */
 export interface CoreCourseModuleContent extends CoreWSExternalFile {
     /** "file" for a file. */

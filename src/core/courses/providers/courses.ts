@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreError } from '@classes/error';
-import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
+import { CoreSite, CoreSiteReadPreSets } from '@providers/site';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
@@ -25,6 +25,9 @@ import {
 interface CourseOptionsAnswer {
     courses: { id: number; options?: { name: string; available: boolean }[] }[];
 }
+
+/** What all screens need of a course. */
+const COURSE_SHAPE = { id: 0, fullname: '', 'startdate?': 0, 'enddate?': 0, 'overviewfiles?': [] } as const;
 
 /** A field by which the catalogue is asked, with its value. */
 export interface CoreCoursesFieldParams {
@@ -97,8 +100,9 @@ export class CoreCoursesProvider {
         strategy?: CoreSitesReadingStrategy,
     ): Promise<CoreCoursesUserCourse[]> {
         const site = await this.sites.getSite(siteId);
-        const preSets: CoreSiteWSPreSets = {
+        const preSets: CoreSiteReadPreSets<CoreCoursesUserCourse[]> = {
             cacheKey: this.getUserCoursesCacheKey(),
+            shape: [COURSE_SHAPE],
             getCacheUsingCacheKey: true,
             updateFrequency: CoreSite.FREQUENCY_RARELY,
             ...(strategy === undefined ? { omitExpires: preferCache } : this.sites.getReadingStrategyPreSets(strategy)),
@@ -141,18 +145,15 @@ export class CoreCoursesProvider {
         siteId?: string,
     ): Promise<CoreCoursesUserCourse[]> {
         const site = await this.sites.getSite(siteId);
-        const { courses } = await site.read<{ courses?: CoreCoursesUserCourse[] }>(
+        const { courses } = await site.read<{ courses: CoreCoursesUserCourse[] }>(
             'core_course_get_enrolled_courses_by_timeline_classification',
             {
                 classification: 'customfield',
                 customfieldname: customFieldName,
                 customfieldvalue: customFieldValue,
             },
-            { getFromCache: false },
+            { getFromCache: false, shape: { courses: [COURSE_SHAPE] } },
         );
-        if (!courses) {
-            throw new CoreError();
-        }
 
         return courses;
     }
@@ -179,6 +180,7 @@ export class CoreCoursesProvider {
             { options: { ids } },
             {
                 cacheKey: this.getCoursesCacheKey(ids),
+                shape: [COURSE_SHAPE],
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
             },
         );
@@ -202,17 +204,15 @@ export class CoreCoursesProvider {
     async getCoursesByField(field = '', value: string | number = '', siteId?: string): Promise<CoreCoursesCatalogueCourse[]> {
         const site = await this.sites.getSite(siteId);
         const fixed = await this.fixCoursesByFieldParams(field, value, site.getId());
-        const { courses } = await site.read<{ courses?: CoreCoursesCatalogueCourse[] }>(
+        const { courses } = await site.read<{ courses: CoreCoursesCatalogueCourse[] }>(
             'core_course_get_courses_by_field',
             { field: fixed.field, value: fixed.field ? fixed.value : '' },
             {
                 cacheKey: this.getCoursesByFieldCacheKey(fixed.field, fixed.value),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
+                shape: { courses: [COURSE_SHAPE] },
             },
         );
-        if (!courses) {
-            throw new CoreError();
-        }
 
         const isWidened = fixed.field === 'ids' && (fixed.field !== field || fixed.value !== value);
         const wanted = new Set(String(value).split(',').map(Number));
@@ -248,6 +248,7 @@ export class CoreCoursesProvider {
             },
             {
                 cacheKey: this.getCategoriesCacheKey(categoryId, addSubcategories),
+                shape: [{ id: 0, name: '' }],
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
             },
         );
@@ -264,7 +265,7 @@ export class CoreCoursesProvider {
         const { total, courses } = await site.read<CoreCoursesSearchResult>(
             'core_course_search_courses',
             { criterianame: 'search', criteriavalue: text, page, perpage: perPage },
-            { getFromCache: false },
+            { getFromCache: false, shape: { total: 0, courses: [COURSE_SHAPE] } },
         );
 
         return { total, courses };
@@ -280,6 +281,7 @@ export class CoreCoursesProvider {
             { courseid: courseId },
             {
                 cacheKey: this.getCourseEnrolmentMethodsCacheKey(courseId),
+                shape: [{ id: 0, type: '' }],
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
             },
         );
@@ -292,6 +294,7 @@ export class CoreCoursesProvider {
             { instanceid: instanceId },
             {
                 cacheKey: this.getCourseGuestEnrolmentInfoCacheKey(instanceId),
+                shape: { instanceinfo: {} },
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
             },
         );
@@ -547,7 +550,7 @@ export class CoreCoursesProvider {
         const answer = await site.read<CourseOptionsAnswer>(
             method,
             { courseids: courseIds },
-            { cacheKey, updateFrequency: CoreSite.FREQUENCY_RARELY },
+            { cacheKey, updateFrequency: CoreSite.FREQUENCY_RARELY, shape: { courses: [{ id: 0, 'options?': [{ name: '' }] }] } },
         );
 
         return this.formatUserAdminOrNavOptions(answer.courses);

@@ -14,13 +14,17 @@ export class CoreCoursesDashboardProvider {
     /** @param userId The current user when absent. */
     async getDashboardBlocks(userId?: number, siteId?: string): Promise<CoreCourseBlock[]> {
         const site = await this.sites.getSite(siteId);
-        const { blocks } = await site.read<{ blocks?: CoreCourseBlock[] }>(
+        const { blocks } = await site.read<{ blocks: CoreCourseBlock[] }>(
             'core_block_get_dashboard_blocks',
             { returncontents: 1, ...(userId ? { userid: userId } : {}) },
-            { cacheKey: this.getDashboardBlocksCacheKey(userId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+            {
+                cacheKey: this.getDashboardBlocksCacheKey(userId),
+                updateFrequency: CoreSite.FREQUENCY_RARELY,
+                shape: { blocks: [{ instanceid: 0, name: '' }] },
+            },
         );
 
-        return blocks ?? [];
+        return blocks;
     }
 
     async invalidateDashboardBlocks(userId?: number, siteId?: string): Promise<void> {

@@ -62,7 +62,7 @@ export class CoreUserPreferences {
         const { preferences } = await site.read<{ preferences: { name: string; value: string | null }[] }>(
             'core_user_get_user_preferences',
             { name },
-            { cacheKey: getCacheKey(name), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+            { cacheKey: getCacheKey(name), updateFrequency: CoreSite.FREQUENCY_SOMETIMES, shape: { preferences: [] } },
         );
 
         return preferences[0]?.value ?? null;

@@ -19,6 +19,7 @@ import {
 } from './records';
 
 const USERS_TABLE = 'users';
+const USERS_SHAPE = [{ id: 0, fullname: '' }] as const;
 
 declare module '@providers/events' {
     interface CoreEventsData {
@@ -74,7 +75,11 @@ export class CoreUserProvider {
 
     async getUserFromWS(userId: number, courseId?: number, siteId?: string): Promise<CoreUserProfile> {
         const site = await this.sites.getSite(siteId);
-        const preSets = { cacheKey: this.getUserCacheKey(userId), updateFrequency: CoreSite.FREQUENCY_RARELY };
+        const preSets = {
+            cacheKey: this.getUserCacheKey(userId),
+            updateFrequency: CoreSite.FREQUENCY_RARELY,
+            shape: USERS_SHAPE,
+        };
         const [user] =
             courseId && courseId !== site.getSiteHomeId()
                 ? await site.read<CoreUserProfile[]>(
@@ -158,6 +163,7 @@ export class CoreUserProvider {
             },
             {
                 cacheKey: this.getParticipantsListCacheKey(courseId),
+                shape: USERS_SHAPE,
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
                 ...(ignoreCache ? { getFromCache: false, emergencyCache: false } : {}),
             },
@@ -180,7 +186,7 @@ export class CoreUserProvider {
         const participants = await site.read<CoreUserProfile[]>(
             'core_enrol_search_users',
             { courseid: courseId, search, searchanywhere: searchAnywhere ? 1 : 0, page, perpage: perPage },
-            { getFromCache: false },
+            { getFromCache: false, shape: USERS_SHAPE },
         );
         this.keep(participants, site.getId());
 

@@ -34,6 +34,7 @@ export class AddonModForumProvider {
                 cacheKey: this.getForumDataCacheKey(courseId),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
                 component: AddonModForumProvider.COMPONENT,
+                shape: [{ id: 0, cmid: 0, type: '' }],
                 ...this.sites.getReadingStrategyPreSets(options.readingStrategy),
             },
         );

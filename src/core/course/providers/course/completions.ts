@@ -53,14 +53,11 @@ export class CoreCourseCompletions {
             cacheKey: this.getCacheKey(courseId, user),
             ...(forceCache ? { omitExpires: true } : ignoreCache ? { getFromCache: false, emergencyCache: false } : {}),
         };
-        const { statuses } = await site.read<{ statuses?: CoreCourseModuleCompletionData[] }>(
+        const { statuses } = await site.read<{ statuses: CoreCourseModuleCompletionData[] }>(
             'core_completion_get_activities_completion_status',
             { courseid: courseId, userid: user },
-            preSets,
+            { ...preSets, shape: { statuses: [{ cmid: 0, state: 0 }] } },
         );
-        if (!statuses) {
-            throw new CoreError();
-        }
 
         const byModule: Record<number, CoreCourseModuleCompletionData> = this.utils.arrayToObject(statuses, 'cmid');
         // What waits on the device is the own user's, so it says nothing about others.

@@ -9,7 +9,7 @@ import { CoreWSExternalWarning } from '@providers/ws/records';
 
 import { stealthModulesSectionId } from '../../constants';
 import { CoreCourse } from '../course';
-import { CoreCourseModuleBasicInfo, CoreCourseModuleData, CoreCourseSection } from '../records';
+import { CoreCourseModuleBasicInfo, CoreCourseModuleData, CoreCourseSection, SECTIONS_SHAPE } from '../records';
 
 const ROOT_CACHE_KEY = 'bvCourse:';
 
@@ -105,7 +105,11 @@ export class CoreCourseModuleReader {
         };
 
         try {
-            return await site.read('core_course_get_contents', { courseid: courseId, options: requestOptions }, preSets);
+            return await site.read(
+                'core_course_get_contents',
+                { courseid: courseId, options: requestOptions },
+                { ...preSets, shape: SECTIONS_SHAPE },
+            );
         } catch (error) {
             if (options.ignoreCache || this.app.isOnline()) {
                 throw error;
@@ -133,7 +137,7 @@ export class CoreCourseModuleReader {
         const { cm, warnings } = await site.read<{ cm?: CoreCourseModuleBasicInfo; warnings?: CoreWSExternalWarning[] }>(
             method,
             params,
-            { cacheKey, updateFrequency: CoreSite.FREQUENCY_RARELY },
+            { cacheKey, updateFrequency: CoreSite.FREQUENCY_RARELY, shape: { 'cm?': { id: 0, course: 0, modname: '' } } },
         );
         if (warnings?.length) {
             throw new CoreWSError(warnings[0]);
