@@ -1,7 +1,6 @@
 import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreError } from '@classes/error';
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
