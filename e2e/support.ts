@@ -93,7 +93,14 @@ export async function typePassword(app: Page, password = demoPassword): Promise<
 export async function openActivity(app: Page, site: RunningDemoSite, name: string): Promise<Locator> {
     await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.control.findAddress(name)}`);
     const page = screen(app, 'course-module-index').filter({ has: app.locator('ion-title', { hasText: name }) });
-    await expect(page.locator('core-course-activity .core-loading-content')).toBeVisible();
+    // From within a tab, the app asks first.
+    const leave = dialog(app).getByRole('button', { name: 'OK', exact: true });
+    const content = page.locator('core-course-activity .core-loading-content');
+    await expect(content.or(leave)).toBeVisible();
+    if (await leave.isVisible()) {
+        await leave.click();
+    }
+    await expect(content).toBeVisible();
 
     return page;
 }

@@ -28,6 +28,8 @@ export abstract class CoreCourseModuleMainActivityComponent<
     readonly isOnline = signal(this.appProvider.isOnline());
     /** Whether something waits to be sent. */
     readonly hasOffline = signal(false);
+    /** Whether something that the user did is on its way. Buttons that send wait for it. */
+    readonly isSending = signal(false);
     readonly syncIcon = signal('spinner');
     /** The type's name as users know it. */
     readonly moduleName = signal('');
@@ -65,15 +67,15 @@ export abstract class CoreCourseModuleMainActivityComponent<
     protected abstract loadActivity(activity: Activity, refresh: boolean): Promise<unknown>;
 
     /** Sends what the user has done, or keeps it for later, and shows how things stand then. Gives whether that went well. */
-    protected submit(work: CoreCourseActivityWork): Promise<boolean> {
-        const module = this.module()!;
+    protected async submit(work: CoreCourseActivityWork): Promise<boolean> {
+        this.isSending.set(true);
+        try {
+            const shown = { showResult: (isSent: boolean) => this.showSubmitted(isSent), ...work };
 
-        return this.sender.send(
-            { showResult: (isSent) => this.showSubmitted(isSent), ...work },
-            module,
-            this.courseId(),
-            this.siteId,
-        );
+            return await this.sender.send(shown, this.module()!, this.courseId(), this.siteId);
+        } finally {
+            this.isSending.set(false);
+        }
     }
 
     /** Whether the event of an automatic synchronisation is about the activity on screen. */

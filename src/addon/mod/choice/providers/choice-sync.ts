@@ -30,10 +30,7 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
         table: inject(AddonModChoiceOfflineProvider).responses,
         getItemId: ({ choiceid, userid }) => this.getSyncId(choiceid, userid),
         getActivityId: ({ choiceid }) => choiceid,
-        send: ({ choiceid, responses, deleting }, { siteId }) =>
-            deleting
-                ? this.choices.deleteResponsesOnline(choiceid, responses, siteId)
-                : this.choices.submitResponseOnline(choiceid, responses, siteId),
+        send: (response, { siteId }) => this.send(response, siteId),
         hasArrived: (response, siteId) => this.hasArrived(response, siteId),
         updateStored: ({ choiceid, ...response }, stored) =>
             stored.change<{ options: AddonModChoiceOption[] }>(this.choices.getOptionsKey(choiceid), ({ options }) =>
@@ -60,6 +57,21 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     async syncChoice(choiceId: number, userId?: number, siteId?: string): Promise<CoreSyncResult> {
         return this.syncActivity(choiceId, siteId);
+    }
+
+    private async send(response: AddonModChoiceOfflineResponse, siteId: string): Promise<void> {
+        const { choiceid, responses, deleting } = response;
+        if (!deleting) {
+            return this.choices.submitResponseOnline(choiceid, responses, siteId);
+        }
+        try {
+            await this.choices.deleteResponsesOnline(choiceid, responses, siteId);
+        } catch (error) {
+            // An answer that never reached the site cannot be taken back there.
+            if (!this.isRefusal(error) || !(await this.hasArrived(response, siteId))) {
+                throw error;
+            }
+        }
     }
 
     /** Whether the site has just the answers that were sent. A second time it may refuse them. */

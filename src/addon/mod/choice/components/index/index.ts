@@ -1,53 +1,153 @@
 import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreChartComponent } from '@components/chart/chart';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
+import { CoreCourseActivityWork } from '@core/course/providers/activity-sender';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreFormatDatePipe } from '@pipes/format-date';
 
-import { AddonModChoiceChoice, AddonModChoiceOption, AddonModChoiceProvider } from '../../providers/choice';
-import { AddonModChoiceSyncProvider } from '../../providers/choice-sync';
+import { AddonModChoiceChoice, AddonModChoiceOption, AddonModChoiceProvider, AddonModChoiceResult } from '../../providers/choice';
+import { AddonModChoiceOfflineProvider } from '../../providers/choice-offline';
+import { AddonModChoiceSyncProvider, enterResponse } from '../../providers/choice-sync';
 
-/** A choice: its question, and what can be answered. */
+const { PUBLISH_ANONYMOUS, RESULTS_AFTER_ANSWER, RESULTS_AFTER_CLOSE, RESULTS_NOT } = AddonModChoiceProvider;
+
+/** A choice: its answers to pick from, and what everybody has chosen. */
 @Component({
     selector: 'addon-mod-choice-index',
     templateUrl: './index.html',
+    styleUrl: './index.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreCourseActivityComponent, IonButton, TranslatePipe],
+    imports: [
+        CoreChartComponent,
+        CoreCourseActivityComponent,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreUserAvatarComponent,
+        IonAvatar,
+        IonButton,
+        TranslatePipe,
+    ],
 })
 export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModChoiceChoice> {
-    protected readonly offlineWork = inject(AddonModChoiceSyncProvider);
     private readonly choices = inject(AddonModChoiceProvider);
+    private readonly offline = inject(AddonModChoiceOfflineProvider);
     protected readonly records = this.choices.records;
+    protected readonly offlineWork = inject(AddonModChoiceSyncProvider);
 
+    /** The options with the user's answer, also if the site does not know that yet. */
     protected readonly options = signal<AddonModChoiceOption[]>([]);
+    protected readonly results = signal<AddonModChoiceResult[]>([]);
+    protected readonly canSeeResults = signal(false);
     /** What the user has picked since the last answer: ids of options. */
     protected readonly picked = signal<number[] | undefined>(undefined);
-    protected readonly chosen = computed(
-        () =>
-            this.picked() ??
-            this.options()
-                .filter(({ checked }) => checked)
-                .map(({ id }) => id),
-    );
+    /** When the choice was loaded last, in seconds. */
+    private readonly now = signal(0);
 
-    protected override async loadActivity({ id }: AddonModChoiceChoice): Promise<void> {
-        this.options.set(await this.choices.getOptions(id, { cmId: this.module()!.id, siteId: this.siteId }));
+    protected readonly isNotOpenYet = computed(() => this.activity()!.timeopen > this.now());
+    protected readonly isClosed = computed(() => {
+        const { timeclose } = this.activity()!;
+
+        return timeclose > 0 && timeclose <= this.now();
+    });
+    protected readonly isOpen = computed(() => !this.isNotOpenYet() && !this.isClosed());
+    protected readonly answered = computed(() => getIds(this.options(), ({ checked }) => checked));
+    protected readonly canEdit = computed(() => this.isOpen() && (this.activity()!.allowupdate || !this.answered().length));
+    protected readonly canDelete = computed(() => this.isOpen() && this.activity()!.allowupdate && this.answered().length > 0);
+
+    protected readonly chosen = computed(() => {
+        const picked = this.canEdit() && this.picked();
+
+        return picked
+            ? getIds(this.options(), ({ id, checked, disabled }) => picked.includes(id) && (checked || !disabled))
+            : this.answered();
+    });
+    protected readonly canSave = computed(() => this.chosen().length > 0 && String(this.chosen()) !== String(this.answered()));
+
+    /** Key of a text that says how results will be published; empty if that happens at once. */
+    protected readonly publishInfo = computed(() => {
+        const { showresults, publish } = this.activity()!;
+        const isAnonymous = publish === PUBLISH_ANONYMOUS;
+        switch (showresults) {
+            case RESULTS_NOT:
+                return 'addon.mod_choice.publishinfonever';
+            case RESULTS_AFTER_ANSWER:
+                return `addon.mod_choice.${isAnonymous ? 'publishinfoanonafter' : 'publishinfofullafter'}`;
+            case RESULTS_AFTER_CLOSE:
+                return `addon.mod_choice.${isAnonymous ? 'publishinfoanonclose' : 'publishinfofullclose'}`;
+            default:
+                return '';
+        }
+    });
+
+    protected readonly votes = computed(() => this.results().map(({ numberofuser }) => numberofuser));
+    protected readonly labels = computed(() =>
+        this.results().map(
+            ({ text, percentageamount }) => `${text} (${this.utils.formatFloat(Number(percentageamount.toFixed(1)))}%)`,
+        ),
+    );
+    protected readonly namedResults = computed(() => this.results().filter(({ userresponses }) => userresponses?.length));
+
+    protected override async loadActivity(choice: AddonModChoiceChoice): Promise<void> {
+        const options = { cmId: this.module()!.id, siteId: this.siteId };
+        const now = Math.floor(Date.now() / 1000);
+        const [answers, waiting, results] = await Promise.all([
+            this.choices.getOptions(choice.id, options),
+            this.offline.getResponse(choice.id, this.siteId).catch(() => undefined),
+            choice.timeopen > now ? [] : this.choices.getResults(choice.id, options),
+        ]);
+        const hasAnsweredOnline = answers.some(({ checked }) => checked);
+        if (waiting) {
+            enterResponse(answers, waiting);
+        }
+
+        this.now.set(now);
+        this.options.set(answers);
+        this.results.set(results);
+        const hasVotes = results.some(({ numberofuser }) => numberofuser > 0);
+        this.canSeeResults.set(hasVotes || (results.length > 0 && this.choices.canStudentSeeResults(choice, hasAnsweredOnline)));
     }
 
     protected override logActivityView(id: number, name: string): Promise<void> {
         return this.choices.logView(id, name, this.siteId);
     }
 
-    protected async save(): Promise<void> {
+    protected pick(id: number, isPicked: boolean): void {
+        const others = this.activity()!.allowmultiple ? this.chosen().filter((other) => other !== id) : [];
+        this.picked.set(isPicked ? [...others, id] : others);
+    }
+
+    protected save(): Promise<void> {
         const { id, name, allowupdate } = this.activity()!;
-        const isDone = await this.submit({
+
+        return this.sendChoice({
             confirm: allowupdate ? undefined : () => this.domUtils.showConfirm(this.translate.instant('core.areyousure')),
             send: () => this.choices.submitResponse(id, name, this.courseId(), this.chosen(), this.siteId),
-            errorMessage: 'addon.mod_choice.cannotsubmit',
         });
-        if (isDone) {
-            this.picked.set(undefined);
+    }
+
+    protected delete(): Promise<void> {
+        const { id, name } = this.activity()!;
+
+        return this.sendChoice({
+            confirm: () => this.domUtils.showDeleteConfirm(),
+            send: () => this.choices.deleteResponses(id, name, this.courseId(), [], this.siteId),
+        });
+    }
+
+    private async sendChoice(work: Omit<CoreCourseActivityWork, 'errorMessage'>): Promise<void> {
+        const picked = this.picked();
+        if (await this.submit({ ...work, errorMessage: 'addon.mod_choice.cannotsubmit' })) {
+            // What was picked since then is still to be saved.
+            this.picked.update((now) => (now === picked ? undefined : now));
         }
     }
 }
+
+const getIds = (options: AddonModChoiceOption[], test: (option: AddonModChoiceOption) => boolean) =>
+    options.filter(test).map(({ id }) => id);

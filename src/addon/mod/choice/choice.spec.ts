@@ -1,0 +1,155 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { useActivities } from '@testing/activities';
+import { TestOverlays } from '@testing/overlays';
+
+import { AddonModChoiceModule } from './choice.module';
+import { AddonModChoiceIndexComponent } from './components/index/index';
+import { AddonModChoiceOption } from './providers/choice';
+import { AddonModChoiceOfflineProvider } from './providers/choice-offline';
+import { AddonModChoiceSyncProvider, enterResponse } from './providers/choice-sync';
+
+const BEACH = 'Which beach shall we clean?';
+/** Takes one answer, for good. */
+const MEETING = 'When shall we meet?';
+
+describe('Choices', () => {
+    const tests = useActivities(AddonModChoiceModule);
+    const open = (name: string) => tests.open<AddonModChoiceIndexComponent>(name);
+
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const syncNow = () => TestBed.inject(AddonModChoiceSyncProvider).syncWaiting(tests.siteId);
+    const getWaiting = () => TestBed.inject(AddonModChoiceOfflineProvider).getResponses();
+
+    /** What the site has of the student, by text. */
+    const getAnswer = async (name: string) => {
+        const { instance } = await tests.getModule(name);
+        const { options } = (await tests.site.control.act('student', 'mod_choice_get_choice_options', {
+            choiceid: instance,
+        })) as { options: AddonModChoiceOption[] };
+
+        return options.filter(({ checked }) => checked).map(({ text }) => text);
+    };
+    const getWrites = () =>
+        tests.site.control
+            .requests()
+            .flatMap(({ functions }) => functions)
+            .filter((name) => /^mod_choice_(submit|delete)/.test(name));
+
+    const pick = (element: HTMLElement, text: string) =>
+        [...element.querySelectorAll('label')].find((label) => label.textContent.includes(text))!.click();
+    const getPicked = (element: HTMLElement) =>
+        [...element.querySelectorAll('label')]
+            .filter((label) => label.querySelector('input')!.checked)
+            .map((label) => label.textContent.trim());
+    const press = (element: HTMLElement, text: string) =>
+        [...element.querySelectorAll('ion-button')].find((button) => button.textContent.includes(text))!.click();
+
+    it('are answered without a network, changed, and sent once', async () => {
+        const { element, screen } = await open(BEACH);
+        expect(element.textContent).not.toContain('Remove my choice');
+        setOnline(false);
+        pick(element, 'South');
+        press(element, 'Save');
+        await vi.waitUntil(() => !screen.isSending());
+        expect(screen.hasOffline()).toBe(true);
+        pick(element, 'Harbour');
+        press(element, 'Save');
+        await vi.waitUntil(() => !screen.isSending());
+        expect(await getWaiting()).toHaveLength(1);
+
+        setOnline(true);
+        await syncNow();
+        expect([await getAnswer(BEACH), getWrites()]).toEqual([['Harbour beach'], ['mod_choice_submit_choice_response']]);
+        await vi.waitUntil(() => !screen.hasOffline());
+        await vi.waitUntil(() => element.querySelector('core-chart'));
+        expect(getPicked(element)).toEqual(['Harbour beach']);
+    });
+
+    it('are taken back without a network, also before the answer was ever sent', async () => {
+        const { element, screen } = await open(BEACH);
+        const takeBack = async () => {
+            press(element, 'Remove');
+            await (await TestBed.inject(TestOverlays).nextAlert()).press('Delete');
+        };
+        pick(element, 'South');
+        press(element, 'Save');
+        await vi.waitUntil(() => element.textContent.includes('Remove my choice'));
+        setOnline(false);
+        await takeBack();
+        await vi.waitUntil(() => screen.hasOffline());
+        await vi.waitUntil(() => !getPicked(element).length);
+        setOnline(true);
+        await syncNow();
+        expect([await getAnswer(BEACH), await getWaiting()]).toEqual([[], []]);
+
+        setOnline(false);
+        pick(element, 'Harbour');
+        press(element, 'Save');
+        await vi.waitUntil(() => element.textContent.includes('Remove my choice'));
+        await takeBack();
+        await vi.waitUntil(async () => (await getWaiting())[0]?.deleting);
+        setOnline(true);
+        await syncNow();
+        expect(await getWaiting()).toEqual([]);
+        expect(element.querySelector('core-refused-work')!.textContent).toBe('');
+    });
+
+    it('tell when an answer came too late', async () => {
+        const { element, screen } = await open(BEACH);
+        setOnline(false);
+        pick(element, 'South');
+        press(element, 'Save');
+        await vi.waitUntil(() => screen.hasOffline());
+        tests.site.control.changeModule(screen.module()!.id, { settings: { timeclose: 1 } });
+        setOnline(true);
+        await syncNow();
+        await vi.waitUntil(() => element.textContent.includes('is closed and takes no more answers'));
+        await vi.waitUntil(() => !screen.hasOffline());
+        expect([await getWaiting(), await getAnswer(BEACH)]).toEqual([[], []]);
+    });
+
+    it('recognise an answer that arrived although the site’s reply was lost', async () => {
+        const { element, screen } = await open(MEETING);
+        pick(element, 'Saturday');
+        tests.site.control.fail('truncated', 'mod_choice_submit_choice_response');
+        press(element, 'Save');
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('OK');
+        await vi.waitUntil(() => screen.hasOffline());
+        tests.site.control.behave();
+
+        await syncNow();
+        expect([await getAnswer(MEETING), await getWaiting()]).toEqual([['Saturday at nine'], []]);
+        await vi.waitUntil(() => !screen.hasOffline());
+        expect(element.querySelector('core-refused-work')!.textContent).toBe('');
+    });
+
+    it('keep what was picked but not saved through a refresh and a synchronisation', async () => {
+        const { element, screen, module } = await open(BEACH);
+        pick(element, 'cove');
+        await screen.doRefresh();
+        const result = { activityId: String(module.instance), warnings: [], updated: true };
+        TestBed.inject(CoreEventsProvider).trigger(AddonModChoiceSyncProvider.AUTO_SYNCED, result, tests.siteId);
+        await vi.waitUntil(() => screen.refreshIcon() === 'refresh');
+        expect(getPicked(element)).toEqual(['The cove behind the lighthouse']);
+        expect(await getAnswer(BEACH)).toEqual([]);
+    });
+});
+
+it.each([
+    [[2, 3], 0, [false, true, true], [4, 5, 6]],
+    [[1], 1, [false, true, false], [4, 5, 5]],
+    [[], 1, [false, false, false], [4, 4, 5]],
+    [[9], 0, [false, false, false], [4, 4, 5]],
+])('a choice shows the answer %j (taken back: %i) before the site knows it', (responses, deleting, checked, counts) => {
+    const options = [1, 2, 3].map((id) => ({ id, checked: id < 3, countanswers: 5 }) as AddonModChoiceOption);
+    enterResponse(options, { responses, deleting });
+    // Once more: the site may have told it meanwhile.
+    if (!deleting) {
+        enterResponse(options, { responses, deleting });
+    }
+    expect(options.map((option) => option.checked)).toEqual(checked);
+    expect(options.map(({ countanswers }) => countanswers)).toEqual(counts);
+});
