@@ -41,8 +41,7 @@ const optionsOf = (module: Module) =>
     settingsOf(module).options.map((text, index) => ({ id: module.instance * 100 + index + 1, text }));
 
 /** Ids of the options that each user has chosen. */
-const votesOf = (site: SiteState, module: Module) =>
-    site.store(`mod_choice:${module.id}`, () => new Map<number, number[]>());
+const votesOf = (site: SiteState, module: Module) => site.store(`mod_choice:${module.id}`, () => new Map<number, number[]>());
 
 export const part: Part = {
     school(school) {
