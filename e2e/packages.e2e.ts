@@ -18,6 +18,7 @@ interface Login {
 
 interface Player {
     isPlayable: unknown;
+    play(frame: HTMLIFrameElement, url: string): Promise<unknown>;
     prepare(url: string): Promise<void>;
 }
 
@@ -105,6 +106,59 @@ test('a package plays without a network, and reaches neither the app nor another
             return video.currentTime / video.duration;
         });
         expect(time).toBeCloseTo(0.5);
+    });
+
+    await test.step('two that play at once read nothing of each other, nor of the app', async () => {
+        await app.evaluate(
+            (urls) =>
+                urls.forEach((url) => {
+                    const frame = document.createElement('iframe');
+                    document.body.append(frame);
+                    void findService<Player>('isPlayable').play(frame, url);
+                }),
+            [other, single],
+        );
+        const find = (name: string) => app.frames().find((frame) => frame.url().endsWith(name))!;
+        await expect.poll(() => !!find('/index.html')).toBe(true);
+        await expect.poll(() => !!find('/single.html')).toBe(true);
+        const [first, second] = [find('/index.html'), find('/single.html')];
+        await second.evaluate(() => localStorage.setItem('answers', 'secret'));
+
+        const reached = await first.evaluate(
+            async ([victim, appUrl]) => {
+                const tries: Record<string, () => unknown> = {
+                    'the app': () => window.top!.document.title,
+                    'the storage of the app': () => (window.top as Window).localStorage.length,
+                    'the answers of the other': () => localStorage.getItem('answers'),
+                    'a page of the other': async () => (await fetch(victim)).ok,
+                    'a stored file of the app': async () => (await fetch(`${appUrl}stored/sites/1/filepool/single.html`)).ok,
+                    'a file outside the package': async () => (await fetch(`${location.pathname}/..%2F..%2Fsingle.html`)).ok,
+                    'the player of the other': async () => {
+                        const frame = document.createElement('iframe');
+                        frame.src = new URL('/', victim).href;
+                        const greeted = new Promise((resolve) => addEventListener('message', ({ data }) => resolve(data)));
+                        document.body.append(frame);
+                        await new Promise((resolve) => (frame.onload = resolve));
+
+                        return Promise.race([greeted, new Promise((resolve) => setTimeout(resolve, 1000))]);
+                    },
+                };
+                const found = [];
+                for (const [name, attempt] of Object.entries(tries)) {
+                    if (
+                        await Promise.resolve()
+                            .then(attempt)
+                            .catch(() => false)
+                    ) {
+                        found.push(name);
+                    }
+                }
+
+                return found;
+            },
+            [second.url(), new URL('/', app.url()).href],
+        );
+        expect(reached).toEqual([]);
     });
 
     await test.step('its own pages stay in the frame, and links to the site open in the app', async () => {
