@@ -64,7 +64,7 @@ const plainText: Config = {
 
 const framePositions = new Set(['', 'static', 'relative', 'absolute']);
 
-/** The one place that decides what HTML from a site, or from anyone else, may hold. See "HTML from a site" in ARCHITECTURE.md. */
+/** The one place that decides what HTML from a site, or from anyone else, may hold. See `src/directives/README.md`. */
 export class CoreHtmlCleaner {
     private static purifier?: typeof DOMPurify;
 

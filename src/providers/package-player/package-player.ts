@@ -151,8 +151,8 @@ export class CorePlayedPackage {
 }
 
 /**
- * Plays stored packages and pages, which are the work of other people, on origins of their own: see "Packages and pages of other
- * people" in ARCHITECTURE.md. Screens use `<core-iframe>`, which does it by itself.
+ * Plays stored packages and pages, which are the work of other people, on origins of their own: see
+ * `src/player/README.md`. Screens use `<core-iframe>`, which does it by itself.
  */
 @Service()
 export class CorePackagePlayer {
