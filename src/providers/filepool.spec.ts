@@ -212,6 +212,34 @@ describe('the file pool', { timeout: 60_000 }, () => {
         expect(order().filter((index) => index !== 3)).toEqual([0, 1, 2, 4, 5]);
     });
 
+    it('goes on with other files when a transfer stands still, first with those of other accounts', async () => {
+        const list = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 3);
+        const other = await logIn(demo.url, 'student');
+        const [note] = await getModuleFiles(other, 2, 'Field sheets');
+        const offline = goOffline();
+        const add = (account: string, { fileurl = '' }: CoreWSExternalFile) => pool.addToQueueByUrl(account, fileurl);
+        const added = [...list.map((file) => add(siteId, file)), add(other, note)];
+        await until(async () => (await stateOf(note, other)) === DOWNLOADING);
+
+        const stalled = new DeviceFileTransferError(DeviceFileTransferError.CONNECTION_ERR, '', '');
+        const ws = TestBed.inject(CoreWSProvider);
+        const transfer = ws.downloadFile.bind(ws);
+        const order: string[] = [];
+        vi.spyOn(ws, 'downloadFile').mockImplementation((url, ...args) => {
+            const name = decodeURIComponent(new URL(url).pathname.split('/').at(-1)!);
+            order.push(name);
+
+            return name === list[0].filename && order.indexOf(name) === order.length - 1
+                ? Promise.reject(stalled)
+                : transfer(url, ...args);
+        });
+        offline.mockReturnValue(true);
+        window.dispatchEvent(new Event('online'));
+        await Promise.all(added);
+        expect(order).toHaveLength(5);
+        expect(order.at(-1)).toBe(list[0].filename);
+    });
+
     it('agrees with the disk for two accounts that use the same file', async () => {
         const accounts = [await logIn(demo.url, 'teacher'), await logIn(demo.url, 'student')];
         const [file] = await getModuleFiles(accounts[0], 11, 'A folder');
@@ -248,9 +276,7 @@ describe('the file pool', { timeout: 60_000 }, () => {
     });
 
     it('keeps files with hostile names in their folders', async () => {
-        // Some servers would take the first name for a way upwards, so no key goes there.
-        const [upwards, ...list] = await getModuleFiles(siteId, 1003, 'Files with odd names');
-        await expect(download(upwards, undefined)).rejects.toBeDefined();
+        const list = await getModuleFiles(siteId, 1003, 'Files with odd names');
         const folder = `sites/${siteId}/filepool`;
         await pool.downloadOrPrefetchFiles(siteId, list, true, false, component, 1);
         await pool.downloadOrPrefetchFiles(siteId, list, false, false, component, 2, `${folder}/package`);

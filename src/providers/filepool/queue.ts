@@ -45,6 +45,9 @@ interface QueueDeferred extends CorePromiseDefer {
  */
 const MAX_TREATED = 3;
 
+/** How often a file that stands still is tried again. */
+const MAX_STALLS = 2;
+
 /** Fails what was about to begin when there is no network any more. */
 const NOT_STARTED = Symbol('not started');
 
@@ -73,6 +76,8 @@ export class CoreFilepoolQueue {
     /** Whether the queue stopped before its end, until something gives it a new chance. */
     private isPaused = false;
     private readonly turns = new CoreTurns();
+    /** How often the transfers of a site, or of one file, stood still since something last arrived. */
+    private readonly stalls = new Map<string, number>();
 
     /** Completes when it is known what an earlier run of the app left. Never fails. */
     readonly dbReady = this.load();
@@ -157,12 +162,26 @@ export class CoreFilepoolQueue {
         let next: CoreFilepoolQueueEntry | undefined;
         // They stand in the order in which they were added.
         for (const [key, entry] of this.entries) {
-            if ((!next || entry.priority > next.priority) && !this.treated.has(key)) {
+            if (!this.treated.has(key) && (!next || this.goesBefore(entry, next))) {
                 next = entry;
             }
         }
 
         return next;
+    }
+
+    /** What stood still makes way: first for other sites, then for other files. */
+    private goesBefore(one: CoreFilepoolQueueEntry, other: CoreFilepoolQueueEntry): boolean {
+        const difference =
+            this.countStalls(one.siteId) - this.countStalls(other.siteId) ||
+            this.countStalls(getKey(one)) - this.countStalls(getKey(other)) ||
+            other.priority - one.priority;
+
+        return difference < 0;
+    }
+
+    private countStalls(key: string): number {
+        return this.stalls.get(key) ?? 0;
     }
 
     /** Completes with whether the queue can go on. */
@@ -182,10 +201,20 @@ export class CoreFilepoolQueue {
                 }
             }
         } catch (error) {
-            return error !== NOT_STARTED && this.fail(this.entries.get(key) ?? entry, error);
+            if (error === NOT_STARTED || !this.app.isOnline()) {
+                return false;
+            }
+            if (isStalled(error) && this.countStalls(key) < MAX_STALLS) {
+                [siteId, key].forEach((name) => this.stalls.set(name, this.countStalls(name) + 1));
+
+                return true;
+            }
+
+            return this.fail(this.entries.get(key) ?? entry, error);
         }
 
         const deferred = this.takeOut(key);
+        this.stalls.delete(siteId);
         if (entry.links !== linked) {
             await this.store
                 .addFileLinks(siteId, fileId, entry.links)
@@ -238,6 +267,7 @@ export class CoreFilepoolQueue {
     /** Takes a file off the list, and gives what its callers wait for. */
     private takeOut(key: string, keepsEntry = false): QueueDeferred | undefined {
         const entry = this.entries.get(key);
+        this.stalls.delete(key);
         if (entry && !keepsEntry) {
             this.entries.delete(key);
             this.unsaved.delete(key);
@@ -306,6 +336,10 @@ export class CoreFilepoolQueue {
 
 function getKey({ siteId, fileId }: Pick<CoreFilepoolQueueEntry, 'siteId' | 'fileId'>): string {
     return `${siteId}/${fileId}`;
+}
+
+function isStalled(error: unknown): boolean {
+    return error instanceof DeviceFileTransferError && error.code === DeviceFileTransferError.CONNECTION_ERR;
 }
 
 function isSameLink(a: CoreFilepoolComponentLink, b: CoreFilepoolComponentLink): boolean {

@@ -69,6 +69,22 @@ describe('files of sites', () => {
         expect(logged).not.toContain('wstoken');
     });
 
+    it('gives a transfer up that stands still, but none that is slow', async () => {
+        vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+        const { promise, reject } = Promise.withResolvers<never>();
+        transfer.download.mockReturnValueOnce(promise);
+        transfer.abort.mockImplementationOnce(() => reject(new Error('stopped')));
+        const download = ws.downloadFile(`${siteUrl}/a.pdf`, 'sites/1/a.pdf');
+        const failure = expect(download).rejects.toMatchObject({ code: DeviceFileTransferError.CONNECTION_ERR });
+        await vi.advanceTimersByTimeAsync(20_000);
+        transfer.onProgress.mock.lastCall![0]({ lengthComputable: false, loaded: 1, total: 0 });
+        await vi.advanceTimersByTimeAsync(20_000);
+        expect(transfer.abort).not.toHaveBeenCalled();
+        await vi.advanceTimersByTimeAsync(10_000);
+        await failure;
+        vi.useRealTimers();
+    });
+
     const upload = (response: string) => {
         transfer.upload.mockResolvedValueOnce({ response });
 

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 
-import { DeviceFileTransfer, DeviceUploadResult } from '@device/file-transfer';
+import { DeviceFileTransfer, DeviceFileTransferError, DeviceFileTransferObject, DeviceUploadResult } from '@device/file-transfer';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerInstance } from '@providers/logger';
@@ -19,6 +19,9 @@ import {
 
 /** Extensions of links and scripts: they do not tell what the site serves under them. */
 const UNRELIABLE_EXTENSIONS = ['gdoc', 'gsheet', 'gslides', 'gdraw', 'php'];
+
+/** For how long a transfer may stand still, in milliseconds. */
+const MAX_SILENCE = 30000;
 
 /** How the site refuses a file. */
 interface UploadRefusal {
@@ -55,12 +58,9 @@ export class CoreWSTransfers {
         }
 
         try {
-            const transfer = this.transfer.create();
-            if (onProgress) {
-                transfer.onProgress(onProgress);
-            }
+            const address = await this.getAddress(path);
             // What stands at the path stays until the new file is whole.
-            const entry = await transfer.download(url, await this.getAddress(path));
+            const entry = await this.carry(path, (transfer) => transfer.download(url, address), onProgress);
             const target = addExtension ? await this.withTrueExtension(path, url) : { path, extension: '' };
             const file = target.path === path ? entry : await this.files.moveFile(path, target.path);
             this.logger.debug(`Success downloading file ${loggedUrl} to ${target.path} with extension ${target.extension}`);
@@ -97,6 +97,41 @@ export class CoreWSTransfers {
         }
     }
 
+    /** Carries one file, and gives up when nothing moves any more: a lost connection may stay open for ever. */
+    private async carry<T>(
+        path: string,
+        run: (transfer: DeviceFileTransferObject) => Promise<T>,
+        onProgress?: CoreWSProgressListener,
+    ): Promise<T> {
+        const transfer = this.transfer.create();
+        let isStalled = false;
+        let timer: ReturnType<typeof setTimeout> | undefined;
+        const waitOn = (): void => {
+            clearTimeout(timer);
+            timer = setTimeout(() => {
+                isStalled = true;
+                transfer.abort();
+            }, MAX_SILENCE);
+        };
+        transfer.onProgress((progress) => {
+            waitOn();
+            onProgress?.(progress);
+        });
+        waitOn();
+        try {
+            return await run(transfer);
+        } catch (error) {
+            if (isStalled) {
+                const { CONNECTION_ERR } = DeviceFileTransferError;
+                const message = this.translate('core.emulator.errorconnectionlost');
+                throw new DeviceFileTransferError(CONNECTION_ERR, path, path, undefined, undefined, undefined, message);
+            }
+            throw error;
+        } finally {
+            clearTimeout(timer);
+        }
+    }
+
     private async getAddress(path: string): Promise<string> {
         await this.files.init();
 
@@ -125,19 +160,20 @@ export class CoreWSTransfers {
         preSets: Pick<CoreWSPreSets, 'siteUrl' | 'wsToken'>,
         onProgress?: CoreWSProgressListener,
     ): Promise<DeviceUploadResult> {
-        const transfer = this.transfer.create();
-        if (onProgress) {
-            transfer.onProgress(onProgress);
-        }
+        const uploadOptions = {
+            fileName: options.fileName,
+            mimeType: options.mimeType,
+            httpMethod: 'POST',
+            params: { token: preSets.wsToken, filearea: options.fileArea || 'draft', itemid: options.itemId || 0 },
+            chunkedMode: false,
+            headers: { Connection: 'close' },
+        };
         try {
-            return await transfer.upload(path, `${preSets.siteUrl}/webservice/upload.php`, {
-                fileName: options.fileName,
-                mimeType: options.mimeType,
-                httpMethod: 'POST',
-                params: { token: preSets.wsToken, filearea: options.fileArea || 'draft', itemid: options.itemId || 0 },
-                chunkedMode: false,
-                headers: { Connection: 'close' },
-            });
+            return await this.carry(
+                path,
+                (transfer) => transfer.upload(path, `${preSets.siteUrl}/webservice/upload.php`, uploadOptions),
+                onProgress,
+            );
         } catch (error) {
             this.logger.error('The transfer failed', describeError(error));
             throw this.translate('core.errorinvalidresponse');

@@ -7,12 +7,14 @@ import { CoreCourseResourcePrefetchHandlerBase } from './resource-prefetch-handl
 import { CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceFiles } from '@device/files';
+import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreFilepoolPackageEntry } from '@providers/filepool/records';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { MemoryDatabases } from '@testing/databases';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
@@ -22,6 +24,7 @@ import { useTexts } from '@testing/texts';
 import courseTexts from '../lang/en.json';
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseHelperProvider } from '../providers/course-helper';
+import { CoreCourseLastingDownload } from './lasting-download';
 import { CoreCourseModulePrefetchDelegate, CoreCourseModulePrefetchHandler } from './module-prefetch-delegate';
 import { CoreCourseOptionsDelegate } from '../providers/options-delegate';
 import { CoreCourseModuleData, CoreCourseSection } from '../providers/records';
@@ -186,6 +189,26 @@ describe('Downloading a course', { timeout: 30_000 }, () => {
         await download(sections);
         expect(getFiles()).toHaveLength(1);
         expect(await courses.getCourseStatus(course.id)).toBe(DOWNLOADED);
+    });
+
+    it('waits for a connection that was lost in the middle, and says so', async () => {
+        const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline');
+        const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast').mockReturnValue(undefined as never);
+        const read = vi.fn().mockImplementationOnce(() => {
+            isOnline.mockReturnValue(false);
+            window.dispatchEvent(new Event('offline'));
+
+            return Promise.reject(new Error('Lost'));
+        });
+        const download = TestBed.inject(CoreCourseLastingDownload).run(read.mockResolvedValue('whole'));
+        await vi.waitUntil(() => toast.mock.calls.length);
+        expect(toast).toHaveBeenCalledWith('core.course.waitingforconnection', true);
+
+        isOnline.mockReturnValue(true);
+        window.dispatchEvent(new Event('online'));
+        await expect(download).resolves.toBe('whole');
+        // What fails with a connection fails.
+        await expect(TestBed.inject(CoreCourseLastingDownload).run(() => Promise.reject(new Error('No')))).rejects.toThrow('No');
     });
 
     it('goes on after a restart with what is missing', async () => {

@@ -20,6 +20,7 @@ import {
     CoreCourseSection,
     CoreCourseStatusIconAndTitle,
 } from '../providers/records';
+import { CoreCourseLastingDownload } from './lasting-download';
 import { CoreCourseSectionDownloads } from './section-downloads';
 
 /** What there is to download of a course. */
@@ -32,6 +33,7 @@ export interface CoreCourseParts {
 /** Downloads whole courses, for `CoreCourseHelperProvider`. */
 @Service()
 export class CoreCourseDownloads {
+    private readonly lasting = inject(CoreCourseLastingDownload);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly courses = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -184,12 +186,14 @@ export class CoreCourseDownloads {
 
         return [
             this.sectionDownloads.prefetch(all, course.id, sections, siteId),
-            ...[...courseHandlers, ...menuHandlers].map(async (handler) => handler.prefetch?.(course, siteId)),
-            this.loadCourse(course.id, siteId),
-            ...(firstModule?.completion === undefined
-                ? [this.courseProvider.getActivitiesCompletionStatus(course.id, siteId)]
-                : []),
-            this.filterHelper.getFilters('course', course.id, {}, siteId),
+            ...[
+                ...[...courseHandlers, ...menuHandlers].map((handler) => async () => handler.prefetch?.(course, siteId)),
+                () => this.loadCourse(course.id, siteId),
+                () => this.loadBlocks(course.id, siteId),
+                async () =>
+                    firstModule?.completion === undefined && this.courseProvider.getActivitiesCompletionStatus(course.id, siteId),
+                () => this.filterHelper.getFilters('course', course.id, {}, siteId),
+            ].map((download: () => Promise<unknown>) => this.lasting.run(download)),
         ];
     }
 
@@ -197,6 +201,13 @@ export class CoreCourseDownloads {
     private async loadCourse(courseId: number, siteId: string): Promise<void> {
         if (await this.courses.isGetCoursesByFieldAvailableInSite(siteId)) {
             await this.courses.getCourseByField('id', courseId, siteId);
+        }
+    }
+
+    /** The page of a course shows them beside its contents. */
+    private async loadBlocks(courseId: number, siteId: string): Promise<void> {
+        if (this.courseProvider.canGetCourseBlocks(await this.sites.getSite(siteId))) {
+            await this.courseProvider.getCourseBlocks(courseId, siteId);
         }
     }
 

@@ -3,6 +3,7 @@ import { inject } from '@angular/core';
 import { CoreQueueRunner } from '@classes/queue-runner';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreCourseLastingDownload } from './lasting-download';
 import type { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
 import { CoreCourseModuleData, CoreCourseModulesProgress } from '../providers/records';
 
@@ -19,6 +20,7 @@ const MODULES_AT_ONCE = 40;
 
 /** Downloads lists of modules. Whoever wants a list that is on its way joins. */
 export class CoreCourseModuleListDownloads {
+    private readonly lasting = inject(CoreCourseLastingDownload);
     private readonly utils = inject(CoreUtilsProvider);
     /** By account and id. */
     private readonly downloads = new Map<string, ListDownload>();
@@ -79,7 +81,7 @@ export class CoreCourseModuleListDownloads {
                     return;
                 }
                 await this.turns.run(`${siteId}/${module.id}`, () =>
-                    handler.prefetch(module, courseId, false, undefined, siteId),
+                    this.lasting.run(() => handler.prefetch(module, courseId, false, undefined, siteId)),
                 );
                 if (missing.delete(module.id)) {
                     download.progress = { ...download.progress, count: download.progress.count + 1 };
