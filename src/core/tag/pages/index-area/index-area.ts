@@ -1,0 +1,168 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    inject,
+    Injector,
+    input,
+    linkedSignal,
+    OnInit,
+    signal,
+    Type,
+} from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreError } from '@classes/error';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreScreen } from '@navigation/screen';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreTagAreaDelegate } from '../../providers/area-delegate';
+import { CoreTagProvider } from '../../providers/tag';
+
+/** The things of one kind that carry a tag. */
+@Component({
+    selector: 'page-core-tag-index-area',
+    template: `
+        <ion-header>
+            <ion-toolbar>
+                <ion-buttons slot="start"><core-back-button /></ion-buttons>
+                <ion-title>{{ 'core.tag.itemstaggedwith' | translate: { $a: titleParams() } }}</ion-title>
+            </ion-toolbar>
+        </ion-header>
+        <ion-content>
+            <ion-refresher slot="fixed" [disabled]="!loaded()" (ionRefresh)="refreshData($event.target)">
+                <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
+            </ion-refresher>
+            <core-loading [hideUntil]="loaded()">
+                @if (areaComponent(); as component) {
+                    <ion-list class="core-page" lines="full">
+                        <core-dynamic-component [component]="component" [data]="{ items: shownItems() }" />
+                    </ion-list>
+                }
+                <core-infinite-loading [enabled]="hasMore()" [error]="loadMoreError()" (action)="loadMore($event)" />
+            </core-loading>
+        </ion-content>
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreDynamicComponent,
+        CoreInfiniteLoadingComponent,
+        CoreLoadingComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonList,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreTagIndexAreaPage implements OnInit {
+    readonly tagId = input(0);
+    readonly tagName = input<string>();
+    readonly collectionId = input<number>();
+    readonly areaId = input<number>();
+    readonly fromContextId = input<number>();
+    readonly contextId = input<number>();
+    readonly recursive = input<boolean>();
+    readonly areaNameKey = input<string>();
+    readonly componentName = input<string>();
+    readonly itemType = input<string>();
+    /** The first page, if the screen before has it already. */
+    readonly items = input<unknown[]>([]);
+    readonly canLoadMore = input(false);
+    readonly nextPage = input(0);
+
+    protected readonly shownItems = linkedSignal(() => this.items());
+    protected readonly hasMore = linkedSignal(() => this.canLoadMore());
+    protected readonly loadMoreError = signal(false);
+    protected readonly loaded = signal(false);
+    protected readonly areaComponent = signal<Type<unknown> | undefined>(undefined);
+    protected readonly titleParams = computed(() => ({
+        tagarea: this.nameKey() ? this.translate.instant(this.nameKey()!) : '',
+        tag: this.tagName() ?? '',
+    }));
+
+    private readonly nameKey = linkedSignal(() => this.areaNameKey());
+    private readonly areaDelegate = inject(CoreTagAreaDelegate);
+    private readonly injector = inject(Injector);
+    private readonly screen = new CoreScreen();
+    private readonly tags = inject(CoreTagProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly request = computed(
+        () =>
+            [
+                this.tagId(),
+                this.tagName(),
+                this.collectionId(),
+                this.areaId(),
+                this.fromContextId(),
+                this.contextId(),
+                this.recursive(),
+            ] as const,
+    );
+    private pageToLoad = 0;
+
+    async ngOnInit(): Promise<void> {
+        this.pageToLoad = this.nextPage();
+        const [component, itemType] = [this.componentName(), this.itemType()];
+        if (component && itemType && this.items().length && this.pageToLoad) {
+            this.areaComponent.set(await this.areaDelegate.getComponent(component, itemType, this.injector));
+        } else {
+            await this.fetchData(true);
+        }
+        this.loaded.set(true);
+    }
+
+    async refreshData(refresher: { complete(): unknown }): Promise<void> {
+        await this.utils.ignoreErrors(this.tags.invalidateTagIndexPerArea(...this.request()));
+        await this.fetchData(true);
+        refresher.complete();
+    }
+
+    async loadMore(infiniteComplete: () => void): Promise<void> {
+        await this.fetchData();
+        infiniteComplete();
+    }
+
+    private async fetchData(refresh = false): Promise<void> {
+        this.loadMoreError.set(false);
+        const page = refresh ? 0 : this.pageToLoad;
+        try {
+            const [area] = await this.tags.getTagIndexPerArea(...this.request(), page);
+            if (!area) {
+                throw new CoreError();
+            }
+            const { component, itemtype, content, nextpageurl } = area;
+            const items = await this.areaDelegate.parseContent(component, itemtype, content);
+            if (!items?.length) {
+                throw new CoreError(this.translate.instant('core.tag.errorareanotsupported'));
+            }
+            const areaComponent = await this.areaDelegate.getComponent(component, itemtype, this.injector);
+            this.areaComponent.set(areaComponent);
+            this.shownItems.set(page ? [...this.shownItems(), ...items] : items);
+            this.nameKey.set(this.areaDelegate.getDisplayNameKey(component, itemtype));
+            this.hasMore.set(!!nextpageurl);
+            this.pageToLoad = page + 1;
+        } catch (error) {
+            this.loadMoreError.set(true);
+            this.screen.showError(error, 'core.tag.errorloadindex');
+        }
+    }
+}

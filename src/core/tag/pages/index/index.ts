@@ -1,0 +1,175 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    effect,
+    inject,
+    input,
+    OnInit,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreScreen } from '@navigation/screen';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreTagAreaDelegate } from '../../providers/area-delegate';
+import { CoreTagIndex, CoreTagProvider } from '../../providers/tag';
+
+/** Things of one kind that carry the tag. */
+interface Area {
+    id: number;
+    componentName: string;
+    itemType: string;
+    nameKey: string;
+    items: unknown[];
+    canLoadMore: boolean;
+    badge: string;
+}
+
+/** Where a tag is used. */
+@Component({
+    selector: 'page-core-tag-index',
+    templateUrl: './index.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        CoreSplitViewComponent,
+        IonBadge,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreTagIndexPage implements OnInit {
+    readonly tagId = input(0);
+    readonly tagName = input('');
+    readonly collectionId = input<number>();
+    readonly areaId = input(0);
+    readonly fromContextId = input(0);
+    readonly contextId = input(0);
+    readonly recursive = input<boolean>();
+
+    protected readonly areas = signal<Area[]>([]);
+    protected readonly hasUnsupportedAreas = signal(false);
+    protected readonly selectedAreaId = signal<number | undefined>(undefined);
+    protected readonly loaded = signal(false);
+
+    private readonly areaDelegate = inject(CoreTagAreaDelegate);
+    private readonly screen = new CoreScreen();
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+    private readonly tags = inject(CoreTagProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly request = computed(
+        () =>
+            [
+                this.tagId(),
+                this.tagName(),
+                this.collectionId(),
+                this.areaId(),
+                this.fromContextId(),
+                this.contextId(),
+                this.recursive() ?? true,
+            ] as const,
+    );
+
+    constructor() {
+        effect(() => {
+            const [first] = this.areas();
+            if (this.splitView().isOn() && this.loaded() && first) {
+                untracked(() => {
+                    if (this.selectedAreaId() === undefined) {
+                        this.openArea(this.areas().find(({ id }) => id === this.areaId()) ?? first);
+                    }
+                });
+            }
+        });
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.fetchData();
+        this.loaded.set(true);
+    }
+
+    async refreshData(refresher: { complete(): unknown }): Promise<void> {
+        await this.utils.ignoreErrors(this.tags.invalidateTagIndexPerArea(...this.request()));
+        await this.fetchData();
+        refresher.complete();
+    }
+
+    protected openArea({ id, nameKey, componentName, itemType, items, canLoadMore }: Area): void {
+        this.selectedAreaId.set(id);
+        void this.splitView().push('CoreTagIndexAreaPage', {
+            tagId: this.tagId(),
+            tagName: this.tagName(),
+            collectionId: this.collectionId(),
+            areaId: id,
+            fromContextId: this.fromContextId(),
+            contextId: this.contextId(),
+            recursive: this.recursive() ?? true,
+            areaNameKey: nameKey,
+            componentName,
+            itemType,
+            items: [...items],
+            canLoadMore,
+            nextPage: 1,
+        });
+    }
+
+    private async fetchData(): Promise<void> {
+        try {
+            const found = await this.tags.getTagIndexPerArea(...this.request());
+            const areas = await Promise.all(found.map((area) => this.readArea(area)));
+            this.areas.set(areas.filter((area) => area !== undefined));
+            this.hasUnsupportedAreas.set(areas.includes(undefined));
+        } catch (error) {
+            this.screen.showError(error, 'core.tag.errorloadindex');
+        }
+    }
+
+    /** Nothing for what the app cannot show. */
+    private async readArea({ ta, component, itemtype, content, nextpageurl }: CoreTagIndex): Promise<Area | undefined> {
+        const items = await this.areaDelegate.parseContent(component, itemtype, content);
+
+        return items?.length
+            ? {
+                  id: ta,
+                  componentName: component,
+                  itemType: itemtype,
+                  nameKey: this.areaDelegate.getDisplayNameKey(component, itemtype),
+                  items,
+                  canLoadMore: !!nextpageurl,
+                  badge: `${items.length}${nextpageurl ? '+' : ''}`,
+              }
+            : undefined;
+    }
+}

@@ -1,0 +1,116 @@
+import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreAppProvider } from '@providers/app';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import { CoreTagCloud, CoreTagCloudTag, CoreTagCollection, CoreTagProvider } from '../../providers/tag';
+
+/** The tags of a site, the more used the larger. */
+@Component({
+    selector: 'page-core-tag-search',
+    templateUrl: './search.html',
+    styleUrl: './search.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        CoreSearchBoxComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreTagSearchPage implements OnInit {
+    readonly collectionId = input<number>();
+    readonly query = input<string>();
+
+    protected readonly chosenCollection = linkedSignal(() => this.collectionId() || 0);
+    protected readonly searched = linkedSignal(() => this.query() ?? '');
+    protected readonly collections = signal<CoreTagCollection[]>([]);
+    protected readonly cloud = signal<CoreTagCloud | undefined>(undefined);
+    protected readonly loaded = signal(false);
+    protected readonly searching = signal(false);
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly linkHelper = inject(CoreContentLinksHelperProvider);
+    private readonly nav = inject(NavController);
+    private readonly screen = new CoreScreen();
+    private readonly tags = inject(CoreTagProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+
+    async ngOnInit(): Promise<void> {
+        await this.fetchData();
+        this.loaded.set(true);
+    }
+
+    async refreshData(refresher: { complete(): unknown }): Promise<void> {
+        await Promise.allSettled([
+            this.tags.invalidateTagCollections(),
+            this.tags.invalidateTagCloud(this.chosenCollection(), undefined, undefined, this.searched()),
+        ]);
+        await this.fetchData();
+        refresher.complete();
+    }
+
+    async searchTags(query: string): Promise<void> {
+        this.searching.set(true);
+        this.searched.set(query);
+        this.app.closeKeyboard();
+        await this.fetchTags().catch((error: unknown) => this.screen.showError(error, 'core.tag.errorloadtags'));
+        this.searching.set(false);
+    }
+
+    protected chooseCollection(event: Event): void {
+        this.chosenCollection.set(Number((event.target as HTMLSelectElement).value));
+        void this.searchTags(this.searched());
+    }
+
+    protected openTag({ viewurl }: CoreTagCloudTag): void {
+        void this.linkHelper.handleLink(this.textUtils.decodeURI(viewurl), undefined, this.nav);
+    }
+
+    private async fetchData(): Promise<void> {
+        try {
+            await Promise.all([this.fetchCollections(), this.fetchTags()]);
+        } catch (error) {
+            this.screen.showError(error, 'core.tag.errorloadtags');
+        }
+    }
+
+    private async fetchCollections(): Promise<void> {
+        const collections = await this.tags.getTagCollections();
+        this.collections.set(
+            collections.map((collection) =>
+                !collection.name && collection.isdefault
+                    ? { ...collection, name: this.translate.instant('core.tag.defaulttagcoll') }
+                    : collection,
+            ),
+        );
+    }
+
+    private async fetchTags(): Promise<void> {
+        this.cloud.set(await this.tags.getTagCloud(this.chosenCollection(), undefined, undefined, this.searched()));
+    }
+}
