@@ -1,9 +1,16 @@
 import { demoPassword } from '../accounts.ts';
-import { context, now, type SiteState, type User } from '../state.ts';
+import { context, now, type SiteFile, type SiteState, type User } from '../state.ts';
 import { day } from './build.ts';
 import { portrait } from './media.ts';
 
-export function addPerson(site: SiteState, id: number, username: string, name: string, values: Partial<User> = {}): User {
+export function addPerson(
+    site: SiteState,
+    id: number,
+    username: string,
+    name: string,
+    values: Partial<User> = {},
+    hasPicture = true,
+): User {
     const [firstname, ...rest] = name.split(' ');
     const user: User = {
         id,
@@ -31,7 +38,16 @@ export function addPerson(site: SiteState, id: number, username: string, name: s
         customFields: new Map(),
         ...values,
     };
-    user.picture = site.addFile({
+    if (hasPicture) {
+        user.picture = addPicture(site, id, name);
+    }
+    site.users.set(id, user);
+
+    return user;
+}
+
+function addPicture(site: SiteState, id: number, name: string): SiteFile {
+    return site.addFile({
         area: `${context.user(id)}/user/icon`,
         filepath: '/',
         filename: 'f1.svg',
@@ -39,7 +55,4 @@ export function addPerson(site: SiteState, id: number, username: string, name: s
         content: portrait(name, id),
         open: true,
     });
-    site.users.set(id, user);
-
-    return user;
 }

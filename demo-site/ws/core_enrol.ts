@@ -3,7 +3,25 @@ import { userCourse } from '../courses.ts';
 import { notFound } from '../errors.ts';
 import { bool, fn, int, list, optional, record, text } from '../functions.ts';
 import { fullName, participant } from '../people.ts';
+import type { Part } from '../parts.ts';
+import { addPerson } from '../school/people.ts';
 import type { Course, User } from '../state.ts';
+
+const FIRST_NAMES =
+    'Amina Ben Chloé Dmitri Emeka Freya Gunnar Hana Ivo Jun Kofi Lea Mateo Noor Olu Priya Quinn Rosa Sami Tove'.split(' ');
+const LAST_NAMES =
+    'Abbott Brandt Castillo Dubois Eriksen Fischer García Haddad Ito Jansen Kowalski Lindgren Moreau Nowak Okoye'.split(' ');
+
+/** More people than fit on any screen, in a course of the account with 400 courses. */
+export const part: Part = {
+    school({ site }) {
+        for (let number = 0; number < 5000; number++) {
+            const name = `${FIRST_NAMES[number % 20]} ${LAST_NAMES[Math.floor(number / 20) % 15]} ${Math.floor(number / 300) + 1}`;
+            const { id } = addPerson(site, 20000 + number, `crowd${number}`, name, {}, number < 50);
+            site.enrol(id, 1004);
+        }
+    },
+};
 
 export const core_enrol_get_users_courses = fn({ userid: int, returnusercount: optional(bool, true) }, (call, values) => {
     const { site } = call;

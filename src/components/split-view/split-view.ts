@@ -138,11 +138,9 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
         afterRenderEffect(() => {
             const element = this.host.closest<HTMLElement>('.ion-page');
             const isCovered = this.isCovered();
-            element?.classList.toggle('core-split-view-page', this.isOn());
-            for (const sibling of [...(element?.children ?? []), ...this.host.children]) {
-                if (!sibling.contains(this.detailsElement().nativeElement)) {
-                    sibling.toggleAttribute('inert', isCovered);
-                }
+            this.host.closest('[role="tabpanel"], .ion-page')?.classList.toggle('core-split-view-page', this.isOn());
+            for (const covered of this.findCovered(element)) {
+                covered.toggleAttribute('inert', isCovered);
             }
             if (element && isCovered !== wasCovered) {
                 wasCovered = isCovered;
@@ -158,6 +156,17 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
                 element?.addEventListener(name, (event) => this.passOn(name, event), { capture: true, signal: stops.signal });
             }
         });
+    }
+
+    /** All of the page that an item above the list hides, such as the tabs around the list. */
+    private findCovered(page: HTMLElement | null): Element[] {
+        const details = this.detailsElement().nativeElement;
+        const covered: Element[] = [];
+        for (let element: Element | null = details; element && element !== page; element = element.parentElement) {
+            covered.push(...[...(element.parentElement?.children ?? [])].filter((sibling) => sibling !== element));
+        }
+
+        return covered;
     }
 
     private tell(element: HTMLElement, names: readonly string[]): void {
