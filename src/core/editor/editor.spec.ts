@@ -131,6 +131,14 @@ describe('The editor', () => {
         expect(control.value).toBe(`<img src="${picture}"><iframe></iframe><strong>x</strong>!`);
     });
 
+    it('gives formulas back without what the site puts around them', async () => {
+        const { area, control, type } = await open(
+            '<span class="filter_mathjaxloader_equation"><p>Let <span class="nolink">\\(x\\)</span> be</p></span>',
+        );
+        type(`${area.innerHTML}<p>!</p>`);
+        expect(control.value).toBe('<p>Let \\(x\\) be</p><p>!</p>');
+    });
+
     it('holds nothing once it is emptied, and takes no checking of the control for another text', async () => {
         const { area, changes, control, type } = await open('<p>One</p>');
         type('<p>&nbsp;<br></p>');

@@ -5,6 +5,8 @@ import { CorePages } from '@navigation/pages';
 const PAGES = {
     CoreViewerIframePage: () => import('./pages/iframe/iframe').then((m) => m.CoreViewerIframePage),
     CoreViewerImagePage: () => import('./pages/image/image').then((m) => m.CoreViewerImagePage),
+    CoreViewerQRScannerPage: () => import('./pages/qr-scanner/qr-scanner').then((m) => m.CoreViewerQRScannerPage),
+    CoreViewerTextAreaPage: () => import('./pages/text-area/text-area').then((m) => m.CoreViewerTextAreaPage),
     CoreViewerTextPage: () => import('./pages/text/text').then((m) => m.CoreViewerTextPage),
 };
 

@@ -2,7 +2,6 @@ import { inject, Injector, Service } from '@angular/core';
 import { Subscription } from 'rxjs';
 
 import { CoreModals } from '@navigation/modals';
-import { pageNamed } from '@navigation/pages';
 import { CoreCanceledError } from '@classes/canceled-error';
 import { DeviceQRScanner } from '@device/qr-scanner';
 import { CoreAppProvider } from '@providers/app';
@@ -26,9 +25,7 @@ export class CoreQRScan {
 
     /** Shows the scanning screen. Resolves with nothing when the user closed it. */
     async scanQR(title?: string): Promise<string | undefined> {
-        return this.injector
-            .get(CoreModals)
-            .open(pageNamed('CoreViewerQRScannerPage'), { title }, { fullscreen: true }) as Promise<string | undefined>;
+        return this.injector.get(CoreModals).open('CoreViewerQRScannerPage', { title }, { fullscreen: true });
     }
 
     /** Resolves with the first text read. Whoever asks during a scan gets that scan's result. */

@@ -4,8 +4,56 @@ import { cleanPasted, textToHtml } from './pasted-text';
 /** Under this type a part of a text moves within the app with all that its author gave it. */
 const OWN_TYPE = 'application/x-quenlark-text';
 
-/** Puts the selected part of an edited text on the clipboard, with the site's addresses in place of those of stored copies. */
-export function copySelection(event: ClipboardEvent): void {
+interface ClipboardOwner {
+    /** Makes HTML ready for the text. */
+    prepare(html: string): string;
+    /** Somebody wants to put files into the text. */
+    refuseFiles(): void;
+}
+
+/** Copies from an edited text, and puts into it what is pasted or dropped. */
+export class CoreEditorClipboard {
+    private isDragging = false;
+
+    constructor(
+        private readonly area: HTMLElement,
+        private readonly owner: ClipboardOwner,
+    ) {
+        area.addEventListener('copy', copySelection);
+        area.addEventListener('cut', copySelection);
+        area.addEventListener('paste', (event) => {
+            event.preventDefault();
+            this.insert(event.clipboardData);
+        });
+        area.addEventListener('dragstart', () => (this.isDragging = true));
+        area.addEventListener('dragend', () => (this.isDragging = false));
+        area.addEventListener('drop', (event) => {
+            // What is dragged within the text the browser moves by itself.
+            if (!this.isDragging) {
+                event.preventDefault();
+                placeCaret(event);
+                this.insert(event.dataTransfer);
+            }
+        });
+    }
+
+    private insert(data: DataTransfer | null): void {
+        if (!data || !this.area.isContentEditable) {
+            return;
+        }
+
+        const foreign = data.getData('text/html');
+        const html = data.getData(OWN_TYPE) || (foreign && cleanPasted(foreign)) || textToHtml(data.getData('text/plain'));
+        if (html) {
+            document.execCommand('insertHTML', false, this.owner.prepare(html));
+        } else if (data.files.length) {
+            this.owner.refuseFiles();
+        }
+    }
+}
+
+/** Puts the selected part of a text on the clipboard, with the site's addresses in place of those of stored copies. */
+function copySelection(event: ClipboardEvent): void {
     const selection = window.getSelection();
     if (!event.clipboardData || !selection?.rangeCount || selection.isCollapsed) {
         return;
@@ -23,24 +71,7 @@ export function copySelection(event: ClipboardEvent): void {
     }
 }
 
-/**
- * Puts what comes from the clipboard, or is dropped, where the caret stands.
- *
- * @returns Whether there was anything that a text can hold. The data of a picture is not.
- */
-export function insertData(data: DataTransfer, prepare: (html: string) => string): boolean {
-    const own = data.getData(OWN_TYPE);
-    const foreign = data.getData('text/html');
-    const html = own || (foreign && cleanPasted(foreign)) || textToHtml(data.getData('text/plain'));
-    if (html) {
-        document.execCommand('insertHTML', false, prepare(html));
-    }
-
-    return !!html;
-}
-
-/** Puts the caret where something was dropped. */
-export function placeCaret({ clientX, clientY }: MouseEvent): void {
+function placeCaret({ clientX, clientY }: MouseEvent): void {
     const place = document.caretPositionFromPoint?.(clientX, clientY);
     if (place) {
         window.getSelection()?.collapse(place.offsetNode, place.offset);

@@ -15,6 +15,9 @@ const TIDY_TAGS = { b: 'strong', i: 'em' } as const;
 /** Stands for an address that is still being looked up. */
 const AWAITED = `img[${ORIGINAL.src}][src=""]`;
 
+/** What sites put around formulas when they send a text. They do it anew each time. */
+const ADDED_BY_SITE = '.filter_mathjaxloader_equation .nolink, .filter_mathjaxloader_equation';
+
 const inert = document.implementation.createHTMLDocument('');
 
 /** An empty paragraph has room for the caret only with a line break. */
@@ -25,7 +28,7 @@ const EMPTY = '<p><br></p>';
  * aside, so that the caller can show stored copies. `readEditable` gives them back.
  */
 export function toEditable(html: string | null | undefined): DocumentFragment {
-    const fragment = CoreHtmlCleaner.cleanToFragment(html?.trim() ? withSiteAddresses(html) : EMPTY);
+    const fragment = CoreHtmlCleaner.cleanToFragment(html?.trim() ? asAuthored(html) : EMPTY);
     for (const element of fragment.querySelectorAll('iframe, object, embed')) {
         putAside(element, 'src');
         putAside(element, 'data');
@@ -84,15 +87,19 @@ export function getSiteAddress(element: Element): string {
     return element.getAttribute(ORIGINAL.src) ?? '';
 }
 
-/** A text that the app showed, and that was copied from there, has the site's addresses beside those of stored copies. */
-export function withSiteAddresses(html: string): string {
-    if (!html.includes('data-original-')) {
+/**
+ * A text without what was added on its way here: by the site around formulas, and by the app, which notes the site's addresses
+ * beside those of stored copies.
+ */
+export function asAuthored(html: string): string {
+    if (!html.includes('data-original-') && !html.includes('filter_mathjaxloader_equation')) {
         return html;
     }
 
     const box = inert.createElement('div');
     box.innerHTML = html;
     restoreAddresses(box);
+    box.querySelectorAll(ADDED_BY_SITE).forEach((element) => element.replaceWith(...element.childNodes));
 
     return box.innerHTML;
 }

@@ -38,6 +38,7 @@ const samples: Record<string, [string, string]> = {
         '<h3>Leaves</h3><p>Green <a href="https://a.example/x?a=1&amp;b=2">leaves</a><br>and roots</p>' +
             '<p>More <img src="https://a.example/a.png" alt="Leaf"></p><table><tbody><tr><td colspan="2">A</td></tr></tbody></table>',
     ],
+    'the middle of a paragraph': ['<p class=MsoNormal><b>green</b> all year<o:p></o:p></p>', '<strong>green</strong> all year'],
     'the middle of a sentence': [
         '<meta charset="utf-8"><span style="color: rgb(0, 0, 0); font-weight: 400;">are </span><code>green</code>',
         'are <code>green</code>',

@@ -1,7 +1,7 @@
 import { isStoredFileUrl } from '@device/stored-files';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
-import { withSiteAddresses } from './editable-text';
+import { asAuthored } from './editable-text';
 import { makeListsOfParagraphs } from './pasted-lists';
 import { BLOCKS, tidyStructure } from './structure';
 
@@ -61,7 +61,7 @@ const MARK_TAGS: Record<string, Mark> = {
 
 /** Text from another program as the editor would have written it: the words and their structure, without their looks. */
 export function cleanPasted(html: string): string {
-    const { body } = new DOMParser().parseFromString(withSiteAddresses(html), 'text/html');
+    const { body } = new DOMParser().parseFromString(asAuthored(html), 'text/html');
     // Formulas come back as their authors wrote them.
     body.querySelectorAll<HTMLElement>('[data-tex]').forEach((formula) => formula.replaceWith(formula.dataset['tex']!));
     body.querySelectorAll(DROPPED).forEach((element) => element.remove());
@@ -70,6 +70,10 @@ export function cleanPasted(html: string): string {
     const result = body.ownerDocument.createElement('div');
     copyChildren(body, result);
     tidyStructure(result);
+    if (result.childElementCount === 1 && result.firstElementChild!.matches('p:not([dir], [lang])')) {
+        // Also a few words out of a paragraph come as one.
+        result.firstElementChild!.replaceWith(...result.firstElementChild!.childNodes);
+    }
 
     return CoreHtmlCleaner.restore(CoreHtmlCleaner.clean(result.innerHTML.trim()));
 }

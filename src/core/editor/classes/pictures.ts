@@ -32,7 +32,8 @@ export class CoreEditorPictures {
             if (!this.asked.has(image)) {
                 this.asked.add(image);
                 const url = getSiteAddress(image);
-                this.filepool.getSrcByUrl(this.site!.getId(), url, component, componentId).then(
+                // Kept for offline use also if the site does not tell its size, as where texts are read.
+                this.filepool.getSrcByUrl(this.site!.getId(), url, component, componentId, 0, true, true).then(
                     (src) => image.setAttribute('src', src),
                     () => image.setAttribute('src', url),
                 );

@@ -12,7 +12,7 @@ import {
     viewChild,
 } from '@angular/core';
 import { FormControl } from '@angular/forms';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 
 import { CoreSitesProvider } from '@providers/sites';
@@ -22,8 +22,8 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreEditorDraftKeeper } from '../../classes/draft-keeper';
 import { CoreEditorAuthorStyles } from '../../classes/author-styles';
 import { CoreEditorCaret } from '../../classes/caret';
-import { copySelection, insertData, placeCaret } from '../../classes/clipboard';
-import { readEditable, toEditable } from '../../classes/editable-text';
+import { CoreEditorClipboard } from '../../classes/clipboard';
+import { asAuthored, isBlank, readEditable, toEditable } from '../../classes/editable-text';
 import { CoreEditorHeightFitter } from '../../classes/height-fitter';
 import { CoreEditorPictures } from '../../classes/pictures';
 import { CoreEditorToolbarComponent } from './toolbar';
@@ -59,8 +59,10 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     protected readonly rteEnabled = signal(true);
     protected readonly fieldId = computed(() => (this.elementId() ? `id_${this.elementId()}` : undefined));
     protected readonly isEmpty = signal(true);
+    protected readonly isDisabled = signal(false);
+    protected readonly canWrite = computed(() => !this.isDisabled() && !this.drafts.isRestoring());
+    protected readonly label = signal<string | undefined>(undefined);
     protected readonly canScanQR = inject(CoreUtilsProvider).canScanQR();
-    protected isDragging = false;
     protected readonly drafts = inject(CoreEditorDraftKeeper);
 
     private readonly editor = viewChild.required<ElementRef<HTMLElement>>('editor');
@@ -69,7 +71,6 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly heightFitter = inject(CoreEditorHeightFitter);
     private readonly pictures = inject(CoreEditorPictures);
-    private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly styles = computed(() => new CoreEditorAuthorStyles(this.editor().nativeElement));
@@ -92,8 +93,16 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
                 control.setValue(this.lastValue ?? null, { emitEvent: false });
             }
         });
+        this.valueChanges.add(control.statusChanges.subscribe(() => this.isDisabled.set(control.disabled)));
+        this.isDisabled.set(control.disabled);
+        this.useLabel();
         this.startDrafts();
-        this.heightFitter.start(this.element, this.editor().nativeElement);
+        const area = this.editor().nativeElement;
+        this.heightFitter.start(this.element, area);
+        new CoreEditorClipboard(area, {
+            prepare: (html) => this.prepare(html),
+            refuseFiles: () => this.dom.showToast('core.editor.nopictures', true),
+        });
         void this.dom.isRichTextEditorEnabled().then((isEnabled) => this.rteEnabled.set(isEnabled));
     }
 
@@ -107,8 +116,8 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.editor().nativeElement.replaceChildren(this.pictures.prepare(toEditable(value)));
         this.styles().learn();
         this.showPictures();
-        this.textarea().nativeElement.value = value ?? '';
-        this.isEmpty.set(!value?.trim());
+        this.textarea().nativeElement.value = asAuthored(value ?? '');
+        this.isEmpty.set(isBlank(this.editor().nativeElement));
     }
 
     protected richTextChanged(): void {
@@ -119,22 +128,6 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.showPictures();
         this.userChanged(html);
     }
-
-    protected pasted(event: ClipboardEvent): void {
-        event.preventDefault();
-        this.insert(event.clipboardData);
-    }
-
-    protected dropped(event: DragEvent): void {
-        // What is dragged within the text the browser moves by itself.
-        if (!this.isDragging) {
-            event.preventDefault();
-            placeCaret(event);
-            this.insert(event.dataTransfer);
-        }
-    }
-
-    protected readonly copied = copySelection;
 
     protected sourceChanged(): void {
         this.userChanged(this.textarea().nativeElement.value);
@@ -148,7 +141,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         if (this.rteEnabled()) {
             caret.restore();
         } else {
-            this.textarea().nativeElement.focus();
+            this.focus();
         }
         if (text) {
             document.execCommand('insertText', false, text);
@@ -166,17 +159,18 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         shown.nativeElement.focus();
     }
 
-    private insert(data: DataTransfer | null): void {
-        const prepare = (html: string) => {
-            const box = document.implementation.createHTMLDocument('').createElement('div');
-            box.append(this.pictures.prepare(toEditable(html)));
-            this.styles().mark(box);
+    /** Lets the user write. */
+    focus(): void {
+        (this.rteEnabled() ? this.editor() : this.textarea()).nativeElement.focus();
+    }
 
-            return box.innerHTML;
-        };
-        if (data && !insertData(data, prepare) && data.files.length) {
-            this.dom.showToast(this.translate.instant('core.editor.nopictures'));
-        }
+    /** Makes what is pasted ready for the text. */
+    private prepare(html: string): string {
+        const box = document.implementation.createHTMLDocument('').createElement('div');
+        box.append(this.pictures.prepare(toEditable(html)));
+        this.styles().mark(box);
+
+        return box.innerHTML;
     }
 
     private userChanged(text: string): void {
@@ -191,6 +185,17 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         control.setValue(value, { emitEvent: false });
         control.markAsDirty();
         this.contentChanged.emit(value);
+    }
+
+    /** The label of the field names the text too, as it would name an input. */
+    private useLabel(): void {
+        const label = this.element
+            .closest('.core-field, ion-item')
+            ?.querySelector<HTMLElement>('label, ion-label, .core-field-label');
+        if (label) {
+            this.label.set(label.textContent?.replace(/\s+/g, ' ').trim());
+            label.addEventListener('click', () => this.focus());
+        }
     }
 
     private startDrafts(): void {

@@ -1,0 +1,73 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreModalRef } from '@navigation/modals';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+/** A frame around the camera's picture, which lies behind the app. Closes with the first code that is read. */
+@Component({
+    selector: 'page-core-viewer-qr-scanner',
+    template: `
+        <ion-header>
+            <ion-toolbar>
+                <ion-buttons slot="start"><core-back-button /></ion-buttons>
+                <ion-title>{{ title() || ('core.scanqr' | translate) }}</ion-title>
+                <ion-buttons slot="end">
+                    <ion-button (click)="cancel()" [attr.aria-label]="'core.close' | translate">
+                        <core-icon slot="icon-only" name="close" />
+                    </ion-button>
+                </ion-buttons>
+            </ion-toolbar>
+        </ion-header>
+        <ion-content />
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreIconComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreViewerQRScannerPage implements OnInit {
+    readonly title = input<string>();
+
+    /** Gets the text of the code; nothing if there was none. */
+    readonly modal = inject<CoreModalRef<string | undefined>>(CoreModalRef);
+
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    async ngOnInit(): Promise<void> {
+        let text: string | undefined;
+        try {
+            text = (await this.utils.startScanQR()).trim();
+        } catch (error) {
+            void this.dom.showErrorModalDefault(error, 'An error occurred.');
+        }
+        void this.modal.dismiss(text);
+    }
+
+    /** Whatever way the page is left, the camera does not stay on. */
+    ionViewWillLeave(): void {
+        this.utils.stopScanQR();
+    }
+
+    protected cancel(): void {
+        this.utils.stopScanQR();
+    }
+}
