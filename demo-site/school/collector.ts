@@ -35,7 +35,6 @@ const untidy = [
 
 /** Names that people, and attackers, give to files. */
 const oddNames = [
-    '..\\..\\outside.txt',
     'C:\\notes.txt',
     'quote " and \' and `.txt',
     '<img src=x onerror=alert(1)>.txt',

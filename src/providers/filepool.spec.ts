@@ -25,9 +25,9 @@ import { CoreWSExternalFile, CoreWSProvider } from './ws';
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED, NOT_DOWNLOADABLE } = CoreConstants;
 const component = 'bvaModFolder';
 
-const until = (condition: () => unknown) => vi.waitUntil(condition, { timeout: 30_000, interval: 50 });
+const until = (condition: () => unknown) => vi.waitUntil(condition);
 
-describe('the file pool', { timeout: 60_000 }, () => {
+describe('the file pool', () => {
     let demo: RunningDemoSite;
     let pool: CoreFilepoolProvider;
     let files: CoreFileProvider;

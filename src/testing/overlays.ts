@@ -28,7 +28,7 @@ export class TestOverlays {
 
     /** The alert that was shown last, once there is one that is open. */
     async nextAlert(): Promise<TestOverlay> {
-        await vi.waitUntil(() => this.alerts.at(-1)?.isOpen, { interval: 1, timeout: 4000 });
+        await vi.waitUntil(() => this.alerts.at(-1)?.isOpen, { interval: 1 });
 
         return this.alerts.at(-1)!;
     }

@@ -34,7 +34,7 @@ describe('Pages', () => {
         expect(first.element.textContent).toContain('The moon pulls at the earth');
         await vi.waitUntil(() => getCalls('mod_page_view_page'));
         expect(first.element.querySelector('.addon-mod-page-modified')?.textContent).toContain('Last changed');
-        await vi.waitUntil(() => first.screen.prefetchStatus() === 'downloaded', { timeout: 5000 });
+        await vi.waitUntil(() => first.screen.prefetchStatus() === 'downloaded');
         await first.screen.doRefresh();
         expect(getCalls('mod_page_view_page')).toBe(1);
         first.fixture.destroy();

@@ -50,11 +50,10 @@ class ForumHandler extends CoreCourseActivityPrefetchHandlerBase {
     }
 }
 
-const wait = { timeout: 10_000 };
 /** It has 300 activities of eight kinds, five of which can be downloaded here. */
 const course = { id: 1001 } as CoreCoursesUserCourse;
 
-describe('Downloading a course', { timeout: 30_000 }, () => {
+describe('Downloading a course', () => {
     let demo: RunningDemoSite;
     let siteId: string;
     let helper: CoreCourseHelperProvider;
@@ -174,7 +173,7 @@ describe('Downloading a course', { timeout: 30_000 }, () => {
         expect(download([])).toBe(run);
         expect(helper.getCourseDownloadPromise(course.id)).toBe(run);
         const isHalfWay = ({ count = 0, total = 0 }) => count > 5 && count < total;
-        await vi.waitUntil(() => sections.some(isHalfWay), wait);
+        await vi.waitUntil(() => sections.some(isHalfWay));
         expect(sections.find(isHalfWay)!.isDownloading).toBe(true);
         await expect(run).rejects.toMatchObject({ http_status: 500 });
 
@@ -214,9 +213,9 @@ describe('Downloading a course', { timeout: 30_000 }, () => {
     it('goes on after a restart with what is missing', async () => {
         demo.control.fail('silence', 'picture-150.svg', 1);
         void download(await readSections()).catch(() => undefined);
-        await vi.waitUntil(() => getFiles().some(({ path }) => path.includes('picture-150.svg')), wait);
+        await vi.waitUntil(() => getFiles().some(({ path }) => path.includes('picture-150.svg')));
         // As many as are on their way at once now wait for that file.
-        await vi.waitUntil(async () => (await countPackages())[DOWNLOADING] === 40, wait);
+        await vi.waitUntil(async () => (await countPackages())[DOWNLOADING] === 40);
         const files = getFiles().length - 1;
 
         const databases = (TestBed.inject(DeviceDatabases) as MemoryDatabases).kill();
@@ -231,7 +230,7 @@ describe('Downloading a course', { timeout: 30_000 }, () => {
         TestBed.inject(CoreInitDelegate).executeInitProcesses();
         const sections = await readSections();
         await helper.calculateSectionsStatus(sections, course.id);
-        await vi.waitUntil(async () => !(await countPackages())[DOWNLOADING], wait);
+        await vi.waitUntil(async () => !(await countPackages())[DOWNLOADING]);
 
         await download(sections);
         expect(await countPackages()).toEqual({ [DOWNLOADED]: 225 });
@@ -242,7 +241,7 @@ describe('Downloading a course', { timeout: 30_000 }, () => {
         const sections = await readSections();
         demo.control.slow(30, 'core_course_get_contents');
         const run = download(sections);
-        await vi.waitUntil(() => getFiles().length > 20, wait);
+        await vi.waitUntil(() => getFiles().length > 20);
         // The other account's site allows none of these activities.
         handlers.forEach((handler) => vi.spyOn(handler, 'isEnabled').mockReturnValue(false));
         const other = await logIn(demo.url, 'student');
