@@ -11,6 +11,7 @@ import { buildSync } from 'esbuild';
 
 import type { AppBuild } from '../src/sw/app-files.ts';
 import { collect } from './collect.ts';
+import { compressFiles, isCompressedCopy } from './compress.ts';
 import { spawnBound } from './lifetime.ts';
 
 export interface BuildOptions {
@@ -32,7 +33,7 @@ const defaults = { configuration: 'production,demo', demoSite: 'http://localhost
 /** Tells one state of the sources, and one way of building them, from any other. */
 function fingerprint(options: Required<BuildOptions>): string {
     const hash = createHash('sha256').update(JSON.stringify(options));
-    for (const file of globSync(['src/**/*', 'tools/{build,features,lang}.ts', '*.json'], {
+    for (const file of globSync(['src/**/*', 'tools/{build,compress,features,lang}.ts', '*.json'], {
         cwd: root,
         exclude: ['**/*.generated.ts'],
     }).sort()) {
@@ -91,7 +92,8 @@ export async function build(options: BuildOptions = {}): Promise<boolean> {
     buildPlayer();
 
     const { files, bytes } = firstLoad();
-    console.log(`First load: ${(bytes / 1000).toFixed(0)} kB compressed, in ${files} files.`);
+    await compressFiles(appFolder, files);
+    console.log(`First load: ${(bytes / 1000).toFixed(0)} kB compressed, in ${files.size} files.`);
     mkdirSync(dirname(stamp), { recursive: true });
     writeFileSync(stamp, before);
 
@@ -157,7 +159,7 @@ export function listFiles(folder: string): AppBuild['files'] {
     const names = globSync('**/*', { cwd: folder, withFileTypes: true })
         .filter((entry) => entry.isFile())
         .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll('\\', '/'))
-        .filter((name) => !/(^sw\.js|^3rdpartylicenses\.txt|\.map)$/.test(name))
+        .filter((name) => !/(^sw\.js|^3rdpartylicenses\.txt|\.map)$/.test(name) && !isCompressedCopy(name))
         .sort();
 
     return Object.fromEntries(
@@ -184,7 +186,7 @@ function lastCommit(): string {
 }
 
 /** What the browser must have before it can show anything: the page, its styles and scripts, and what these import at once. */
-function firstLoad(): { files: number; bytes: number } {
+function firstLoad(): { files: Set<string>; bytes: number } {
     const seen = new Set<string>();
     let bytes = 0;
     const add = (name: string) => {
@@ -204,7 +206,7 @@ function firstLoad(): { files: number; bytes: number } {
     };
     add('index.html');
 
-    return { files: seen.size, bytes };
+    return { files: seen, bytes };
 }
 
 if (import.meta.main) {

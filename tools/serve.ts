@@ -6,6 +6,7 @@ import { extname, join, normalize, sep } from 'node:path';
 import { parseArgs } from 'node:util';
 
 import { appFolder, playerFolder } from './build.ts';
+import { findCompressed } from './compress.ts';
 
 const types: Record<string, string> = {
     '.css': 'text/css; charset=utf-8',
@@ -57,13 +58,15 @@ export async function serveApp({ port, folder = appFolder }: ServeOptions): Prom
             return;
         }
 
-        const tag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}"`;
+        const copy = await findCompressed(file, found.mtimeMs, request.headers['accept-encoding']?.toString());
+        const tag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}-${copy?.encoding ?? ''}"`;
         const headers: Record<string, string | number> = {
             'Cache-Control': hashed.test(file) ? 'public, max-age=31536000, immutable' : 'no-cache',
             // Nobody may show the app inside a page, and nobody but the app a player.
             'Content-Security-Policy': `frame-ancestors ${appHost ? `'self' http://${appHost}` : "'none'"}`,
             ...(appHost ? { 'Origin-Agent-Cluster': '?1' } : {}),
             ETag: tag,
+            Vary: 'Accept-Encoding',
             'X-Content-Type-Options': 'nosniff',
         };
         if (file.endsWith(`${sep}sw.js`)) {
@@ -74,12 +77,15 @@ export async function serveApp({ port, folder = appFolder }: ServeOptions): Prom
             return;
         }
         headers['Content-Type'] = types[extname(file)] ?? 'application/octet-stream';
-        headers['Content-Length'] = found.size;
+        headers['Content-Length'] = (copy ?? found).size;
+        if (copy) {
+            headers['Content-Encoding'] = copy.encoding;
+        }
         response.writeHead(200, headers);
         if (request.method === 'HEAD') {
             response.end();
         } else {
-            createReadStream(file)
+            createReadStream(copy?.path ?? file)
                 .on('error', () => response.destroy())
                 .pipe(response);
         }
