@@ -58,6 +58,8 @@ export class CoreCourseModuleIndexPage implements OnInit {
     readonly courseId = input.required<number>();
 
     protected readonly main = signal<Type<unknown> | undefined>(undefined);
+    /** Whether the activity scrolls by itself, such as a list with the chosen item beside it. */
+    protected readonly bringsContent = computed(() => !!(this.main() as { bringsContent?: boolean } | undefined)?.bringsContent);
     protected readonly title = computed(() => this.loadedName() || this.module().name);
     protected readonly data = computed(() => ({
         ...this.page?.params,

@@ -1,0 +1,371 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreChoices } from '@components/choices/choices';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
+import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreTimeAgoPipe } from '@pipes/time-ago';
+import type { CorePage, CorePageParams } from '@navigation/pages';
+
+import { AddonModForumDiscussionMenu } from '../../providers/discussion-menu';
+import { AddonModForumEvents } from '../../providers/events';
+import { AddonModForumProvider } from '../../providers/forum';
+import { AddonModForumHelperProvider } from '../../providers/forum-helper';
+import { AddonModForumOfflineDiscussionEntry, AddonModForumOfflineProvider } from '../../providers/forum-offline';
+import { AddonModForumSyncProvider } from '../../providers/forum-sync';
+import { AddonModForumData, AddonModForumDiscussion, AddonModForumSortOrder } from '../../providers/records';
+
+const ADD_TEXTS: Record<string, string> = { news: 'addanewtopic', blog: 'addanewtopic', qanda: 'addanewquestion' };
+
+/** A forum: its discussions, those that wait to be sent first, and the one that is read beside them. */
+@Component({
+    selector: 'addon-mod-forum-index',
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreCourseActivityComponent,
+        CoreEmptyBoxComponent,
+        CoreIconComponent,
+        CoreInfiniteLoadingComponent,
+        CoreSplitViewComponent,
+        CoreTimeAgoPipe,
+        CoreUserAvatarComponent,
+        IonAvatar,
+        IonBadge,
+        IonButton,
+        IonContent,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonRefresher,
+        IonRefresherContent,
+        NgTemplateOutlet,
+        TranslatePipe,
+    ],
+})
+export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModForumData> {
+    /** Its page leaves the scrolling to it, so that a discussion can stand beside the list. */
+    static readonly bringsContent = true;
+
+    protected override fetchContentDefaultError = 'addon.mod_forum.errorgetforum';
+
+    private readonly choices = inject(CoreChoices);
+    private readonly forums = inject(AddonModForumProvider);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly helper = inject(AddonModForumHelperProvider);
+    private readonly menu = inject(AddonModForumDiscussionMenu);
+    private readonly offline = inject(AddonModForumOfflineProvider);
+    private readonly users = inject(CoreUserProvider);
+    private readonly splitView = viewChild(CoreSplitViewComponent);
+
+    protected readonly records = this.forums.records;
+    protected readonly offlineWork = inject(AddonModForumSyncProvider);
+    /** In a course that is only this forum, the course scrolls and there is no room beside the list. */
+    protected readonly isWholeCourse = !!this.courseSectionPage;
+
+    protected readonly discussions = signal<AddonModForumDiscussion[]>([]);
+    protected readonly offlineDiscussions = signal<(AddonModForumOfflineDiscussionEntry & { groupname?: string })[]>([]);
+    /** How many replies wait, by discussion. */
+    protected readonly offlineReplies = signal<ReadonlyMap<number, number>>(new Map());
+    protected readonly canLoadMore = signal(false);
+    protected readonly loadMoreError = signal(false);
+    protected readonly canAddDiscussion = signal(false);
+    protected readonly canPin = signal(false);
+    protected readonly availabilityMessage = signal('');
+    protected readonly sortOrders = this.forums.getAvailableSortOrders();
+    protected readonly sortOrder = signal<AddonModForumSortOrder>(this.sortOrders[0]);
+    /** The open discussion: its id, or minus the time of creation of one that waits. */
+    protected readonly selected = signal(0);
+    protected readonly addText = computed(
+        () => `addon.mod_forum.${ADD_TEXTS[this.activity()?.type ?? ''] ?? 'addanewdiscussion'}`,
+    );
+
+    private page = 0;
+    private isSortOrderKnown = false;
+    /** Changes with each new list, so that what comes for the one before is dropped. */
+    private listNumber = 0;
+
+    constructor() {
+        super();
+        // Beside the list there is always something to read, also when a phone is turned.
+        effect(() => {
+            if (this.splitView()?.isOn() && this.loaded() && this.activity()) {
+                untracked(() => this.showFirst());
+            }
+        });
+    }
+
+    override async ngOnInit(): Promise<void> {
+        const siteId = this.sitesProvider.getCurrentSiteId();
+        const isThis = ({ forumId }: { forumId: number }) => Number(forumId) === Number(this.module()?.instance);
+        this.screen.on(
+            AddonModForumEvents.NEW_DISCUSSION,
+            (data) => isThis(data) && void this.showNewDiscussion(data.discussionIds),
+            siteId,
+        );
+        this.screen.on(AddonModForumEvents.REPLY_DISCUSSION, (data) => isThis(data) && this.showChange(), siteId);
+        this.screen.on(
+            AddonModForumEvents.CHANGE_DISCUSSION,
+            (data) => {
+                if (isThis(data)) {
+                    this.enterChange(data);
+                }
+            },
+            siteId,
+        );
+        this.screen.on(
+            AddonModForumEvents.VIEW_DISCUSSION,
+            (data) => {
+                if (isThis(data)) {
+                    this.selected.set(this.splitView()?.isOn() ? data.discussionId : 0);
+                    this.markRead(data.discussionId);
+                }
+            },
+            siteId,
+        );
+        await super.ngOnInit();
+    }
+
+    override async doRefresh(...args: Parameters<CoreCourseModuleMainActivityComponent['doRefresh']>): Promise<void> {
+        // Only then may the list become shorter than the user has scrolled it.
+        this.page = 0;
+        await super.doRefresh(...args);
+    }
+
+    protected override async loadActivity(forum: AddonModForumData): Promise<void> {
+        const options = { cmId: forum.cmid, siteId: this.siteId };
+        await this.loadSortOrder();
+        const [groupMode, access, canPin] = await Promise.all([
+            this.groups.getActivityGroupMode(forum.cmid, this.siteId).catch(() => 0),
+            this.forums.getAccessInformation(forum.id, options),
+            this.forums.isSetPinStateAvailableForSite() &&
+                this.forums.canAddDiscussionToAll(forum.id, options).then(
+                    ({ canpindiscussions }) => canpindiscussions,
+                    () => false,
+                ),
+            this.loadDiscussions(forum),
+        ]);
+
+        this.canPin.set(canPin);
+        this.canAddDiscussion.set(
+            !!forum.cancreatediscussions && (!this.helper.isCutoffDateReached(forum) || !!access.cancanoverridecutoff),
+        );
+        this.availabilityMessage.set(this.helper.getAvailabilityMessage(forum));
+        if (groupMode) {
+            const nameGroups = <T extends { groupid: number; groupname?: string }>(entries: readonly T[]) =>
+                this.forums.formatDiscussionsGroups(forum.cmid, entries, this.siteId);
+            this.discussions.set(await nameGroups(this.discussions()));
+            this.offlineDiscussions.set(await nameGroups(this.offlineDiscussions()));
+        }
+    }
+
+    protected override logActivityView(id: number, name: string): Promise<void> {
+        return this.forums.logView(id, name, this.siteId);
+    }
+
+    protected async loadMore(done: () => void): Promise<void> {
+        const { id, cmid } = this.activity()!;
+        const list = this.listNumber;
+        this.loadMoreError.set(false);
+        try {
+            const { discussions, canLoadMore } = await this.readPage(id, cmid, this.page);
+            if (list === this.listNumber) {
+                const known = new Set(this.discussions().map(({ discussion }) => discussion));
+                const added = discussions.filter(({ discussion }) => !known.has(discussion));
+                const hasGroups = this.discussions().some(({ groupname }) => groupname);
+                const named = hasGroups ? await this.forums.formatDiscussionsGroups(cmid, added, this.siteId) : added;
+                this.discussions.update((shown) => [...shown, ...named]);
+                this.canLoadMore.set(canLoadMore);
+                this.page++;
+            }
+        } catch (error) {
+            this.loadMoreError.set(true);
+            this.screen.showError(error, 'addon.mod_forum.errorgetforum');
+        }
+        done();
+    }
+
+    protected async chooseSortOrder(event: Event): Promise<void> {
+        const current = this.sortOrder();
+        const order = await this.choices.choose(
+            event,
+            this.sortOrders.map((value) => ({
+                value,
+                text: this.translate.instant(value.label),
+                isCurrent: value === current,
+            })),
+        );
+        if (!order || order === current) {
+            return;
+        }
+        this.sortOrder.set(order);
+        this.page = 0;
+        try {
+            await this.users.setUserPreference(AddonModForumProvider.PREFERENCE_SORTORDER, String(order.value), this.siteId);
+            await this.showLoadingAndFetch();
+        } catch (error) {
+            // The list is still in the order before.
+            this.sortOrder.set(current);
+            this.screen.showError(error, 'core.unexpectederror');
+        }
+    }
+
+    protected openDiscussion(discussion: AddonModForumDiscussion): void {
+        this.open('AddonModForumDiscussionPage', {
+            courseId: this.courseId(),
+            cmId: this.module()!.id,
+            forumId: this.activity()!.id,
+            discussionId: discussion.discussion,
+            discussion,
+        });
+    }
+
+    /** @param timeCreated Of the waiting discussion that is to be edited. */
+    protected openNewDiscussion(timeCreated = 0): void {
+        const { id: forumId, cmid: cmId } = this.activity()!;
+        this.open('AddonModForumNewDiscussionPage', { courseId: this.courseId(), cmId, forumId, timeCreated });
+    }
+
+    protected async openMenu(event: Event, discussion: AddonModForumDiscussion): Promise<void> {
+        const entries = this.menu.getEntries(discussion, this.activity()!.id, this.canPin(), this.siteId);
+        await (
+            await this.choices.choose(event, entries)
+        )?.();
+    }
+
+    protected hasMenu(discussion: AddonModForumDiscussion): boolean {
+        return this.menu.hasEntries(discussion, this.canPin());
+    }
+
+    protected countReplies({ discussion, numreplies }: AddonModForumDiscussion): number {
+        return Number(numreplies) + (this.offlineReplies().get(Number(discussion)) ?? 0);
+    }
+
+    private open<Page extends CorePage>(page: Page, params: CorePageParams<Page>): void {
+        const splitView = this.splitView();
+        void (splitView ? splitView.push(page, params) : this.navCtrl?.push(page, params));
+    }
+
+    private async loadSortOrder(): Promise<void> {
+        if (this.isSortOrderKnown || this.sortOrders.length < 2) {
+            return;
+        }
+        const name = AddonModForumProvider.PREFERENCE_SORTORDER;
+        const value = await this.users.getUserPreference(name, this.siteId).catch(() => null);
+        this.sortOrder.set(this.sortOrders.find((order) => order.value === Number(value)) ?? this.sortOrders[0]);
+        this.isSortOrderKnown = true;
+    }
+
+    private readPage(forumId: number, cmId: number, page: number) {
+        return this.forums.getDiscussions(forumId, { cmId, page, siteId: this.siteId, sortOrder: this.sortOrder().value });
+    }
+
+    /** Reads the first page. What was loaded after it stays, so that nobody loses their place. */
+    private async loadDiscussions(forum: AddonModForumData): Promise<void> {
+        const list = ++this.listNumber;
+        const [first, waiting, replies] = await Promise.all([
+            this.readPage(forum.id, forum.cmid, 0),
+            this.offline.getNewDiscussions(forum.id, this.siteId),
+            this.offline.getForumReplies(forum.id, this.siteId),
+        ]);
+        if (list !== this.listNumber) {
+            return;
+        }
+        const counts = new Map<number, number>();
+        for (const { discussionid } of replies) {
+            counts.set(discussionid, (counts.get(discussionid) ?? 0) + 1);
+        }
+        const read = new Set(first.discussions.map(({ discussion }) => discussion));
+        if (this.page > 1) {
+            const others = this.discussions().filter(({ discussion }) => !read.has(discussion));
+            this.discussions.set([...first.discussions, ...others]);
+        } else {
+            this.discussions.set(first.discussions);
+            this.canLoadMore.set(first.canLoadMore);
+            this.page = 1;
+        }
+        this.loadMoreError.set(false);
+        this.offlineDiscussions.set(waiting);
+        this.offlineReplies.set(counts);
+    }
+
+    private showChange(): void {
+        this.courseProvider.checkModuleCompletion(this.courseId(), this.module()?.completiondata, this.siteId);
+        void this.refreshContent(false);
+    }
+
+    private async showNewDiscussion(discussionIds: number[]): Promise<void> {
+        this.courseProvider.checkModuleCompletion(this.courseId(), this.module()?.completiondata, this.siteId);
+        await this.refreshContent(false);
+        const created = this.discussions().find(({ discussion }) => discussionIds.includes(discussion));
+        if (this.splitView()?.isOn() && created) {
+            this.openDiscussion(created);
+        }
+    }
+
+    private enterChange({
+        discussionId,
+        isDeleted,
+        ...states
+    }: { discussionId: number } & Partial<Record<'locked' | 'pinned' | 'starred' | 'isDeleted', boolean>>): void {
+        const isIt = ({ discussion }: AddonModForumDiscussion) => Number(discussion) === Number(discussionId);
+        if (isDeleted) {
+            this.discussions.update((discussions) => discussions.filter((discussion) => !isIt(discussion)));
+            if (this.selected() === Number(discussionId)) {
+                this.selected.set(0);
+                this.splitView()?.emptyDetails();
+            }
+        } else {
+            const { locked, pinned, starred } = states;
+            const change = Object.fromEntries(
+                Object.entries({ locked, pinned, starred }).filter(([, value]) => value !== undefined),
+            );
+            this.discussions.update((discussions) =>
+                discussions.map((discussion) => (isIt(discussion) ? { ...discussion, ...change } : discussion)),
+            );
+        }
+        void this.refreshContent(false);
+    }
+
+    /** The posts of an opened discussion have been seen. The list is read anew the next time. */
+    private markRead(discussionId: number): void {
+        const discussion = this.discussions().find((entry) => Number(entry.discussion) === Number(discussionId));
+        if (discussion && Number(discussion.numunread)) {
+            this.discussions.update((discussions) =>
+                discussions.map((entry) => (entry === discussion ? { ...entry, numunread: 0 } : entry)),
+            );
+            void this.utils.ignoreErrors(this.forums.invalidateDiscussionsList(this.activity()!.id, this.siteId));
+        }
+    }
+
+    private showFirst(): void {
+        const [waiting] = this.offlineDiscussions();
+        const [first] = this.discussions();
+        if (this.selected()) {
+            return;
+        }
+        if (first) {
+            this.openDiscussion(first);
+        } else if (waiting) {
+            this.openNewDiscussion(waiting.timecreated);
+        }
+    }
+}

@@ -1,0 +1,65 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreFilesComponent } from '@components/files/files';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreTagListComponent } from '@core/tag/components/list/list';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreTimeAgoPipe } from '@pipes/time-ago';
+
+import { AddonModForumProvider } from '../../providers/forum';
+import { AddonModForumData, AddonModForumPost } from '../../providers/records';
+
+/** One post of a discussion. What its buttons do is up to the page. */
+@Component({
+    selector: 'addon-mod-forum-post',
+    templateUrl: './post.html',
+    styleUrl: './post.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreFilesComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreTagListComponent,
+        CoreTimeAgoPipe,
+        CoreUserAvatarComponent,
+        IonAvatar,
+        IonBadge,
+        IonButton,
+        TranslatePipe,
+    ],
+    host: { '[class.addon-mod-forum-first]': '!post().parentid', '[id]': "'addon-mod-forum-post-' + post().id" },
+})
+export class AddonModForumPostComponent {
+    readonly post = input.required<AddonModForumPost>();
+    readonly forum = input.required<AddonModForumData>();
+    readonly courseId = input.required<number>();
+    /** Of the post that this one answers. */
+    readonly parentSubject = input<string>();
+    readonly canReply = input(true);
+
+    readonly replyWanted = output<void>();
+    readonly menuWanted = output<Event>();
+
+    protected readonly component = AddonModForumProvider.COMPONENT;
+    protected readonly isWaiting = computed(() => this.post().id < 0);
+    protected readonly groups = computed(() => (this.post().author.groups ?? []).map(({ name }) => name).join(', '));
+    protected readonly author = computed(() => {
+        const { id, fullname = '', urls } = this.post().author;
+
+        return { id, fullname, profileimageurl: urls?.profileimage };
+    });
+    /** Most answers only repeat the subject. */
+    protected readonly showSubject = computed(() => {
+        const [subject, parent] = [this.post().subject, this.parentSubject()];
+        const re: string = this.translate.instant('addon.mod_forum.re');
+
+        return parent === undefined || ![parent, `Re: ${parent}`, `${re} ${parent}`].includes(subject);
+    });
+
+    private readonly translate = inject(TranslateService);
+}

@@ -1,0 +1,168 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    viewChild,
+} from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
+import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import { AddonModForumProvider } from '../../providers/forum';
+import { AddonModForumWriting } from '../../providers/forum-helper';
+import { AddonModForumData } from '../../providers/records';
+
+/** What somebody writes in a forum: a subject, a message and files. What stands inside the element belongs to the form as well. */
+@Component({
+    selector: 'addon-mod-forum-writing',
+    template: `
+        <form #formElement [formGroup]="form" (submit)="$event.preventDefault()">
+            <div class="core-field">
+                <label [for]="subjectId()">{{ 'addon.mod_forum.subject' | translate }}</label>
+                <input [id]="subjectId()" type="text" dir="auto" maxlength="255" formControlName="subject" />
+            </div>
+            <div class="core-field">
+                <span class="core-field-label">{{ 'addon.mod_forum.message' | translate }}</span>
+                <core-rich-text-editor
+                    [control]="form.controls.message"
+                    [placeholder]="placeholder() | translate"
+                    [name]="'mod_forum_' + subjectId()"
+                    [component]="component"
+                    [componentId]="forum().cmid"
+                    contextLevel="module"
+                    [contextInstanceId]="forum().cmid"
+                    elementId="message"
+                    [draftExtraParams]="draft()"
+                />
+            </div>
+            @if (canAttach() && forum().maxattachments) {
+                <core-attachments
+                    [files]="files"
+                    [maxSize]="forum().maxbytes"
+                    [maxSubmissions]="forum().maxattachments"
+                    [component]="component"
+                    [componentId]="forum().cmid"
+                    [allowOffline]="allowOffline()"
+                />
+            }
+            <ng-content />
+        </form>
+    `,
+    styles: `
+        form {
+            display: grid;
+            gap: var(--core-space-4);
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreAttachmentsComponent, CoreEditorComponentsModule, ReactiveFormsModule, TranslatePipe],
+})
+export class AddonModForumWritingComponent implements OnInit {
+    readonly forum = input.required<AddonModForumData>();
+    /** What the form begins with. */
+    readonly start = input.required<AddonModForumWriting>();
+    /** Tells its draft from those of other posts. */
+    readonly draft = input.required<Record<string, unknown>>();
+    readonly placeholder = input('addon.mod_forum.replyplaceholder');
+    readonly canAttach = input(true);
+    readonly allowOffline = input(true);
+
+    protected readonly component = AddonModForumProvider.COMPONENT;
+    protected readonly form = new FormGroup({
+        subject: new FormControl('', { nonNullable: true }),
+        message: new FormControl<string | null>(''),
+    });
+    protected readonly subjectId = computed(() => `subject_${Object.entries(this.draft()).flat().join('_')}`);
+    protected files: CoreAttachment[] = [];
+
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly uploader = inject(CoreFileUploaderProvider);
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
+    /** What counts as unchanged. */
+    private original?: AddonModForumWriting;
+
+    constructor() {
+        inject(DestroyRef).onDestroy(() => this.uploader.clearTmpFiles(this.files));
+    }
+
+    ngOnInit(): void {
+        this.reset(this.start());
+    }
+
+    reset(writing: AddonModForumWriting): void {
+        this.files = [...writing.files];
+        this.form.setValue({ subject: writing.subject, message: writing.message });
+        this.original = writing;
+    }
+
+    /** What was written so far, complete or not. */
+    getWriting(): AddonModForumWriting {
+        const { subject, message } = this.form.getRawValue();
+
+        return { subject, message: message ?? '', files: this.files };
+    }
+
+    /** What is ready to be sent. If something is missing, the user is told. */
+    getComplete(): AddonModForumWriting | undefined {
+        const { subject, message, files } = this.getWriting();
+        if (!subject.trim() || !message.trim()) {
+            void this.domUtils.showErrorModal(
+                `addon.mod_forum.${subject.trim() ? 'erroremptymessage' : 'erroremptysubject'}`,
+                true,
+            );
+
+            return undefined;
+        }
+
+        return { subject, message: this.textUtils.formatHtmlLines(message), files };
+    }
+
+    hasChanged(): boolean {
+        const { subject, message, files } = this.getWriting();
+        const { original } = this;
+
+        return (
+            !!original &&
+            (subject !== original.subject ||
+                message !== original.message ||
+                this.uploader.areFileListDifferent(files, original.files))
+        );
+    }
+
+    /** Asks whether what was written may be lost. */
+    async canLeave(question = 'core.confirmcanceledit'): Promise<boolean> {
+        if (this.hasChanged()) {
+            try {
+                await this.domUtils.showConfirm(this.translate.instant(question));
+            } catch {
+                return false;
+            }
+        }
+
+        return true;
+    }
+
+    /** The site has it, or it is kept for later. Its draft goes. */
+    saved(isSent: boolean, siteId: string): void {
+        this.domUtils.triggerFormSubmittedEvent(this.formElement(), isSent, siteId);
+        this.original = undefined;
+    }
+
+    /** The user gave it up. Its draft goes. */
+    cancelled(siteId: string): void {
+        this.domUtils.triggerFormCancelledEvent(this.formElement(), siteId);
+        this.original = undefined;
+    }
+}

@@ -1,0 +1,582 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreChoice, CoreChoices } from '@components/choices/choices';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
+import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreModals } from '@navigation/modals';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncEditing } from '@providers/sync/base-sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonModForumPostComponent } from '../../components/post/post';
+import { AddonModForumWritingComponent } from '../../components/writing/writing';
+import { AddonModForumDiscussionMenu } from '../../providers/discussion-menu';
+import { AddonModForumEvents } from '../../providers/events';
+import { AddonModForumProvider } from '../../providers/forum';
+import { AddonModForumHelperProvider, AddonModForumWriting } from '../../providers/forum-helper';
+import { AddonModForumOfflineProvider, AddonModForumOfflineReplyEntry } from '../../providers/forum-offline';
+import { AddonModForumSyncProvider } from '../../providers/forum-sync';
+import { AddonModForumPlacedPost, listPosts, nestPosts } from '../../providers/post-tree';
+import {
+    AddonModForumAccessInformation,
+    AddonModForumData,
+    AddonModForumDiscussion,
+    AddonModForumPost,
+} from '../../providers/records';
+
+type Mode = 'nested' | 'flat-oldest' | 'flat-newest';
+
+const MODES: Record<Mode, string> = {
+    nested: 'addon.mod_forum.modenested',
+    'flat-oldest': 'addon.mod_forum.modeflatoldestfirst',
+    'flat-newest': 'addon.mod_forum.modeflatnewestfirst',
+};
+
+/** Name of the setting of this device. */
+const MODE_SETTING = 'AddonModForumDiscussionSort';
+/** The same as the site keeps it. */
+const SITE_MODES: Record<string, Mode> = { '1': 'flat-oldest', '-1': 'flat-newest', '3': 'nested' };
+
+/** The one reply that is being written. */
+interface Reply {
+    /** The post that is answered. */
+    to: AddonModForumPost;
+    start: AddonModForumWriting;
+    /** Set when a reply that waits is changed. */
+    waiting?: AddonModForumOfflineReplyEntry;
+}
+
+/** A discussion: its posts, and the reply that the user writes below one of them. */
+@Component({
+    selector: 'page-addon-mod-forum-discussion',
+    templateUrl: './discussion.html',
+    styleUrl: './discussion.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModForumPostComponent,
+        AddonModForumWritingComponent,
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        CoreLongListComponent,
+        CoreRefusedWorkComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        NgTemplateOutlet,
+        TranslatePipe,
+    ],
+})
+export class AddonModForumDiscussionPage implements OnInit {
+    readonly discussionId = input.required({ transform: Number });
+    readonly courseId = input<number>();
+    /** Id of the course module. */
+    readonly cmId = input<number>();
+    readonly forumId = input<number>();
+    /** As the list of the forum shows it. */
+    readonly discussion = input<AddonModForumDiscussion>();
+    /** The post to begin at. */
+    readonly postId = input<number>();
+    /** The same, in the midst of its answers. */
+    readonly parent = input<number>();
+
+    protected readonly component = AddonModForumProvider.COMPONENT;
+    protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    protected readonly forum = signal<AddonModForumData | undefined>(undefined);
+    protected readonly posts = signal<AddonModForumPost[]>([]);
+    protected readonly loadError = signal('');
+    protected readonly isLoaded = signal(false);
+    protected readonly mode = signal<Mode>('nested');
+    protected readonly reply = signal<Reply | undefined>(undefined);
+    protected readonly isPrivate = signal(false);
+    protected readonly canReplyPrivately = computed(
+        () => !!this.access().canpostprivatereply || !!this.reply()?.to.capabilities.canreplyprivately,
+    );
+    protected readonly record = signal<AddonModForumDiscussion | undefined>(undefined);
+
+    protected readonly placed = computed<AddonModForumPlacedPost[]>(() => {
+        const posts = [...this.posts()];
+        this.forums.sortDiscussionPosts(posts, this.mode() === 'flat-newest' ? 'DESC' : 'ASC');
+
+        return this.mode() === 'nested' ? nestPosts(posts) : listPosts(posts);
+    });
+    protected readonly start = computed(() => {
+        const id = Number(this.postId() ?? this.parent());
+
+        return id
+            ? Math.max(
+                  0,
+                  this.placed().findIndex(({ post }) => Number(post.id) === id),
+              )
+            : 0;
+    });
+    protected readonly syncId = computed(() => this.sync.getDiscussionSyncId(this.discussionId()));
+
+    private readonly access = signal<AddonModForumAccessInformation>({});
+    private readonly canPin = signal(false);
+    private readonly writing = viewChild(AddonModForumWritingComponent);
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly choices = inject(CoreChoices);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly events = inject(CoreEventsProvider);
+    private readonly forums = inject(AddonModForumProvider);
+    private readonly helper = inject(AddonModForumHelperProvider);
+    private readonly menu = inject(AddonModForumDiscussionMenu);
+    private readonly modals = inject(CoreModals);
+    private readonly nav = inject(NavController);
+    private readonly offline = inject(AddonModForumOfflineProvider);
+    private readonly page = inject(NAV_PAGE);
+    private readonly screen = new CoreScreen();
+    private readonly sender = inject(CoreCourseActivitySender);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly sync = inject(AddonModForumSyncProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly users = inject(CoreUserProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    /** Keeps a waiting reply from being sent while it is changed. */
+    private editing?: CoreSyncEditing;
+
+    constructor() {
+        inject(DestroyRef).onDestroy(() => this.editing?.end());
+    }
+
+    async ngOnInit(): Promise<void> {
+        this.record.set(this.discussion());
+        this.screen.on(
+            AddonModForumSyncProvider.AUTO_SYNCED,
+            ({ activityId }) => Number(activityId) === this.forum()?.id && void this.refresh(),
+            this.siteId,
+        );
+        this.screen.on(
+            AddonModForumEvents.CHANGE_DISCUSSION,
+            ({ discussionId, locked, pinned, starred, isDeleted }) => {
+                if (Number(discussionId) !== this.discussionId() || isDeleted) {
+                    return;
+                }
+                const change = Object.entries({ locked, pinned, starred }).filter(([, value]) => value !== undefined);
+                this.record.update((record) => record && { ...record, ...Object.fromEntries(change) });
+                if (locked !== undefined) {
+                    void this.refresh();
+                }
+            },
+            this.siteId,
+        );
+        this.mode.set(this.parent() ? 'nested' : await this.readMode());
+        await this.load();
+        void this.loadState();
+        if (this.app.isOnline()) {
+            await this.sendWaiting();
+        }
+    }
+
+    ionViewDidEnter(): void {
+        this.tellView();
+    }
+
+    async ionViewCanLeave(): Promise<boolean> {
+        return this.endReply('core.confirmcanceledit');
+    }
+
+    protected async doRefresh(event: Event): Promise<void> {
+        await this.sendWaiting(true);
+        await this.refresh();
+        await (event.target as HTMLIonRefresherElement).complete();
+    }
+
+    /** Reads all posts anew. What the user writes stays. */
+    protected async refresh(): Promise<void> {
+        await this.utils.ignoreErrors(this.forums.invalidateDiscussionPosts(this.discussionId(), this.siteId));
+        await this.load();
+    }
+
+    protected readonly trackPost = ({ post }: AddonModForumPlacedPost) => post.id;
+
+    protected async openMenu(event: Event): Promise<void> {
+        const record = this.record();
+        const states = record ? this.menu.getEntries(record, this.forum()!.id, this.canPin(), this.siteId) : [];
+        const modes = (Object.keys(MODES) as Mode[]).map((mode): CoreChoice<() => Promise<void>> => ({
+            text: this.translate.instant(MODES[mode]),
+            isCurrent: mode === this.mode(),
+            value: async () => {
+                this.mode.set(mode);
+                await this.sites.getCurrentSite()?.setLocalSiteConfig(MODE_SETTING, mode);
+            },
+        }));
+        await (
+            await this.choices.choose(event, [...states, ...modes])
+        )?.();
+    }
+
+    protected async openPostMenu(event: Event, post: AddonModForumPost): Promise<void> {
+        const entries: CoreChoice<() => unknown>[] = [];
+        const add = (text: string, icon: string, value: () => unknown) =>
+            entries.push({ text: this.translate.instant(text), icon, value });
+        let title = '';
+        if (post.id < 0) {
+            add('addon.mod_forum.edit', 'create-outline', () => this.editWaiting(post));
+            add('core.discard', 'trash-outline', () => this.discardWaiting(post));
+        } else {
+            const { capabilities, haswordcount, wordcount } = await this.readRights(post);
+            if (this.app.isOnline() && capabilities.edit && this.forums.isUpdatePostAvailable()) {
+                add('addon.mod_forum.edit', 'create-outline', () => this.editPost(post));
+            }
+            if (this.app.isOnline() && capabilities.delete && this.forums.isDeletePostAvailable()) {
+                add('addon.mod_forum.delete', 'trash-outline', () => this.deletePost(post));
+            }
+            add('core.openinbrowser', 'open-outline', () =>
+                this.domUtils.openInBrowser(
+                    this.sites
+                        .getCurrentSite()!
+                        .createSiteUrl('/mod/forum/discuss.php', { d: this.discussionId() }, `p${post.id}`),
+                ),
+            );
+            title = haswordcount && wordcount ? this.translate.instant('core.numwords', { $a: wordcount }) : '';
+        }
+        await (
+            await this.choices.choose(event, entries, title)
+        )?.();
+    }
+
+    /** Opens the form below a post. What was begun below another one comes along. */
+    protected async startReply(to: AddonModForumPost): Promise<void> {
+        const open = this.reply();
+        if (open?.to.id === to.id && !open.waiting) {
+            return;
+        }
+        if (open?.waiting && !(await this.endReply('core.confirmcanceledit'))) {
+            return;
+        }
+        const subject = this.getReplySubject(to);
+        const written = open && !open.waiting && this.writing()?.hasChanged() ? this.writing()!.getWriting() : undefined;
+        this.reply.set({ to, start: { message: '', files: [], ...written, subject } });
+        this.showForm();
+    }
+
+    protected async cancelReply(): Promise<void> {
+        await this.endReply('core.confirmcanceledit');
+    }
+
+    protected async sendReply(): Promise<void> {
+        const [reply, form, forum] = [this.reply(), this.writing(), this.forum()];
+        const writing = form?.getComplete();
+        if (!reply || !form || !forum || !writing) {
+            return;
+        }
+        const content = { ...writing, isPrivate: this.isPrivate() };
+        const target = { id: Number(reply.to.id), discussionid: this.discussionId() };
+        await this.sender.send(
+            {
+                send: async () => {
+                    const isSent = await this.helper.reply(forum, target, content, this.siteId, reply.waiting?.timecreated);
+                    form.saved(isSent, this.siteId);
+
+                    return isSent;
+                },
+                showResult: async () => {
+                    this.closeForm();
+                    await this.load();
+                    this.tellReply();
+                },
+                errorMessage: 'addon.mod_forum.couldnotadd',
+            },
+            { id: forum.cmid, instance: forum.id, name: forum.name, modname: 'forum' } as CoreCourseModuleData,
+            forum.course,
+            this.siteId,
+        );
+    }
+
+    private async load(): Promise<void> {
+        const id = this.discussionId();
+        try {
+            const [answer, rows] = await Promise.all([
+                this.forums.getDiscussionPosts(id, { cmId: this.cmId(), siteId: this.siteId }),
+                this.offline.getDiscussionReplies(id, this.siteId),
+            ]);
+            const waiting = await Promise.all(rows.map((row) => this.helper.convertOfflineReplyToOnline(row, this.siteId)));
+            if (!this.forum()) {
+                this.forum.set(await this.findForum(answer));
+                this.tellView();
+            }
+            this.posts.set([...answer.posts, ...waiting]);
+            this.loadError.set('');
+            if (answer.posts.some(({ unread }) => unread)) {
+                void this.utils.ignoreErrors(this.markRead());
+            }
+            this.isLoaded.set(true);
+        } catch (error) {
+            if (!this.isLoaded() || this.loadError()) {
+                this.loadError.set(
+                    this.domUtils.getErrorMessage(error) || this.translate.instant('addon.mod_forum.errorgetdiscussion'),
+                );
+            }
+            this.isLoaded.set(true);
+            this.screen.showError(error, 'addon.mod_forum.errorgetdiscussion');
+        }
+    }
+
+    private findForum(answer: Record<string, unknown>): Promise<AddonModForumData> {
+        const courseId = Number(this.courseId() ?? answer['courseid']);
+        const cmId = this.cmId();
+
+        return cmId
+            ? this.forums.getForum(courseId, cmId, { siteId: this.siteId })
+            : this.forums.getForumById(courseId, Number(this.forumId() ?? answer['forumid']), { siteId: this.siteId });
+    }
+
+    /** Learns what the user may do with the discussion. It can be read before that. */
+    private async loadState(): Promise<void> {
+        const forum = this.forum();
+        if (!forum) {
+            return;
+        }
+        const options = { cmId: forum.cmid, siteId: this.siteId };
+        const [access, canAdd, record] = await Promise.all([
+            this.forums.getAccessInformation(forum.id, options).catch(() => ({})),
+            this.forums.canAddDiscussionToAll(forum.id, options).catch(() => undefined),
+            this.record() ??
+                this.helper.findDiscussion(forum.id, forum.cmid, this.discussionId(), this.siteId).catch(() => undefined),
+        ]);
+        this.access.set(access);
+        this.canPin.set(this.forums.isSetPinStateAvailableForSite() && !!canAdd?.canpindiscussions);
+        this.record.set(record);
+        // The list may know of posts that came after those that are stored.
+        const times = this.posts().map(({ timecreated }) => Number(timecreated));
+        if (record && this.posts().length && Number(record.timemodified) > Math.max(...times)) {
+            await this.refresh();
+        }
+    }
+
+    private async readMode(): Promise<Mode> {
+        try {
+            const stored = await this.sites.getCurrentSite()!.getLocalSiteConfig<string>(MODE_SETTING);
+
+            return stored in MODES ? (stored as Mode) : 'nested';
+        } catch {
+            const value = await this.users.getUserPreference('forum_displaymode', this.siteId).catch(() => null);
+
+            return SITE_MODES[Number(value)] ?? 'flat-oldest';
+        }
+    }
+
+    private async sendWaiting(showErrors = false): Promise<void> {
+        if (!this.posts().some(({ id }) => id < 0)) {
+            return;
+        }
+        try {
+            const { updated } = await this.sync.replies.sync(this.syncId(), this.siteId);
+            if (updated) {
+                await this.refresh();
+                this.tellReply();
+            }
+        } catch (error) {
+            if (showErrors) {
+                this.screen.showError(error, 'core.errorsync');
+            }
+        }
+    }
+
+    /** The site takes posts as read once it has given them out. */
+    private async markRead(): Promise<void> {
+        const forum = this.forum()!;
+        const site = await this.sites.getSite(this.siteId);
+        await site.changeStored<{ posts: AddonModForumPost[] }>(this.forums.getPostsKey(this.discussionId()), ({ posts }) =>
+            posts.forEach((post) => (post.unread = false)),
+        );
+        await this.forums.invalidateForumData(forum.course, this.siteId);
+        this.events.trigger(AddonModForumEvents.MARK_READ, { courseId: forum.course, moduleId: forum.cmid }, this.siteId);
+    }
+
+    private tellView(): void {
+        const forumId = this.forum()?.id ?? this.forumId();
+        if (forumId) {
+            this.events.trigger(AddonModForumEvents.VIEW_DISCUSSION, { forumId, discussionId: this.discussionId() }, this.siteId);
+        }
+    }
+
+    private tellReply(): void {
+        const forumId = this.forum()!.id;
+        void this.forums
+            .invalidateDiscussionsList(forumId, this.siteId)
+            .finally(() =>
+                this.events.trigger(
+                    AddonModForumEvents.REPLY_DISCUSSION,
+                    { forumId, discussionId: this.discussionId() },
+                    this.siteId,
+                ),
+            );
+    }
+
+    private getReplySubject({ replysubject, subject }: AddonModForumPost): string {
+        const re: string = this.translate.instant('addon.mod_forum.re');
+
+        return replysubject || (subject.startsWith('Re: ') || subject.startsWith(re) ? subject : `${re} ${subject}`);
+    }
+
+    /** Closes the form. If something would be lost, the user decides; gives whether it is closed. */
+    private async endReply(question: string): Promise<boolean> {
+        const form = this.writing();
+        if (!this.reply() || !form) {
+            return true;
+        }
+        if (!(await form.canLeave(question))) {
+            return false;
+        }
+        form.cancelled(this.siteId);
+        this.closeForm();
+
+        return true;
+    }
+
+    private closeForm(): void {
+        this.reply.set(undefined);
+        this.isPrivate.set(false);
+        this.editing?.end();
+        this.editing = undefined;
+    }
+
+    private showForm(): void {
+        // The form is there after the next change of the screen.
+        setTimeout(() => {
+            const form = this.element.querySelector<HTMLElement>('addon-mod-forum-writing');
+            form?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+            form?.querySelector<HTMLElement>('[contenteditable]')?.focus({ preventScroll: true });
+        }, 50);
+    }
+
+    private async findWaiting({ id }: AddonModForumPost): Promise<AddonModForumOfflineReplyEntry | undefined> {
+        const rows = await this.offline.getDiscussionReplies(this.discussionId(), this.siteId);
+
+        return rows.find(({ timecreated }) => timecreated === -id);
+    }
+
+    private async editWaiting(post: AddonModForumPost): Promise<void> {
+        if (!(await this.endReply('core.confirmcanceledit'))) {
+            return;
+        }
+        this.editing = this.sync.startEditing(this.syncId(), this.siteId);
+        await this.editing.ready;
+        const row = await this.findWaiting(post);
+        const to = this.posts().find(({ id }) => Number(id) === Number(post.parentid));
+        if (!row || !to) {
+            // It was sent meanwhile.
+            this.closeForm();
+            await this.refresh();
+
+            return;
+        }
+        const files = await this.helper.copyStoredFiles(
+            await this.helper.getStoredFiles(row, this.offline.getReplyFolder(row, this.siteId)),
+        );
+        this.isPrivate.set(!!row.options.private);
+        this.reply.set({ to, waiting: row, start: { subject: row.subject, message: row.message, files } });
+        this.showForm();
+    }
+
+    private async discardWaiting(post: AddonModForumPost): Promise<void> {
+        try {
+            await this.domUtils.showDeleteConfirm();
+            const row = await this.findWaiting(post);
+            if (row) {
+                await this.helper.discardReply(row, this.siteId);
+            }
+            if (this.reply()?.waiting) {
+                this.writing()?.cancelled(this.siteId);
+                this.closeForm();
+            }
+            await this.load();
+            this.tellReply();
+        } catch (error) {
+            this.screen.showError(error, 'core.unexpectederror');
+        }
+    }
+
+    /** Older sites tell only of a single post what may be done with it. */
+    private async readRights(post: AddonModForumPost): Promise<AddonModForumPost> {
+        if (post.capabilities.delete !== undefined || !this.app.isOnline()) {
+            return post;
+        }
+
+        return this.forums
+            .getDiscussionPost(this.discussionId(), post.id, { cmId: this.forum()!.cmid, siteId: this.siteId })
+            .catch(() => post);
+    }
+
+    private async editPost(post: AddonModForumPost): Promise<void> {
+        if (await this.modals.open('AddonModForumEditPostPage', { post, forum: this.forum()! })) {
+            await this.refresh();
+            this.tellReply();
+        }
+    }
+
+    private async deletePost(post: AddonModForumPost): Promise<void> {
+        let loading: { dismiss(): unknown } | undefined;
+        try {
+            await this.domUtils.showDeleteConfirm('addon.mod_forum.deletesure');
+            loading = this.domUtils.showModalLoading('core.deleting', true);
+            await this.forums.deletePost(post.id, this.siteId);
+            this.domUtils.showToast('addon.mod_forum.deletedpost', true);
+            if (post.parentid) {
+                await this.refresh();
+                this.tellReply();
+            } else {
+                await this.leaveDeleted();
+            }
+        } catch (error) {
+            this.screen.showError(error, 'core.unexpectederror');
+        } finally {
+            loading?.dismiss();
+        }
+    }
+
+    private async leaveDeleted(): Promise<void> {
+        const forumId = this.forum()!.id;
+        await this.utils.ignoreErrors(this.forums.invalidateDiscussionsList(forumId, this.siteId));
+        const change = { forumId, discussionId: this.discussionId(), isDeleted: true };
+        if (this.nav.canGoBack()) {
+            await this.nav.leave(this.page);
+        }
+        this.events.trigger(AddonModForumEvents.CHANGE_DISCUSSION, change, this.siteId);
+    }
+}

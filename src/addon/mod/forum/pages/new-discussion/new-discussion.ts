@@ -1,0 +1,269 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
+import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncEditing } from '@providers/sync/base-sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { AddonModForumWritingComponent } from '../../components/writing/writing';
+import { AddonModForumEvents } from '../../providers/events';
+import { AddonModForumProvider } from '../../providers/forum';
+import { AddonModForumHelperProvider, AddonModForumWriting } from '../../providers/forum-helper';
+import { AddonModForumOfflineDiscussionEntry, AddonModForumOfflineProvider } from '../../providers/forum-offline';
+import { AddonModForumSyncProvider } from '../../providers/forum-sync';
+import { AddonModForumData } from '../../providers/records';
+
+const { ALL_PARTICIPANTS } = AddonModForumProvider;
+
+/** Stands for each group of the user in the choice of groups. */
+const EACH_GROUP = -2;
+
+const EMPTY: AddonModForumWriting = { subject: '', message: '', files: [] };
+
+/** The form that starts a discussion, or changes one that waits to be sent. */
+@Component({
+    selector: 'page-addon-mod-forum-new-discussion',
+    templateUrl: './new-discussion.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModForumWritingComponent,
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModForumNewDiscussionPage implements OnInit {
+    readonly courseId = input.required<number>();
+    readonly cmId = input.required<number>();
+    readonly forumId = input.required<number>();
+    /** Of the waiting discussion that is changed; 0 for a new one. */
+    readonly timeCreated = input(0);
+
+    protected readonly forum = signal<AddonModForumData | undefined>(undefined);
+    protected readonly start = signal<AddonModForumWriting>(EMPTY);
+    protected readonly isLoaded = signal(false);
+    protected readonly loadError = signal('');
+    protected readonly groups = signal<CoreGroup[]>([]);
+    protected readonly groupId = signal(0);
+    protected readonly canPin = signal(false);
+    protected readonly canAttach = signal(true);
+    protected readonly isPinned = signal(false);
+    protected readonly isSubscribed = signal(true);
+    protected readonly waiting = signal<AddonModForumOfflineDiscussionEntry | undefined>(undefined);
+    protected readonly draft = computed(() => ({ newdiscussion: this.waiting()?.timecreated ?? 0 }));
+
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly forums = inject(AddonModForumProvider);
+    private readonly groupsProvider = inject(CoreGroupsProvider);
+    private readonly helper = inject(AddonModForumHelperProvider);
+    private readonly nav = inject(NavController);
+    private readonly offline = inject(AddonModForumOfflineProvider);
+    private readonly page = inject(NAV_PAGE);
+    private readonly screen = new CoreScreen();
+    private readonly sender = inject(CoreCourseActivitySender);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly sync = inject(AddonModForumSyncProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly writing = viewChild(AddonModForumWritingComponent);
+
+    /** Keeps the waiting discussion from being sent while it is changed. */
+    private editing?: CoreSyncEditing;
+
+    constructor() {
+        inject(DestroyRef).onDestroy(() => this.editing?.end());
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.load();
+    }
+
+    ionViewDidEnter(): void {
+        const [forumId, discussionId] = [Number(this.forumId()), -this.timeCreated()];
+        this.events.trigger(AddonModForumEvents.VIEW_DISCUSSION, { forumId, discussionId }, this.siteId);
+    }
+
+    async ionViewCanLeave(): Promise<boolean> {
+        const form = this.writing();
+        if (form && !(await form.canLeave())) {
+            return false;
+        }
+        form?.cancelled(this.siteId);
+
+        return true;
+    }
+
+    protected async load(): Promise<void> {
+        this.isLoaded.set(false);
+        this.loadError.set('');
+        try {
+            const waiting = this.timeCreated() ? await this.loadWaiting() : undefined;
+            const forum = await this.forums.getForum(this.courseId(), this.cmId(), { siteId: this.siteId });
+            await this.loadGroups(forum);
+            if (waiting) {
+                const stored = await this.helper.getStoredFiles(
+                    waiting,
+                    this.offline.getNewDiscussionFolder(waiting, this.siteId),
+                );
+                const files = await this.helper.copyStoredFiles(stored);
+                this.start.set({ subject: waiting.subject, message: waiting.message, files });
+                this.groupId.set(waiting.groupid);
+                this.isSubscribed.set(waiting.options.discussionsubscribe);
+                this.isPinned.set(!!waiting.options.discussionpinned);
+            }
+            this.forum.set(forum);
+        } catch (error) {
+            this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant('addon.mod_forum.errorgetforum'));
+        }
+        this.isLoaded.set(true);
+    }
+
+    protected async send(): Promise<void> {
+        const [form, forum] = [this.writing(), this.forum()];
+        const writing = form?.getComplete();
+        if (!form || !forum || !writing) {
+            return;
+        }
+        const groupIds =
+            this.groupId() === EACH_GROUP
+                ? this.groups()
+                      .map(({ id }) => id)
+                      .filter((id) => id > 0)
+                : [this.groupId()];
+        let discussionIds: number[] = [];
+        await this.sender.send(
+            {
+                send: async () => {
+                    const discussion = {
+                        ...writing,
+                        groupIds,
+                        isPinned: this.isPinned(),
+                        isSubscribed: this.isSubscribed(),
+                    };
+                    const result = await this.helper.addNewDiscussion(
+                        forum,
+                        discussion,
+                        this.siteId,
+                        this.timeCreated() || undefined,
+                    );
+                    ({ discussionIds } = result);
+                    if (result.refused) {
+                        void this.domUtils.showErrorModal('addon.mod_forum.errorposttoallgroups', true);
+                    }
+                    form.saved(discussionIds.length > 0, this.siteId);
+
+                    return discussionIds.length > 0;
+                },
+                showResult: () => this.leave(discussionIds),
+                errorMessage: 'addon.mod_forum.cannotcreatediscussion',
+            },
+            { id: forum.cmid, instance: forum.id, name: forum.name, modname: 'forum' } as CoreCourseModuleData,
+            forum.course,
+            this.siteId,
+        );
+    }
+
+    protected async discard(): Promise<void> {
+        try {
+            await this.domUtils.showDeleteConfirm();
+            await this.helper.discardDiscussion(this.waiting()!, this.siteId);
+            this.writing()?.cancelled(this.siteId);
+            await this.leave([]);
+        } catch (error) {
+            this.screen.showError(error, 'core.unexpectederror');
+        }
+    }
+
+    private async loadWaiting(): Promise<AddonModForumOfflineDiscussionEntry> {
+        const [forumId, timeCreated] = [Number(this.forumId()), this.timeCreated()];
+        this.editing ??= this.sync.startEditing(this.sync.getNewDiscussionSyncId(forumId, timeCreated), this.siteId);
+        await this.editing.ready;
+        const waiting = await this.offline.getNewDiscussion(forumId, timeCreated, this.siteId);
+        this.waiting.set(waiting);
+
+        return waiting;
+    }
+
+    /** Finds out in which groups the user may write. What cannot be asked now, the site decides when it gets the discussion. */
+    private async loadGroups({ id, cmid }: AddonModForumData): Promise<void> {
+        const options = { cmId: cmid, siteId: this.siteId };
+        const forAll = await this.forums
+            .canAddDiscussionToAll(id, options)
+            .catch(() => ({ status: false, canpindiscussions: false, cancreateattachment: true }));
+        this.canPin.set(forAll.canpindiscussions);
+        this.canAttach.set(forAll.cancreateattachment);
+
+        const { groups } = await this.groupsProvider.getActivityAllowedGroupsIfEnabled(cmid, undefined, this.siteId);
+        const allowed = await Promise.all(
+            groups.map(
+                (group) =>
+                    forAll.status ||
+                    this.forums.canAddDiscussion(id, group.id, options).then(
+                        ({ status }) => status,
+                        () => true,
+                    ),
+            ),
+        );
+        const own = groups.filter((_, index) => allowed[index]);
+        const forEverybody = { id: ALL_PARTICIPANTS, name: this.translate.instant('core.allparticipants') };
+        const forEach = { id: EACH_GROUP, name: this.translate.instant('addon.mod_forum.allmygroups') };
+        // A discussion that waits belongs to one group already.
+        const hasEach = own.length > 1 && !this.timeCreated();
+        this.groups.set([
+            ...(forAll.status && groups.length ? [forEverybody] : []),
+            ...own,
+            ...(hasEach ? [forEach] : []),
+        ] as CoreGroup[]);
+        this.groupId.set(this.groups()[0]?.id ?? 0);
+    }
+
+    private async leave(discussionIds: number[]): Promise<void> {
+        this.editing?.end();
+        this.editing = undefined;
+        const forumId = Number(this.forumId());
+        if (this.nav.canGoBack()) {
+            await this.nav.leave(this.page);
+        } else {
+            // Beside the list, an empty form takes its place.
+            await this.nav.setRoot('AddonModForumNewDiscussionPage', {
+                courseId: this.courseId(),
+                cmId: this.cmId(),
+                forumId: this.forumId(),
+                timeCreated: 0,
+            });
+        }
+        this.events.trigger(AddonModForumEvents.NEW_DISCUSSION, { forumId, discussionIds }, this.siteId);
+    }
+}

@@ -1,0 +1,85 @@
+import { inject, Service } from '@angular/core';
+
+import type { CoreWSExternalFile } from '@providers/ws/records';
+import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/course/downloads/activity-download';
+import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreUserProvider } from '@core/user/providers/user';
+
+import { AddonModForumProvider } from './forum';
+import { AddonModForumData, AddonModForumDiscussion, AddonModForumPost } from './records';
+
+/** How many pages of discussions are kept: those that anybody is likely to look for on the way. */
+const PAGES = 5;
+/** How many discussions are asked for at the same time. */
+const AT_ONCE = 5;
+
+/** Downloads forums: the discussions that people spoke in last, with all their posts and files. */
+@Service()
+export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<AddonModForumData> {
+    override readonly updatesNames = /^configuration$|^.*files$|^discussions$/;
+
+    private readonly forums = inject(AddonModForumProvider);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly users = inject(CoreUserProvider);
+
+    constructor() {
+        super(inject(AddonModForumProvider).records);
+    }
+
+    protected async downloadAnswers(forum: AddonModForumData, options: CoreCourseDownloadOptions): Promise<CoreWSExternalFile[]> {
+        const [discussions] = await Promise.all([
+            this.readDiscussions(forum, options),
+            this.forums.getAccessInformation(forum.id, options),
+            this.readGroups(forum, options),
+            this.utils.ignoreErrors(this.users.getUserPreference(AddonModForumProvider.PREFERENCE_SORTORDER, options.siteId)),
+        ]);
+        const posts: AddonModForumPost[] = [];
+        for (let index = 0; index < discussions.length; index += AT_ONCE) {
+            const answers = await Promise.all(
+                discussions
+                    .slice(index, index + AT_ONCE)
+                    .map(({ discussion }) => this.forums.getDiscussionPosts(discussion, options)),
+            );
+            posts.push(...answers.flatMap((answer) => answer.posts));
+        }
+        await this.utils.ignoreErrors(
+            this.users.prefetchUserAvatars(
+                posts.map(({ author }) => ({ userpictureurl: author.urls?.profileimage })),
+                'userpictureurl',
+                options.siteId,
+            ),
+        );
+
+        return posts.flatMap(({ attachments = [], messageinlinefiles = [] }) => [
+            ...(attachments as CoreWSExternalFile[]),
+            ...messageinlinefiles,
+        ]);
+    }
+
+    private async readDiscussions(
+        forum: AddonModForumData,
+        options: CoreCourseDownloadOptions,
+    ): Promise<AddonModForumDiscussion[]> {
+        const found: AddonModForumDiscussion[] = [];
+        for (let page = 0; page < PAGES; page++) {
+            const { discussions, canLoadMore } = await this.forums.getDiscussions(forum.id, { ...options, page });
+            found.push(...discussions);
+            if (!canLoadMore) {
+                break;
+            }
+        }
+
+        return found;
+    }
+
+    /** What the form for a new discussion asks for. */
+    private async readGroups(forum: AddonModForumData, options: CoreCourseDownloadOptions): Promise<void> {
+        const [{ groups }, { status }] = await Promise.all([
+            this.groups.getActivityAllowedGroupsIfEnabled(forum.cmid, undefined, options.siteId, true),
+            this.forums.canAddDiscussionToAll(forum.id, options),
+        ]);
+        if (!status) {
+            await Promise.all(groups.map(({ id }) => this.forums.canAddDiscussion(forum.id, id, options)));
+        }
+    }
+}

@@ -1,0 +1,246 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreFileProvider } from '@providers/file';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+import { AddonModForumProvider } from './forum';
+import {
+    AddonModForumOfflineDiscussionEntry,
+    AddonModForumOfflineProvider,
+    AddonModForumOfflineReplyEntry,
+} from './forum-offline';
+import { AddonModForumSyncProvider } from './forum-sync';
+import { AddonModForumData, AddonModForumDiscussion, AddonModForumPost } from './records';
+
+/** What a user writes. */
+export interface AddonModForumWriting {
+    subject: string;
+    /** HTML. */
+    message: string;
+    files: CoreAttachment[];
+}
+
+export interface AddonModForumNewDiscussion extends AddonModForumWriting {
+    /** One discussion is made in each; 0 where there are no groups. */
+    groupIds: number[];
+    isSubscribed: boolean;
+    isPinned: boolean;
+}
+
+/** What came of posting in several groups. */
+export interface AddonModForumNewDiscussionResult {
+    /** Ids of the discussions that the site has. */
+    discussionIds: number[];
+    /** How many the site refused, while it took others. */
+    refused: number;
+}
+
+/** How many pages of a forum are searched for a discussion that was opened by its id. */
+const SEARCHED_PAGES = 5;
+
+/** What the screens of forums have in common, between the site and what waits to be sent. */
+@Service()
+export class AddonModForumHelperProvider {
+    private readonly files = inject(CoreFileProvider);
+    private readonly forums = inject(AddonModForumProvider);
+    private readonly offline = inject(AddonModForumOfflineProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly sync = inject(AddonModForumSyncProvider);
+    private readonly timeUtils = inject(CoreTimeUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly uploader = inject(CoreFileUploaderProvider);
+
+    /**
+     * Sends a new discussion, or keeps it for later. It fails when the site refuses it in all groups.
+     *
+     * @param timeCreated Of the waiting discussion that this takes the place of.
+     */
+    async addNewDiscussion(
+        forum: AddonModForumData,
+        discussion: AddonModForumNewDiscussion,
+        siteId: string,
+        timeCreated = Date.now(),
+    ): Promise<AddonModForumNewDiscussionResult> {
+        const userid = (await this.sites.getSite(siteId)).getUserId();
+        const discussionIds: number[] = [];
+        const refusals: unknown[] = [];
+        // Each group has a row of its own, so that what one group got is not sent to it again because of another.
+        for (const [index, groupid] of discussion.groupIds.entries()) {
+            const row: AddonModForumOfflineDiscussionEntry = {
+                forumid: forum.id,
+                name: forum.name,
+                courseid: forum.course,
+                subject: discussion.subject,
+                message: discussion.message,
+                options: {
+                    discussionsubscribe: discussion.isSubscribed,
+                    ...(discussion.isPinned ? { discussionpinned: true } : {}),
+                },
+                groupid,
+                userid,
+                timecreated: timeCreated + index,
+            };
+            try {
+                if (discussion.files.length) {
+                    const folder = this.offline.getNewDiscussionFolder(row, siteId);
+                    row.options.attachmentsid = await this.uploader.storeFilesToUpload(folder, discussion.files);
+                }
+                const submission = await this.sync.discussions.submit(row, siteId);
+                discussionIds.push(...(submission.sent ? [submission.answer] : []));
+            } catch (error) {
+                refusals.push(error);
+            }
+        }
+        if (refusals.length === discussion.groupIds.length) {
+            throw refusals[0];
+        }
+        await this.forums.invalidateDiscussionsList(forum.id, siteId);
+
+        return { discussionIds, refused: refusals.length };
+    }
+
+    /**
+     * Sends a reply, or keeps it for later. Gives whether the site has it.
+     *
+     * @param timeCreated Of the waiting reply that this takes the place of.
+     */
+    async reply(
+        forum: AddonModForumData,
+        { id: postid, discussionid }: Pick<AddonModForumPost, 'id' | 'discussionid'>,
+        { subject, message, files, isPrivate }: AddonModForumWriting & { isPrivate: boolean },
+        siteId: string,
+        timeCreated = Date.now(),
+    ): Promise<boolean> {
+        const row: AddonModForumOfflineReplyEntry = {
+            postid,
+            discussionid,
+            forumid: forum.id,
+            name: forum.name,
+            courseid: forum.course,
+            subject,
+            message,
+            options: isPrivate ? { private: true } : {},
+            userid: (await this.sites.getSite(siteId)).getUserId(),
+            timecreated: timeCreated,
+        };
+        if (files.length) {
+            row.options.attachmentsid = await this.uploader.storeFilesToUpload(this.offline.getReplyFolder(row, siteId), files);
+        }
+        const { sent } = await this.sync.replies.submit(row, siteId);
+        if (sent) {
+            await this.forums.invalidateDiscussionPosts(discussionid, siteId);
+        }
+
+        return sent;
+    }
+
+    /** Saves a post that the site has. Fails if the site does not take the change. */
+    async updatePost(post: AddonModForumPost, writing: AddonModForumWriting, forumId: number, siteId: string): Promise<void> {
+        // An empty list is sent too: otherwise the site would keep the files that were removed.
+        const attachmentsid = this.uploader.areFileListDifferent(writing.files, post.attachments ?? [])
+            ? await this.uploader.uploadOrReuploadFiles(writing.files, AddonModForumProvider.COMPONENT, forumId, siteId)
+            : undefined;
+        await this.forums.updatePost(post.id, writing.subject, writing.message, { attachmentsid }, siteId);
+        await this.forums.invalidateDiscussionPosts(post.discussionid, siteId);
+    }
+
+    /** Gives up a discussion that waits. */
+    async discardDiscussion(row: AddonModForumOfflineDiscussionEntry, siteId: string): Promise<void> {
+        const { forumid, userid, timecreated } = row;
+        await this.offline.discussions.delete({ forumid, userid, timecreated }, siteId);
+        await this.uploader.removeStoredFiles(this.offline.getNewDiscussionFolder(row, siteId)).catch(() => undefined);
+    }
+
+    /** Gives up a reply that waits. */
+    async discardReply(row: AddonModForumOfflineReplyEntry, siteId: string): Promise<void> {
+        const { postid, userid, timecreated } = row;
+        await this.offline.replies.delete({ postid, userid, timecreated }, siteId);
+        await this.uploader.removeStoredFiles(this.offline.getReplyFolder(row, siteId)).catch(() => undefined);
+    }
+
+    /** The files of a post that waits, as the screen lists them. */
+    getStoredFiles(
+        { options }: AddonModForumOfflineDiscussionEntry | AddonModForumOfflineReplyEntry,
+        folder: string,
+    ): Promise<CoreAttachment[]> {
+        return this.uploader
+            .getStoredFilesFromOfflineFilesObject(options.attachmentsid, folder)
+            .then((files) => this.uploader.markOfflineFiles(files));
+    }
+
+    /** Copies for a form, which keeps them if the site refuses the post and what was stored of it goes. */
+    async copyStoredFiles(files: CoreAttachment[]): Promise<CoreAttachment[]> {
+        return Promise.all(
+            files.map(async (file) => {
+                if (!('toURL' in file)) {
+                    return file;
+                }
+                const name = await this.files.getUniqueNameInFolder(CoreFileProvider.TMPFOLDER, file.name);
+
+                return this.files.copyFile(file.toURL(), `${CoreFileProvider.TMPFOLDER}/${name}`);
+            }),
+        );
+    }
+
+    /** A reply that waits, in the form of the posts of the site. */
+    async convertOfflineReplyToOnline(row: AddonModForumOfflineReplyEntry, siteId: string): Promise<AddonModForumPost> {
+        const info = (await this.sites.getSite(siteId)).getInfo();
+
+        return {
+            id: -row.timecreated,
+            discussionid: row.discussionid,
+            parentid: row.postid,
+            hasparent: true,
+            author: { id: row.userid, fullname: info?.fullname, urls: { profileimage: info?.userpictureurl } },
+            timecreated: false,
+            subject: row.subject,
+            message: row.message,
+            attachments: await this.getStoredFiles(row, this.offline.getReplyFolder(row, siteId)),
+            capabilities: { reply: false },
+            isprivatereply: !!row.options.private,
+        };
+    }
+
+    /** Finds a discussion in the first pages of its forum. */
+    async findDiscussion(
+        forumId: number,
+        cmId: number,
+        discussionId: number,
+        siteId: string,
+    ): Promise<AddonModForumDiscussion | undefined> {
+        for (let page = 0; page < SEARCHED_PAGES; page++) {
+            const { discussions, canLoadMore } = await this.forums.getDiscussions(forumId, { cmId, page, siteId });
+            const found = discussions.find(({ discussion }) => Number(discussion) === Number(discussionId));
+            if (found || !canLoadMore) {
+                return found;
+            }
+        }
+
+        return undefined;
+    }
+
+    isCutoffDateReached({ cutoffdate = 0 }: AddonModForumData): boolean {
+        return cutoffdate > 0 && cutoffdate * 1000 <= Date.now();
+    }
+
+    /** What is to be said of a forum's dates; nothing if it has none. */
+    getAvailabilityMessage(forum: AddonModForumData): string {
+        const { duedate = 0 } = forum;
+        if (this.isCutoffDateReached(forum)) {
+            return this.translate.instant('addon.mod_forum.cutoffdatereached');
+        }
+        const $a = duedate > 0 ? this.timeUtils.userDate(duedate * 1000) : '';
+
+        return duedate > 0
+            ? this.translate.instant(
+                  `addon.mod_forum.${duedate * 1000 <= Date.now() ? 'thisforumisdue' : 'thisforumhasduedate'}`,
+                  {
+                      $a,
+                  },
+              )
+            : '';
+    }
+}

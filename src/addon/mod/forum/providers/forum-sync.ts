@@ -1,0 +1,253 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
+import {
+    CoreAttachment,
+    CoreFileUploaderOfflineFiles,
+    CoreFileUploaderProvider,
+} from '@core/fileuploader/providers/fileuploader';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreWSError } from '@providers/ws';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonModForumProvider } from './forum';
+import {
+    AddonModForumOfflineDiscussionEntry,
+    AddonModForumOfflineProvider,
+    AddonModForumOfflineReplyEntry,
+} from './forum-offline';
+import { AddonModForumDiscussion, AddonModForumPost } from './records';
+
+/** How far the clocks of device and site may lie apart when a post is looked for, in milliseconds. */
+const CLOCK_DIFFERENCE = 10 * 60 * 1000;
+
+/** Sends what was written in forums offline: one after another, oldest first. */
+@Service()
+export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_forum_autom_synced';
+
+    private readonly offline = inject(AddonModForumOfflineProvider);
+    private readonly forums = inject(AddonModForumProvider);
+    private readonly uploader = inject(CoreFileUploaderProvider);
+
+    readonly discussions = this.createActivityOutbox<AddonModForumOfflineDiscussionEntry, number>({
+        table: this.offline.discussions,
+        getItemId: ({ forumid, timecreated }) => this.getNewDiscussionSyncId(forumid, timecreated),
+        getActivityId: ({ forumid }) => forumid,
+        compare: (a, b) => a.timecreated - b.timecreated,
+        send: async (row, sending) => {
+            const { forumid, subject, message, options, groupid } = row;
+            const folder = this.offline.getNewDiscussionFolder(row, sending.siteId);
+            const attachmentsid = await this.upload(forumid, options.attachmentsid, folder, sending);
+
+            return this.forums.addNewDiscussionOnline(
+                forumid,
+                subject,
+                message,
+                { ...options, attachmentsid },
+                groupid,
+                sending.siteId,
+            );
+        },
+        hasArrived: (row, siteId) => this.hasDiscussion(row, siteId),
+        updateStored: (row, stored) => this.enterDiscussion(row, stored),
+        describe: (row) => this.describePost(row),
+        cleanUp: (row, siteId) => this.uploader.removeStoredFiles(this.offline.getNewDiscussionFolder(row, siteId)),
+        refresh: ([{ forumid }], siteId) => this.forums.invalidateDiscussionsList(forumid, siteId),
+        event: AddonModForumSyncProvider.AUTO_SYNCED,
+    });
+
+    readonly replies = this.createActivityOutbox<AddonModForumOfflineReplyEntry, number>({
+        table: this.offline.replies,
+        getItemId: ({ discussionid }) => this.getDiscussionSyncId(discussionid),
+        getActivityId: ({ forumid }) => forumid,
+        compare: (a, b) => a.timecreated - b.timecreated,
+        send: async (row, sending) => {
+            const { forumid, postid, subject, message, options } = row;
+            const folder = this.offline.getReplyFolder(row, sending.siteId);
+            const attachmentsid = await this.upload(forumid, options.attachmentsid, folder, sending);
+
+            return this.forums.replyPostOnline(postid, subject, message, { ...options, attachmentsid }, sending.siteId);
+        },
+        hasArrived: (row, siteId) => this.hasReply(row, siteId),
+        updateStored: (row, stored) => this.enterReply(row, stored),
+        describe: (row) => this.describePost(row),
+        cleanUp: (row, siteId) => this.uploader.removeStoredFiles(this.offline.getReplyFolder(row, siteId)),
+        refresh: async (rows, siteId) => {
+            await this.forums.invalidateDiscussionsList(rows[0].forumid, siteId);
+            await Promise.all(rows.map(({ discussionid }) => this.forums.invalidateDiscussionPosts(discussionid, siteId)));
+        },
+        event: AddonModForumSyncProvider.AUTO_SYNCED,
+    });
+
+    constructor() {
+        super('AddonModForumSyncProvider', AddonModForumProvider.COMPONENT, 'forum');
+    }
+
+    /** Names a new discussion that waits. */
+    getNewDiscussionSyncId(forumId: number, timeCreated: number): string {
+        return `new#${forumId}#${timeCreated}`;
+    }
+
+    /** Names the replies to a discussion that wait. */
+    getDiscussionSyncId(discussionId: number): string {
+        return `discussion#${discussionId}`;
+    }
+
+    private async upload(
+        forumId: number,
+        stored: CoreFileUploaderOfflineFiles | undefined,
+        folder: string,
+        { siteId, uploadOnce }: Pick<CoreOutboxSending<unknown>, 'siteId' | 'uploadOnce'>,
+    ): Promise<number | undefined> {
+        if (!stored) {
+            return undefined;
+        }
+
+        return uploadOnce('attachments', async () => {
+            const files: CoreAttachment[] = await this.uploader.getStoredFilesFromOfflineFilesObject(stored, folder);
+            if (files.length < stored.online.length + stored.offline) {
+                // Nobody would notice that they are missing: better that the user hears of it, with the text at hand.
+                throw CoreWSError.refused(this.translate.instant('addon.mod_forum.attachmentslost'));
+            }
+
+            return this.uploader.uploadOrReuploadFiles(files, AddonModForumProvider.COMPONENT, forumId, siteId);
+        });
+    }
+
+    private describePost({ name, subject, message }: { name: string; subject: string; message: string }) {
+        return { name, text: `<p><strong>${this.textUtils.escapeHTML(subject)}</strong></p>${message}` };
+    }
+
+    /** The site cannot tell that it gets something a second time, so the user's own equal post is looked for. */
+    private async hasDiscussion(row: AddonModForumOfflineDiscussionEntry, siteId: string): Promise<boolean> {
+        const site = await this.sitesProvider.getSite(siteId);
+        const { discussions } = await this.forums.getDiscussions(row.forumid, {
+            siteId,
+            readingStrategy: CoreSitesReadingStrategy.OnlyNetwork,
+            sortOrder: site.wsAvailable('mod_forum_get_forum_discussions')
+                ? AddonModForumProvider.SORTORDER_CREATED_DESC
+                : undefined,
+        });
+
+        return discussions.some(
+            ({ userid, groupid, subject, message = row.message, created }) =>
+                Number(userid) === row.userid &&
+                (!row.groupid || Number(groupid) === row.groupid) &&
+                this.isSame(row, { subject, message, time: created }),
+        );
+    }
+
+    private async hasReply(row: AddonModForumOfflineReplyEntry, siteId: string): Promise<boolean> {
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+        const { posts } = await this.forums.getDiscussionPosts(row.discussionid, { siteId, readingStrategy });
+
+        return posts.some(
+            ({ author, parentid, subject, message, timecreated }) =>
+                Number(author.id) === row.userid &&
+                Number(parentid) === row.postid &&
+                this.isSame(row, { subject, message, time: Number(timecreated) }),
+        );
+    }
+
+    private isSame(
+        row: { subject: string; message: string; timecreated: number },
+        post: { subject: string; message: string; time: number },
+    ): boolean {
+        // Sites tidy up what they store, so only the words count.
+        const wordsOf = (html: string) => this.textUtils.cleanTags(html).replace(/\s+/g, '');
+
+        return (
+            post.time * 1000 >= row.timecreated - CLOCK_DIFFERENCE &&
+            wordsOf(this.textUtils.escapeHTML(row.subject)) === wordsOf(post.subject) &&
+            wordsOf(row.message) === wordsOf(post.message)
+        );
+    }
+
+    private async enterDiscussion(
+        row: AddonModForumOfflineDiscussionEntry,
+        { siteId, answer, change }: CoreOutboxStoredAnswers<number>,
+    ): Promise<void> {
+        if (!answer) {
+            return;
+        }
+        const author = await this.getAuthor(siteId);
+        const now = Math.floor(Date.now() / 1000);
+        const discussion: AddonModForumDiscussion = {
+            id: 0,
+            discussion: answer,
+            subject: row.subject,
+            message: row.message,
+            userid: row.userid,
+            userfullname: author.fullname,
+            userpictureurl: author.urls.profileimage,
+            groupid: row.groupid || AddonModForumProvider.ALL_PARTICIPANTS,
+            created: now,
+            timemodified: now,
+            parent: 0,
+            numreplies: 0,
+            numunread: 0,
+            pinned: row.options.discussionpinned,
+        };
+        const { SORTORDER_CREATED_DESC, SORTORDER_LASTPOST_DESC } = AddonModForumProvider;
+        for (const key of this.forums.getListKeys(row.forumid, true, [SORTORDER_LASTPOST_DESC, SORTORDER_CREATED_DESC])) {
+            change<{ discussions: AddonModForumDiscussion[] }>(key, ({ discussions }) => {
+                if (!discussions.some((other) => other.discussion === answer)) {
+                    const place = discussion.pinned ? 0 : discussions.findIndex(({ pinned }) => !pinned);
+                    discussions.splice(place < 0 ? discussions.length : place, 0, discussion);
+                }
+            });
+        }
+    }
+
+    private async enterReply(
+        row: AddonModForumOfflineReplyEntry,
+        { siteId, answer, change }: CoreOutboxStoredAnswers<number>,
+    ): Promise<void> {
+        if (!answer) {
+            return;
+        }
+        const author = await this.getAuthor(siteId);
+        const now = Math.floor(Date.now() / 1000);
+        const post: AddonModForumPost = {
+            id: answer,
+            discussionid: row.discussionid,
+            parentid: row.postid,
+            hasparent: true,
+            author: { id: row.userid, ...author },
+            timecreated: now,
+            subject: row.subject,
+            message: row.message,
+            attachments: [],
+            capabilities: { reply: !row.options.private },
+            unread: false,
+            isprivatereply: !!row.options.private,
+            tags: [],
+        };
+        let isNew = false;
+        change<{ posts: AddonModForumPost[] }>(this.forums.getPostsKey(row.discussionid), ({ posts }) => {
+            if (!posts.some(({ id }) => Number(id) === answer)) {
+                posts.push(post);
+                isNew = true;
+            }
+        });
+        const count = ({ discussions }: { discussions: AddonModForumDiscussion[] }) => {
+            const discussion = discussions.find((entry) => Number(entry.discussion) === row.discussionid);
+            if (discussion && isNew) {
+                discussion.numreplies = Number(discussion.numreplies) + 1;
+            }
+        };
+        for (const isFirst of [true, false]) {
+            this.forums.getListKeys(row.forumid, isFirst).forEach((key) => change(key, count));
+        }
+    }
+
+    private async getAuthor(siteId: string) {
+        const info = (await this.sitesProvider.getSite(siteId)).getInfo();
+
+        return { fullname: info?.fullname ?? '', urls: { profileimage: info?.userpictureurl } };
+    }
+}
+
+export class AddonModForumSync extends makeSingleton(AddonModForumSyncProvider) {}

@@ -1,0 +1,89 @@
+import { ChangeDetectionStrategy, Component, inject, input, Service } from '@angular/core';
+import { PopoverController } from '@ionic/angular/popover-controller';
+
+import { CoreIconComponent } from '@components/icon/icon';
+
+/** One of the things that can be chosen. */
+export interface CoreChoice<Value> {
+    text: string;
+    value: Value;
+    icon?: string;
+    iconSlash?: boolean;
+    /** Whether it is in force; leave it out where nothing is. */
+    isCurrent?: boolean;
+}
+
+@Component({
+    selector: 'core-choices',
+    template: `
+        @if (title()) {
+            <h2>{{ title() }}</h2>
+        }
+        <div role="menu" [attr.aria-label]="title() || null">
+            @for (choice of choices(); track $index) {
+                <a
+                    tabindex="0"
+                    [attr.role]="choice.isCurrent === undefined ? 'menuitem' : 'menuitemradio'"
+                    [attr.aria-checked]="choice.isCurrent ?? null"
+                    (click)="choose(choice)"
+                    (keydown.enter)="choose(choice)"
+                    (keydown.space)="choose(choice); $event.preventDefault()"
+                    (keydown.arrowDown)="focus($event, 1)"
+                    (keydown.arrowUp)="focus($event, -1)"
+                >
+                    @if (choice.icon) {
+                        <core-icon [name]="choice.icon" [slash]="!!choice.iconSlash" fixed-width />
+                    }
+                    <span class="core-context-menu-text" dir="auto">{{ choice.text }}</span>
+                    @if (choice.isCurrent) {
+                        <core-icon name="checkmark" />
+                    }
+                </a>
+            }
+        </div>
+    `,
+    styleUrl: '../context-menu/context-menu-popover.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreIconComponent],
+})
+export class CoreChoicesComponent {
+    readonly title = input('');
+    readonly choices = input<readonly CoreChoice<unknown>[]>([]);
+
+    private readonly popovers = inject(PopoverController);
+
+    protected choose(choice: CoreChoice<unknown>): void {
+        void this.popovers.dismiss(choice);
+    }
+
+    protected focus(event: Event, step: 1 | -1): void {
+        const entry = event.currentTarget as HTMLElement;
+        const next = step > 0 ? entry.nextElementSibling : entry.previousElementSibling;
+        (next as HTMLElement | null)?.focus();
+        event.preventDefault();
+    }
+}
+
+/** Lets the user choose one of a few things in a menu that opens where they tapped. It costs nothing until then. */
+@Service()
+export class CoreChoices {
+    private readonly popovers = inject(PopoverController);
+
+    /** Gives nothing when the user leaves the menu without a choice. */
+    async choose<Value>(event: Event, choices: readonly CoreChoice<Value>[], title = ''): Promise<Value | undefined> {
+        event.preventDefault();
+        event.stopPropagation();
+        const popover = await this.popovers.create({
+            component: CoreChoicesComponent,
+            componentProps: { choices, title },
+            event,
+            alignment: 'end',
+            cssClass: 'core-context-menu-open',
+        });
+        await popover.present();
+        popover.querySelector<HTMLElement>('[aria-checked=true], [role^=menuitem]')?.focus();
+        const { data } = await popover.onWillDismiss<CoreChoice<Value>>();
+
+        return data?.value;
+    }
+}

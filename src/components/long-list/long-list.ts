@@ -1,0 +1,111 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+    afterNextRender,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    contentChild,
+    DestroyRef,
+    effect,
+    ElementRef,
+    inject,
+    Injector,
+    input,
+    signal,
+    TemplateRef,
+    untracked,
+} from '@angular/core';
+
+import { whenIdle } from '@singletons/idle';
+
+/** How many rows are made at once: enough for a large screen, few enough not to be felt. */
+const SLICE = 12;
+
+/**
+ * Draws a list of any length without a pause: what the user sees first is there at once, the rest is made while the page is idle.
+ * In the end all rows are there, so that searching the page and screen readers find them. The template inside it draws one.
+ */
+@Component({
+    selector: 'core-long-list',
+    template: `
+        @for (item of drawn(); track trackBy()(item)) {
+            <ng-container *ngTemplateOutlet="row(); context: { $implicit: item }" />
+        }
+    `,
+    styles: ':host { display: block; }',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [NgTemplateOutlet],
+})
+export class CoreLongListComponent<Item> {
+    readonly items = input.required<readonly Item[]>();
+    /** Gives what tells an item from the others. */
+    readonly trackBy = input<(item: Item) => unknown>((item) => item);
+    /** Place of the row that the user sees first. Those above it come later, and do not move it. */
+    readonly start = input(0);
+
+    protected readonly row = contentChild.required<TemplateRef<{ $implicit: Item }>>(TemplateRef);
+    protected readonly drawn = computed(() => this.items().slice(this.from(), this.to()));
+
+    private readonly destroyRef = inject(DestroyRef);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly injector = inject(Injector);
+    private readonly from = signal(0);
+    private readonly to = signal(SLICE);
+    private isGrowing = false;
+
+    constructor() {
+        effect(() => {
+            const start = Math.max(0, this.start());
+            this.from.set(start);
+            this.to.update((to) => Math.max(to, start + SLICE));
+        });
+        effect(() => {
+            if (this.to() < this.items().length || this.from() > 0) {
+                untracked(() => void this.grow());
+            }
+        });
+    }
+
+    private async grow(): Promise<void> {
+        if (this.isGrowing) {
+            return;
+        }
+        this.isGrowing = true;
+        while (!this.destroyRef.destroyed && (this.to() < this.items().length || this.from() > 0)) {
+            await whenIdle(100);
+            if (this.destroyRef.destroyed) {
+                return;
+            }
+            await (this.to() < this.items().length ? this.growDown() : this.growUp());
+        }
+        this.isGrowing = false;
+    }
+
+    private growDown(): Promise<void> {
+        this.to.update((to) => to + SLICE);
+
+        return this.whenDrawn();
+    }
+
+    private async growUp(): Promise<void> {
+        // Not every browser keeps the place when something comes above it, so this does, everywhere.
+        const scroller = await this.host.closest('ion-content')?.getScrollElement();
+        scroller?.style.setProperty('overflow-anchor', 'none');
+        const height = this.host.offsetHeight;
+        this.from.update((from) => Math.max(0, from - SLICE));
+        await this.whenDrawn();
+        if (scroller) {
+            scroller.scrollTop += this.host.offsetHeight - height;
+        }
+    }
+
+    private whenDrawn(): Promise<void> {
+        return new Promise((resolve) => {
+            if (this.destroyRef.destroyed) {
+                resolve();
+            } else {
+                afterNextRender({ read: () => resolve() }, { injector: this.injector });
+            }
+        });
+    }
+}
