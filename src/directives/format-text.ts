@@ -61,6 +61,8 @@ export class CoreFormatTextDirective implements OnDestroy {
     readonly contextLevel = input<string>();
     readonly contextInstanceId = input<number>();
     readonly courseId = input<number>();
+    /** Whether the site has not filtered the text yet: what somebody wrote and has not sent, for one. */
+    readonly wsNotFiltered = input<unknown>();
     /** Emitted whenever the text stands in the page. */
     readonly afterRender = output<void>();
 
@@ -91,7 +93,13 @@ export class CoreFormatTextDirective implements OnDestroy {
             for (const readInput of [this.text, this.siteId, this.clean, this.singleLine, this.maxHeight, this.filter]) {
                 readInput();
             }
-            for (const readInput of [this.contextLevel, this.contextInstanceId, this.adaptImg, this.fullOnClick]) {
+            for (const readInput of [
+                this.contextLevel,
+                this.contextInstanceId,
+                this.adaptImg,
+                this.fullOnClick,
+                this.wsNotFiltered,
+            ]) {
                 readInput();
             }
             untracked(() => void this.formatAndRenderContents());
@@ -165,7 +173,11 @@ export class CoreFormatTextDirective implements OnDestroy {
     /** Filters and cleans the text. When a filter fails, the text is shown without. */
     async formatContents(): Promise<CoreFormattedContents> {
         const text = this.text()?.trim() ?? '';
-        const options: CoreFilterTextOptions = { courseId: this.courseId(), filter: false };
+        const options: CoreFilterTextOptions = {
+            courseId: this.courseId(),
+            filter: false,
+            wsNotFiltered: this.isSet(this.wsNotFiltered()),
+        };
         const site = await this.utils.ignoreErrors(this.sites.getSite(this.siteId()));
         const [contextLevel, instanceId] = [this.contextLevel(), this.contextInstanceId()];
         const wantsFilter = this.filter() === undefined || this.isSet(this.filter());

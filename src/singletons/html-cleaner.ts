@@ -3,9 +3,9 @@ import DOMPurify, { type Config } from 'dompurify';
 import { CoreConfigConstants } from '@configconstants';
 import { isStoredFileUrl } from '@device/stored-files';
 
-import { confineEmbedded, restoreEmbedded } from './html-frames';
+import { AUTHORED_PREFIX, confineEmbedded, restoreEmbedded } from './html-frames';
 import { isCheapToRead, stripTags } from './html-cost';
-import { addIdPrefix, removeIdPrefix } from './html-references';
+import { addIdPrefix, ID_PREFIX, removeIdPrefix } from './html-references';
 
 export interface CoreHtmlCleanerOptions {
     /**
@@ -83,16 +83,14 @@ export class CoreHtmlCleaner {
 
     /** Cleaned HTML with the ids and frames that its author wrote: for texts that go back to the site after they were edited. */
     static restore(html: string): string {
+        if (!html.includes(ID_PREFIX) && !html.includes(AUTHORED_PREFIX)) {
+            // An editor asks with every key.
+            return html;
+        }
+
         const template = document.createElement('template');
         template.innerHTML = html;
-        this.restoreElements(template.content);
-
-        return template.innerHTML;
-    }
-
-    /** The same for nodes, which must not be in the page. */
-    static restoreElements(root: ParentNode): void {
-        for (const element of root.querySelectorAll('*')) {
+        for (const element of template.content.querySelectorAll('*')) {
             restoreEmbedded(element);
             for (const { name, value } of [...element.attributes]) {
                 const restored = removeIdPrefix(element, name, value);
@@ -101,6 +99,8 @@ export class CoreHtmlCleaner {
                 }
             }
         }
+
+        return template.innerHTML;
     }
 
     /** Whether the address of a link may be followed: no script, and no page that consists of its address. */

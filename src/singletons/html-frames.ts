@@ -20,7 +20,10 @@ const CHANGED = ['allow', 'data', 'name', 'sandbox', 'src'];
 
 const ABSENT = '(none)';
 
-const authored = (name: string) => `data-authored-${name}`;
+/** Attributes that begin like this hold what the author wrote. */
+export const AUTHORED_PREFIX = 'data-authored-';
+
+const authored = (name: string) => AUTHORED_PREFIX + name;
 
 /** Changes an attribute so that `restoreEmbedded` can take it back. */
 function change(element: Element, name: string, value: string | null): void {

@@ -2,7 +2,7 @@
  * Ids of a text stand beside those of the app and of other texts, and every one becomes a member of `window`. So they get a
  * prefix, and whatever refers to them inside the text gets it too.
  */
-const PREFIX = 'qltext-';
+export const ID_PREFIX = 'qltext-';
 
 /** Attributes that hold ids, separated by blanks. */
 const ID_LISTS = new Set([
@@ -40,17 +40,17 @@ function changeIds(element: Element, name: string, value: string, change: (id: s
 }
 
 export function addIdPrefix(element: Element, name: string, value: string): string {
-    return changeIds(element, name, value, (id) => (!id || id.startsWith(PREFIX) ? id : PREFIX + id));
+    return changeIds(element, name, value, (id) => (!id || id.startsWith(ID_PREFIX) ? id : ID_PREFIX + id));
 }
 
 export function removeIdPrefix(element: Element, name: string, value: string): string {
-    return changeIds(element, name, value, (id) => (id.startsWith(PREFIX) ? id.slice(PREFIX.length) : id));
+    return changeIds(element, name, value, (id) => (id.startsWith(ID_PREFIX) ? id.slice(ID_PREFIX.length) : id));
 }
 
 /** The place that a link `#fragment` in a text leads to: in the same text, or else in another one of the page. */
 export function findTextTarget(link: Element, fragment: string): Element | null {
     const name = CSS.escape(fragment);
-    const selector = `[id="${PREFIX}${name}"], [id="${name}"], a[name="${name}"]`;
+    const selector = `[id="${ID_PREFIX}${name}"], [id="${name}"], a[name="${name}"]`;
     const text = link.closest('core-format-text');
     const page = link.closest('ion-content') ?? link.ownerDocument;
 

@@ -1,5 +1,5 @@
 /** On an element that is being inserted: the style that its author gave it. */
-const AUTHORED = 'data-authored-style';
+const AUTHORED = 'data-kept-style';
 
 /** On an element that the browser made for nothing but a style. */
 const NEEDLESS = 'data-needless';

@@ -57,7 +57,6 @@ export function readEditable(area: Element): string {
     const copy = inert.importNode(area, true);
     removeNeedless(copy);
     restoreAddresses(copy);
-    CoreHtmlCleaner.restoreElements(copy);
     for (const [tag, tidyTag] of Object.entries(TIDY_TAGS)) {
         // Icons are such elements too, with a class.
         for (const element of copy.querySelectorAll(`${tag}:not([class])`)) {
@@ -65,13 +64,14 @@ export function readEditable(area: Element): string {
         }
     }
 
-    for (const paragraph of [...copy.querySelectorAll(`p:has(${BLOCKS}, div)`)].reverse()) {
-        // Browsers put a list into the paragraph that it was made of, where no page can hold it.
+    // Browsers put a list into the paragraph that it was made of, where no page can hold it.
+    const blocks = copy.querySelectorAll(`p > :is(${BLOCKS}, div)`);
+    for (const paragraph of [...new Set(Array.from(blocks, (block) => block.parentElement!))].reverse()) {
         wrapWords(paragraph);
         paragraph.replaceWith(...paragraph.childNodes);
     }
 
-    return copy.innerHTML;
+    return CoreHtmlCleaner.restore(copy.innerHTML);
 }
 
 export function isBlank(area: Element): boolean {

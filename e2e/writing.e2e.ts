@@ -1,0 +1,94 @@
+import type { Page } from '@playwright/test';
+
+import { appIsKept, expect, expectNames, logInAs, openTab, screen, test } from './support.ts';
+
+const openWriting = async (app: Page) => {
+    await openTab(app, 'More');
+    await app.getByRole('button', { name: 'Parts of the interface' }).click();
+    await screen(app, 'examples-index').getByRole('button', { name: 'Writing' }).click();
+    const page = screen(app, 'examples-writing');
+
+    return { page, editor: page.getByRole('textbox', { name: 'Write something' }) };
+};
+
+/** Pastes as if another program had filled the clipboard. */
+const paste = (app: Page, html: string) =>
+    app.evaluate((content) => {
+        const clipboardData = new DataTransfer();
+        clipboardData.setData('text/html', content);
+        document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    }, html);
+
+test('a text is written with the keyboard, found again as a draft, and shown with its formulas offline', async ({
+    app,
+    site,
+    context,
+}) => {
+    await logInAs(app, site);
+    let { page, editor } = await openWriting(app);
+    await expect(editor.locator('img')).toHaveAttribute('src', /./);
+    await expectNames(app);
+
+    // A heading, a list and a formula, by keyboard alone.
+    await editor.focus();
+    await app.keyboard.press('Control+End');
+    await app.keyboard.press('Enter');
+    await app.keyboard.type('Light');
+    await app.keyboard.press('Shift+Tab');
+    await expect(page.getByRole('button', { name: 'Bold' })).toBeFocused();
+    for (let step = 0; step < 7; step++) {
+        await app.keyboard.press('ArrowRight');
+    }
+    await app.keyboard.press('Enter');
+    await expect(page.getByRole('button', { name: 'Heading (large)' })).toHaveAttribute('aria-pressed', 'true');
+    await expect(editor).toBeFocused();
+    await app.keyboard.press('Enter');
+    await page.getByRole('button', { name: 'Bulleted list' }).click();
+    await app.keyboard.type('fast: \\(c=3\\cdot10^8\\)');
+    await app.keyboard.press('Enter');
+    await app.keyboard.type('and ');
+    await paste(app, '<p class="MsoNormal" style="color:red"><b>warm</b><o:p></o:p></p>');
+    const getWords = async () => (await editor.innerText()).split(/\s+/);
+    const written = await getWords();
+
+    // The window is closed in the middle, and opened again without a network.
+    await appIsKept(app);
+    await app.close();
+    await context.setOffline(true);
+    app = await context.newPage();
+    await app.goto('/');
+    ({ page, editor } = await openWriting(app));
+    await expect(page.getByRole('status').filter({ hasText: 'A draft of this text was restored' })).toBeVisible();
+    expect(await getWords()).toEqual(written);
+    await expect(editor.locator('img')).toHaveAttribute('src', /stored/);
+
+    await page.getByRole('button', { name: 'Save' }).click();
+    const text = page.locator('core-format-text');
+    await expect(text.getByRole('heading', { name: 'Light' })).toBeVisible();
+    await expect(text.locator('li')).toHaveCount(2);
+    await expect(text.locator('li strong')).toHaveText('warm');
+    await expect(text.locator('li mjx-container')).toHaveCount(1);
+
+    // Sent, the text is whole: with the site's address of its picture, and without a trace of the app.
+    await context.setOffline(false);
+    await expect(page.getByText('Saved on this device')).toBeHidden();
+    await expect(text.locator('li mjx-container')).toHaveCount(1);
+    await page.getByRole('button', { name: 'Edit' }).click();
+    await page.getByRole('button', { name: 'HTML source' }).click();
+    const source = page.getByRole('textbox');
+    await expect(source).toHaveValue(
+        /<h3>Light<\/h3><ul><li>fast: \\\(c=3\\cdot10\^8\\\)<\/li><li>and&nbsp;<strong>warm<\/strong>/,
+    );
+    await expect(source).toHaveValue(/<img src="[^"]+theme\/image\.php/);
+
+    // Twenty formulas, one of them broken.
+    const formulas = Array.from({ length: 20 }, (_, index) => `<p>\\(\\frac{${index}}{x^2}\\)</p>`).join('');
+    await source.fill(`${formulas}<p>\\(\\frac{1}{2\\) is broken</p>`);
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(text.locator('mjx-container')).toHaveCount(20);
+    await expect(text.getByText('\\(\\frac{1}{2\\) is broken')).toBeVisible();
+    await context.setOffline(true);
+    await app.reload();
+    ({ page } = await openWriting(app));
+    await expect(page.locator('core-format-text mjx-container')).toHaveCount(20);
+});
