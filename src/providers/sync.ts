@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreEventsProvider } from './events';
+import { CoreFileProvider, DeviceEntry, FileEntry } from './file';
 import { CoreSitesProvider } from './sites';
 import { CoreRefusedWork, CoreSyncRecord, outboxSchema, REFUSED_WORK_TABLE, SYNC_TABLE, syncSchema } from './sync/tables';
 
@@ -31,6 +32,7 @@ export class CoreSyncProvider {
 
     private readonly sites = inject(CoreSitesProvider);
     private readonly events = inject(CoreEventsProvider);
+    private readonly files = inject(CoreFileProvider);
     /** Names of the operations that block, by account and item. */
     private readonly blocks = new Map<string, Map<string, Set<string>>>();
 
@@ -122,8 +124,28 @@ export class CoreSyncProvider {
     async removeRefusedWork({ id, component }: CoreRefusedWork, siteId = this.sites.getCurrentSiteId()): Promise<void> {
         const db = await this.sites.getSiteDb(siteId);
         await db.deleteRecords(REFUSED_WORK_TABLE, { id });
+        await this.files.removeDir(this.getRefusedFolder(id, siteId)).catch(() => undefined);
 
         this.events.trigger(CoreSyncProvider.REFUSED_WORK, { component }, siteId);
+    }
+
+    /** Takes the files of refused work out of the folder in which they waited, which new work may need. */
+    async keepRefusedFiles(work: Omit<CoreRefusedWork, 'id'>, folder: string, siteId: string): Promise<void> {
+        const db = await this.sites.getSiteDb(siteId);
+        const [{ id }] = await db.getRecords<CoreRefusedWork>(REFUSED_WORK_TABLE, { ...work }, 'id DESC');
+        // Most work has no files.
+        await this.files.moveDir(folder, this.getRefusedFolder(id, siteId)).catch(() => undefined);
+    }
+
+    /** The files that the user had added to refused work. */
+    async getRefusedFiles({ id }: CoreRefusedWork, siteId = this.sites.getCurrentSiteId()): Promise<FileEntry[]> {
+        const entries = await this.files.getDirectoryContents(this.getRefusedFolder(id, siteId)).catch((): DeviceEntry[] => []);
+
+        return entries.filter((entry) => entry.isFile);
+    }
+
+    private getRefusedFolder(id: number, siteId: string): string {
+        return `${this.files.getSiteFolder(siteId)}/refused/${id}`;
     }
 }
 

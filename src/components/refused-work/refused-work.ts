@@ -3,7 +3,9 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreScreen } from '@navigation/screen';
+import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
+import { FileEntry } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreRefusedWork, CoreSyncProvider } from '@providers/sync';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -14,10 +16,11 @@ interface ShownWork {
     work: CoreRefusedWork;
     warning: string;
     text: string;
+    files: FileEntry[];
 }
 
 /**
- * What the site refused of the work done offline, with the text that the user wrote, until they dismiss it. It stands at the top of
+ * What the site refused of the work done offline, with the text and the files of the user, until they dismiss it. It stands at the top of
  * the page of an item (`itemId`) or of an activity (`activityId`).
  */
 @Component({
@@ -32,6 +35,7 @@ interface ShownWork {
                 @if (shown.text) {
                     <blockquote>{{ shown.text }}</blockquote>
                 }
+                <core-files [files]="shown.files" />
                 <div class="core-refused-work-buttons">
                     @if (shown.text) {
                         <ion-button fill="clear" (click)="copy(shown)">{{ 'core.copytext' | translate }}</ion-button>
@@ -78,7 +82,7 @@ interface ShownWork {
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreIconComponent, IonButton, TranslatePipe],
+    imports: [CoreFilesComponent, CoreIconComponent, IonButton, TranslatePipe],
 })
 export class CoreRefusedWorkComponent {
     /** Component of the feature. */
@@ -122,7 +126,16 @@ export class CoreRefusedWorkComponent {
         const place = itemId !== undefined ? { itemId } : activityId !== undefined ? { activityId } : undefined;
         const works = place ? await this.sync.getRefusedWork(component, place, siteId).catch(() => []) : [];
 
-        this.list.set(works.map((work) => ({ work, warning: this.toText(work.warning), text: this.toText(work.text) })));
+        this.list.set(
+            await Promise.all(
+                works.map(async (work) => ({
+                    work,
+                    warning: this.toText(work.warning),
+                    text: this.toText(work.text),
+                    files: await this.sync.getRefusedFiles(work, siteId),
+                })),
+            ),
+        );
     }
 
     /** What HTML says, with its lines and paragraphs. */

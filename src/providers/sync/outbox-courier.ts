@@ -6,7 +6,7 @@ import { OutboxNote, OutboxRows, OutboxUploads } from './outbox-rows';
 import { CoreEvents } from '../events';
 import type { CoreStoredAnswerChange } from '../site';
 import { CoreSites, CoreSitesReadingStrategy } from '../sites';
-import { CoreSyncProvider } from '../sync';
+import { CoreSync, CoreSyncProvider } from '../sync';
 import type { CoreLoggerInstance } from '../logger';
 import { describeError } from '../utils/secrets';
 import { CoreTextUtils } from '../utils/text';
@@ -213,11 +213,14 @@ export class OutboxCourier<Row extends object, Answer> {
             time: Date.now(),
         };
 
-        const removal = this.rows.remove(row, { notice });
-        // While the user waits, the form still shows the files of the row, to be changed and sent again. They go with the leftovers.
-        if (await (notice ? this.finish(row, removal) : removal)) {
+        if (await this.rows.remove(row, { notice })) {
             delivery.refused.push({ row, error, warning: notice?.warning });
+            // While the user waits, the form still shows the files of the row, to be changed and sent again. They go with the leftovers.
             if (notice) {
+                if (description.folder) {
+                    await CoreSync.instance.keepRefusedFiles(notice, description.folder, this.siteId);
+                }
+                await this.cleanUp(row);
                 CoreEvents.instance.trigger(CoreSyncProvider.REFUSED_WORK, { component: notice.component }, this.siteId);
             }
         } else {

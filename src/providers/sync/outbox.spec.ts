@@ -6,6 +6,7 @@ import { CoreAppProvider } from '../app';
 import { CoreDbProvider } from '../db';
 import { CoreEventsProvider } from '../events';
 import { CoreSitesProvider } from '../sites';
+import { CoreFileProvider } from '../file';
 import { CoreSyncProvider } from '../sync';
 import { OUTBOX_NOTES_TABLE, outboxSchema, REFUSED_WORK_TABLE, syncSchema } from './tables';
 import { MemoryDatabases } from '@testing/databases';
@@ -233,6 +234,35 @@ describe('CoreOutbox', () => {
         const [work] = await getRefused();
         await TestBed.inject(CoreSyncProvider).removeRefusedWork(work);
         expect(await getRefused()).toEqual([]);
+    });
+
+    it('keeps the files of refused work: for the form that shows them, or until the user has seen the warning', async () => {
+        start({
+            send: () => Promise.reject(refusal),
+            describe: ({ name }) => ({ name, folder: `sites/a/posts/${name}` }),
+            cleanUp: ({ name }) => files.removeDir(`sites/a/posts/${name}`),
+        });
+        const files = TestBed.inject(CoreFileProvider);
+        const refused = TestBed.inject(CoreSyncProvider);
+        await files.writeFile('sites/a/posts/open/film.webm', 'film');
+        const editing = sync.startEditing(1, 'a');
+        await expect(sync.outbox.submit({ topic: 1, name: 'open', text: '', time: null })).rejects.toBe(refusal);
+        await sync.outbox.syncAll();
+        expect(await files.getDirectoryContents('sites/a/posts/open')).toHaveLength(1);
+        editing.end();
+        await sync.outbox.syncAll();
+        await expect(files.getDirectoryContents('sites/a/posts/open')).rejects.toBeTruthy();
+
+        await files.writeFile('sites/a/posts/later/film.webm', 'film');
+        await write(1, 'later');
+        await sync.outbox.syncAll();
+        const [work] = await getRefused();
+        const [film] = await refused.getRefusedFiles(work, 'a');
+        expect([film.name, await (await film.file()).text()]).toEqual(['film.webm', 'film']);
+        // New work of the same name has its folder to itself.
+        expect(await files.getDirectoryContents('sites/a/posts')).toEqual([]);
+        await refused.removeRefusedWork(work, 'a');
+        expect(await refused.getRefusedFiles(work, 'a')).toEqual([]);
     });
 
     it('keeps an edit that was made while the row was being sent, and knows it for an edit', async () => {

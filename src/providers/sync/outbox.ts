@@ -27,6 +27,8 @@ export interface CoreOutboxDescription {
     name: string;
     /** What the user wrote, as HTML, to be kept at hand. */
     text?: string;
+    /** The folder of the files that the user added, to be kept at hand like the text. */
+    folder?: string;
     /** Writes the whole warning, where the usual one does not fit. */
     getWarning?(error: string): string;
 }
