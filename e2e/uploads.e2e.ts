@@ -69,6 +69,21 @@ test('a photo, a recording and a video are added offline, and sent with their te
     await expect(page.getByRole('button', { name: 'Edit', exact: true })).toBeVisible();
     await expect(page.getByRole('button', { name: /notes\.txt|^(image|audio|video)_/ })).toHaveCount(3);
     await expect(page.getByRole('button', { name: /^audio_/ })).toHaveCount(0);
+
+    // The site refuses what waited: the user finds the file again beside the reason.
+    await context.setOffline(true);
+    await page.getByRole('button', { name: 'Edit', exact: true }).click();
+    await page.getByRole('button', { name: 'Add file' }).click();
+    await chooseFile(app, 'essay.txt');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect(waits).toBeVisible();
+    site.control.limitUploads(1);
+    await context.setOffline(false);
+    const refused = page.locator('core-refused-work');
+    await expect(refused).toContainText('is too large', { timeout: 60_000 });
+    await expect(refused.getByRole('button', { name: 'essay.txt' })).toBeVisible();
+    await refused.getByRole('button', { name: 'Dismiss' }).click();
+    await expect(refused).toBeEmpty();
 });
 
 test('private files are listed, opened and added, and without a network what was there before', async ({

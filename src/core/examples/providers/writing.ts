@@ -58,9 +58,11 @@ export class CoreExamplesWritingProvider extends CoreSyncBaseProvider {
 
             await site.write('local_demo_save_page', { text, draftid });
             await site.invalidateWsCacheForKey(CACHE_KEY);
+            // Only the site knows the addresses of the new files, and the network may be gone when the page is shown again.
+            await this.readPage(siteId).catch(() => undefined);
         },
         cleanUp: (_row, siteId) => this.uploader.removeStoredFiles(this.getFolder(siteId)),
-        describe: ({ text }) => ({ name: 'Writing', text }),
+        describe: ({ text }, siteId) => ({ name: 'Writing', text, folder: this.getFolder(siteId) }),
         event: CoreExamplesWritingProvider.AUTO_SYNCED,
     });
 
@@ -77,14 +79,7 @@ export class CoreExamplesWritingProvider extends CoreSyncBaseProvider {
             return { text: row.text, files, isOffline: true };
         }
 
-        const site = await this.sitesProvider.getSite(siteId);
-        const page = await site.read<{ text: string; files: CoreWSExternalFile[] }>(
-            'local_demo_get_page',
-            {},
-            { cacheKey: CACHE_KEY },
-        );
-
-        return { ...page, isOffline: false };
+        return { ...(await this.readPage(siteId)), isOffline: false };
     }
 
     /** Completes with whether the site has it. Fails when the site refuses it. */
@@ -95,6 +90,12 @@ export class CoreExamplesWritingProvider extends CoreSyncBaseProvider {
         this.uploader.clearTmpFiles(attachments);
 
         return sent;
+    }
+
+    private async readPage(siteId: string): Promise<{ text: string; files: CoreWSExternalFile[] }> {
+        const site = await this.sitesProvider.getSite(siteId);
+
+        return site.read('local_demo_get_page', {}, { cacheKey: CACHE_KEY });
     }
 
     private getStoredFiles(files: CoreFileUploaderOfflineFiles, siteId: string): Promise<CoreAttachment[]> {

@@ -5,6 +5,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { MemoryFile } from '@testing/files';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSExternalFile } from '@providers/ws';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
@@ -194,6 +195,15 @@ describe('CoreFileUploaderProvider', () => {
                 'Notes(1).txt',
                 'other.txt',
             ]);
+        });
+
+        it('does not wait for ever for a file that the site no longer has', async () => {
+            const [notes] = await save(await uploader.uploadOrReuploadFiles([await write('tmp/notes.txt')], '', 1, siteId));
+            await save(1);
+
+            const upload = uploader.uploadOrReuploadFiles([notes], '', 1, siteId);
+            const error = await upload.catch((reason: unknown) => reason);
+            expect(TestBed.inject(CoreUtilsProvider).isWebServiceError(error)).toBe(true);
         });
 
         it('fails with what the site says of a file', async () => {

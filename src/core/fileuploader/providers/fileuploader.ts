@@ -1,9 +1,11 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { Subject } from 'rxjs';
 
 import { CoreModals } from '@navigation/modals';
 import { DeviceCamera, DeviceCameraOptions } from '@device/camera';
 import { DeviceCaptureOptions, DeviceMediaCapture, DeviceMediaFile } from '@device/media-capture';
+import type { DeviceFileTransferError } from '@device/file-transfer';
 import { DeviceFileError, FileEntry } from '@device/files';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolComponentId, CoreFilepoolProvider } from '@providers/filepool';
@@ -11,7 +13,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreConstants } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
-import type { CoreWSError, CoreWSExternalFile, CoreWSProgressListener, CoreWSUploadFileResult } from '@providers/ws';
+import { CoreWSError, CoreWSExternalFile, CoreWSProgressListener, CoreWSUploadFileResult } from '@providers/ws';
 
 import { CoreAcceptedTypes, CoreFileUploaderTypeList } from '../classes/accepted-types';
 import * as lists from '../classes/file-list';
@@ -47,6 +49,7 @@ export class CoreFileUploaderProvider {
     private readonly camera = inject(DeviceCamera);
     private readonly mediaCapture = inject(DeviceMediaCapture);
     private readonly modals = inject(CoreModals);
+    private readonly translate = inject(TranslateService);
     private readonly types = new CoreAcceptedTypes();
     private readonly options = new UploadOptionsBuilder();
 
@@ -303,23 +306,40 @@ export class CoreFileUploaderProvider {
         componentId: CoreFilepoolComponentId | undefined,
         siteId: string,
     ): Promise<number> {
-        const uri = isLocalFile(file)
-            ? file.toURL()
-            : await this.filepool.downloadUrl(
-                  siteId,
-                  file.url || file.fileurl || '',
-                  false,
-                  component,
-                  componentId,
-                  file.timemodified,
-                  undefined,
-                  undefined,
-                  file,
-              );
+        const uri = isLocalFile(file) ? file.toURL() : await this.fetchSiteFile(name, file, component, componentId, siteId);
         // The stored copy of a file of the site stays: other screens show it without a network.
         const options = this.getFileUploadOptions(uri, name, undefined, false, 'draft', itemId);
 
         return (await this.uploadFile(uri, options, undefined, siteId)).itemid;
+    }
+
+    private async fetchSiteFile(
+        name: string,
+        file: CoreWSExternalFile,
+        component: string | undefined,
+        componentId: CoreFilepoolComponentId | undefined,
+        siteId: string,
+    ): Promise<string> {
+        const url = file.url || file.fileurl || '';
+        const { timemodified } = file;
+        try {
+            return await this.filepool.downloadUrl(
+                siteId,
+                url,
+                false,
+                component,
+                componentId,
+                timemodified,
+                undefined,
+                undefined,
+                file,
+            );
+        } catch (error) {
+            // Work that waits would wait for it for ever.
+            throw [404, 410].includes((error as DeviceFileTransferError | undefined)?.http_status ?? 0)
+                ? CoreWSError.refused(this.translate.instant('core.fileuploader.errorfilegone', { $a: name }))
+                : error;
+        }
     }
 
     /** An earlier try, whose answer got lost or which stopped half-way, may have left the file there. The site takes no second one. */
