@@ -18,6 +18,8 @@ export class CoreQRScan {
 
     /** The running scan; there is one at most. */
     private qrScanData?: { deferred: PromiseWithResolvers<string>; observable: Subscription };
+    /** Counts requests to stop: one may come while the user is still being asked for the camera. */
+    private stops = 0;
 
     canScanQR(): boolean {
         return this.app.isMobile();
@@ -34,8 +36,13 @@ export class CoreQRScan {
             return Promise.reject("QRScanner isn't available in desktop apps.");
         }
 
+        const { stops } = this;
         try {
             const { authorized } = await this.scanner.prepare();
+            if (stops !== this.stops) {
+                void this.scanner.destroy().catch(() => undefined);
+                throw new CoreCanceledError();
+            }
             if (!authorized) {
                 throw 'The user denied camera access.';
             }
@@ -52,6 +59,7 @@ export class CoreQRScan {
 
     /** Ends the scan with a text or, when `isError` is set, a failure; with neither it counts as cancelled. */
     stopScanQR(data?: unknown, isError = false): void {
+        this.stops++;
         const scan = this.qrScanData;
         if (!scan) {
             return;

@@ -52,6 +52,15 @@ describe('The QR scanner', () => {
         expect(camera.destroy).toHaveBeenCalled();
     });
 
+    it('leaves the camera off when it is closed before the camera is ready', async () => {
+        const page = open();
+        page.ionViewWillLeave();
+        await vi.waitUntil(() => dismiss.mock.calls.length);
+        expect(dismiss).toHaveBeenCalledWith(undefined);
+        expect(camera.show).not.toHaveBeenCalled();
+        expect(camera.destroy).toHaveBeenCalled();
+    });
+
     it('says why there is no camera, and closes', async () => {
         open(false);
         const alert = await TestBed.inject(TestOverlays).nextAlert();
