@@ -48,7 +48,7 @@ export function toggleStyle(style: Exclude<CoreEditorStyle, 'a'>, isOn: boolean)
 /** Makes the selected words a link; without any, the address is written as one. */
 export function insertLink(address: string, caret: CoreEditorCaret): void {
     const typed = address.trim();
-    const url = /^[a-z][a-z\d+.-]*:/i.test(typed) ? typed : typed.includes('@') ? `mailto:${typed}` : `https://${typed}`;
+    const url = completeAddress(typed);
     if (caret.getRange()?.collapsed) {
         const link = document.implementation.createHTMLDocument('').createElement('a');
         link.href = url;
@@ -57,6 +57,15 @@ export function insertLink(address: string, caret: CoreEditorCaret): void {
     } else {
         document.execCommand('createLink', false, url);
     }
+}
+
+/** People leave out how an address begins. A port after a name is no scheme, and an "@" in a path no mailbox. */
+export function completeAddress(typed: string): string {
+    if (/^[a-z][a-z\d+.-]*:/i.test(typed) && !/^[^:]+\.[^:]+:\d+(?:[/?#]|$)/.test(typed)) {
+        return typed;
+    }
+
+    return /^[^\s/?#]+@[^\s/?#]+(?:\?|$)/.test(typed) ? `mailto:${typed}` : `https://${typed}`;
 }
 
 /** Takes the link away in which the caret stands. */
