@@ -1,9 +1,12 @@
-import { afterNextRender, ChangeDetectionStrategy, Component, inject, NgZone, viewChild } from '@angular/core';
+import { afterNextRender, ChangeDetectionStrategy, Component, computed, inject, NgZone, viewChild } from '@angular/core';
 import { IonApp } from '@ionic/angular/ion-app';
 import { Platform } from '@ionic/angular/platform';
 
 import { CoreNavComponent } from '@navigation/nav';
+import { CoreStoreBannerComponent } from '@core/emulator/components/store-banner/store-banner';
 import { CoreStoreNoticeComponent } from '@core/emulator/components/store-notice/store-notice';
+import { CoreStoreAccess } from '@core/emulator/providers/store-access';
+import { CoreStoreHealth } from '@core/emulator/providers/store-health';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceScreenOrientation } from '@device/screen-orientation';
@@ -27,12 +30,36 @@ const CLOSE_OVERLAY_PRIORITY = 2000;
 /** The root of the screen: one stack of pages, and what concerns the app as a whole rather than a page. */
 @Component({
     selector: 'core-app-root',
-    template: '<ion-app><core-nav [root]="rootPage" /></ion-app><core-store-notice />',
+    template: `
+        @defer (when !storeHealth.isKept() || storeHealth.isFull()) {
+            <core-store-banner />
+        }
+        <ion-app><core-nav [root]="rootPage" /></ion-app>
+        @defer (when hasStoreNotice()) {
+            <core-store-notice />
+        }
+    `,
+    styles: `
+        :host {
+            display: flex;
+            flex-direction: column;
+            height: 100%;
+        }
+
+        ion-app {
+            position: relative;
+            flex: 1;
+        }
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [IonApp, CoreNavComponent, CoreStoreNoticeComponent],
+    imports: [IonApp, CoreNavComponent, CoreStoreBannerComponent, CoreStoreNoticeComponent],
 })
 export class BrelvoMobileApp {
     protected readonly rootPage = 'CoreLoginInitPage';
+    protected readonly storeHealth = inject(CoreStoreHealth);
+    protected readonly hasStoreNotice = computed(
+        () => !['starting', 'here'].includes(this.storeAccess.state()) || !!this.storeHealth.rescue(),
+    );
 
     private readonly appProvider = inject(CoreAppProvider);
     private readonly eventsProvider = inject(CoreEventsProvider);
@@ -41,6 +68,7 @@ export class BrelvoMobileApp {
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly modals = inject(CoreModals);
     private readonly sitesProvider = inject(CoreSitesProvider);
+    private readonly storeAccess = inject(CoreStoreAccess);
     private readonly urlSchemes = injectLazy(() =>
         import('@core/login/providers/urlschemes').then((m) => m.CoreCustomURLSchemesProvider),
     );

@@ -1,4 +1,4 @@
-import { DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
+import { DatabaseError, DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
 
 import type { SQLiteDBTableSchema } from './schemas';
 import { checkName, SQLiteDBConditions, SQLiteDBFields, SQLiteDBRecord, SQLiteDBValue, SQLiteQueries } from './sqlite-queries';
@@ -45,6 +45,8 @@ export class SQLiteDB extends SQLiteQueries {
     /** Completes when the database is open. */
     promise!: Promise<void>;
     protected db!: DeviceDatabases;
+    /** Why tables must not be used, by what finds their names. */
+    private refusedTables?: Map<RegExp, string>;
 
     constructor(
         readonly name: string,
@@ -77,6 +79,7 @@ export class SQLiteDB extends SQLiteQueries {
 
     async execute<T = SQLiteDBRecord>(sql: string, params: readonly SQLiteDBValue[] = []): Promise<SQLiteDBResultSet<T>> {
         await this.promise;
+        this.checkTables(sql);
         const [result] = await this.db.run(this.name, [[sql, params]]);
 
         return toResultSet<T>(result);
@@ -86,9 +89,18 @@ export class SQLiteDB extends SQLiteQueries {
     async executeBatch(statements: readonly SQLiteDBStatement[]): Promise<SQLiteDBResultSet[]> {
         await this.promise;
         const pairs = statements.map((statement): DatabaseStatement => (typeof statement === 'string' ? [statement] : statement));
+        pairs.forEach(([sql]) => this.checkTables(sql));
         const results = await this.db.run(this.name, pairs);
 
         return results.map((result) => toResultSet(result));
+    }
+
+    /** Makes every statement fail that names one of these tables. */
+    refuseTables(names: readonly string[], reason: string): void {
+        this.refusedTables ??= new Map();
+        for (const name of names) {
+            this.refusedTables.set(new RegExp(`\\b${checkName(name)}\\b`, 'i'), reason);
+        }
     }
 
     init(): void {
@@ -102,6 +114,14 @@ export class SQLiteDB extends SQLiteQueries {
         this.init();
 
         return this.promise;
+    }
+
+    private checkTables(sql: string): void {
+        for (const [name, reason] of this.refusedTables ?? []) {
+            if (name.test(sql)) {
+                throw new DatabaseError(reason, { sql });
+            }
+        }
     }
 
     // ---- Tables.

@@ -11,15 +11,19 @@ export interface DatabaseResult {
     readonly insertId: number;
 }
 
+/** What people can do something about: the device has no space left, or what was stored cannot be read any more. */
+export type DatabaseFault = 'full' | 'damaged';
+
 /** What the engine says about a statement that it refused. The values bound to it are never part of this. */
 export class DatabaseError extends Error {
     override readonly name = 'DatabaseError';
+    readonly sql?: string;
+    readonly fault?: DatabaseFault;
 
-    constructor(
-        message: string,
-        readonly sql?: string,
-    ) {
-        super(message);
+    constructor(message: string, { sql, fault, cause }: { sql?: string; fault?: DatabaseFault; cause?: unknown } = {}) {
+        super(message, { cause });
+        this.sql = sql;
+        this.fault = fault;
     }
 }
 
@@ -35,6 +39,16 @@ export abstract class DeviceDatabases {
 
     /** Removes a database with all it holds, whether it is open or not. */
     abstract delete(name: string): Promise<void>;
+
+    /** The names of all databases that are there, where the device can tell. */
+    async list(): Promise<string[]> {
+        return [];
+    }
+
+    /** Whether a database was found damaged since the app started, and holds only what could be read of it. */
+    wasRescued(_name: string): boolean {
+        return false;
+    }
 
     /**
      * Runs work that must not be begun again elsewhere before it has ended, such as sending what leaves a table afterwards. Where

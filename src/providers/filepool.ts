@@ -488,6 +488,18 @@ export class CoreFilepoolProvider {
         return this.files.removeFilesByComponent(this.account(siteId), component, componentId);
     }
 
+    /** The size of all downloaded files of an account, in bytes. */
+    getTotalSize(siteId: SiteId): Promise<number> {
+        return this.store.getTotalSize(this.account(siteId));
+    }
+
+    /** Deletes all downloaded files of an account. */
+    async deleteAllFiles(siteId: SiteId): Promise<void> {
+        // First the files: a full device cannot note anything before they are gone.
+        await this.store.deleteFolder(this.account(siteId));
+        await Promise.all([this.clearFilepool(siteId), this.clearAllPackagesStatus(siteId)]);
+    }
+
     /** Forgets all files of an account whose folder was deleted. */
     clearFilepool(siteId: SiteId): Promise<void> {
         return this.store.clearFilepool(this.account(siteId));

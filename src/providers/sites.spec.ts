@@ -226,6 +226,43 @@ describe('CoreSitesProvider', () => {
         expect(kills).toBeGreaterThan(10);
     }, 60_000);
 
+    it('leaves only the feature off whose tables cannot be brought up to date', async () => {
+        const migrate = vi.fn().mockRejectedValue(new Error('A mistake'));
+        const register = () => {
+            for (const [name, step] of [
+                ['Broken', migrate],
+                ['Sound', undefined],
+            ] as const) {
+                const tables = [{ name: name.toLowerCase(), columns: [{ name: 'id' }] }];
+                void sites.registerSiteSchema({ name, version: 1, tables, migrate: step });
+            }
+        };
+        register();
+        const id = await logIn(school.url);
+        await expect(sites.getSite(id).then((site) => site.getDb().getAllRecords('sound'))).resolves.toEqual([]);
+        await expect(sites.getSite(id).then((site) => site.getDb().getAllRecords('broken'))).rejects.toThrow("'Broken'");
+
+        migrate.mockResolvedValue(undefined);
+        startApp();
+        register();
+        await expect(sites.getSite(id).then((site) => site.getDb().getAllRecords('broken'))).resolves.toEqual([]);
+    });
+
+    it('finds accounts again whose list was damaged, and has their users log in', async () => {
+        const id = await logIn(school.url);
+        await vi.waitFor(async () =>
+            expect(await (await sites.getSite(id)).getLocalSiteConfig('CoreAccountIdentity', '')).toContain('student'),
+        );
+        await databases.delete(CoreAppProvider.DBNAME);
+
+        vi.spyOn(databases, 'wasRescued').mockReturnValue(true);
+        startApp();
+        const [account, ...others] = await sites.getSites();
+        expect([account.id, account.fullName, others]).toEqual([id, expect.any(String), []]);
+        const site = await sites.getSite(id);
+        expect([site.isLoggedOut(), site.getToken()]).toEqual([true, '']);
+    });
+
     it('keeps an account that cannot be taken off the list', async () => {
         const id = await logIn(school.url);
         events.length = 0;

@@ -50,6 +50,10 @@ export class MemoryDatabases extends DeviceDatabases {
         return next;
     }
 
+    override async list(): Promise<string[]> {
+        return this.getNames();
+    }
+
     /** Names of the databases that exist. */
     getNames(): string[] {
         return [...this.connections.keys()];

@@ -74,6 +74,20 @@ export class CoreFilepoolStore {
         return `${this.files.getSiteFolder(siteId)}/${POOL_FOLDER}`;
     }
 
+    /** In bytes. An account without files has no folder. */
+    getTotalSize(siteId: string): Promise<number> {
+        return this.files.getDirectorySize(this.getFilepoolFolderPath(siteId)).catch(() => 0);
+    }
+
+    async deleteFolder(siteId: string): Promise<void> {
+        const folder = this.getFilepoolFolderPath(siteId);
+        await this.files.removeDir(folder).catch(async (error) => {
+            if (await this.getTotalSize(siteId)) {
+                throw error;
+            }
+        });
+    }
+
     /** Where the pool puts a file that nobody wants in a place of its own. */
     buildFilePath(siteId: string, fileId: string, extension = ''): string {
         return `${this.getFilepoolFolderPath(siteId)}/${fileId}${extension && `.${extension}`}`;

@@ -6,8 +6,10 @@ import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreAppProvider } from '@providers/app';
 import { CoreLoggerProvider } from '@providers/logger';
 import { DeviceCredentials } from '@device/credentials';
+import { DeviceDatabases } from '@device/databases';
 import { DeviceLocalStorage } from '@device/local-storage';
 
+import { CoreLostAccounts } from './lost-accounts';
 import { CoreStoredSite } from './records';
 
 export const SITES_TABLE = 'sites_2';
@@ -79,10 +81,13 @@ export class CoreSiteAccounts {
     private readonly app = inject(CoreAppProvider);
     private readonly credentials = inject(DeviceCredentials);
     private readonly localStorage = inject(DeviceLocalStorage);
+    private readonly databases = inject(DeviceDatabases);
+    private readonly lostAccounts = inject(CoreLostAccounts);
     private readonly appDB = this.app.getDB();
     /** Always completes: without its tables every operation below fails in the database. */
     private readonly dbReady = this.app
         .createTablesFromSchema(schema)
+        .then(() => this.restoreLost())
         .catch((error) => this.logger.error('The tables of the accounts are not ready', error));
 
     /** Fails when there is no such account. */
@@ -196,6 +201,21 @@ export class CoreSiteAccounts {
     async clearCurrentId(): Promise<void> {
         await this.dbReady;
         await this.appDB.deleteRecords(CURRENT_SITE_TABLE, { id: 1 });
+    }
+
+    /** Damage to the app's own database costs the list of accounts, but not the accounts. */
+    private async restoreLost(): Promise<void> {
+        if (!this.databases.wasRescued(CoreAppProvider.DBNAME)) {
+            return;
+        }
+        const known = await Promise.all(
+            [SITES_TABLE, DELETED_SITES_TABLE].map((table) => this.appDB.getAllRecords<{ id: string }>(table)),
+        );
+        const found = await this.lostAccounts.find(known.flat().map(({ id }) => id));
+        await this.appDB.insertRecords(
+            SITES_TABLE,
+            await Promise.all(found.map(async (account) => ({ id: account.id, ...(await this.toRow(account)) }))),
+        );
     }
 
     private async toRow(account: Partial<CoreStoredSite>): Promise<Partial<CoreStoredSiteRow>> {

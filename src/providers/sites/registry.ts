@@ -6,6 +6,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 
 import { CoreSiteAccounts } from './accounts';
+import { CoreLostAccounts } from './lost-accounts';
 import { CoreStoredSite } from './records';
 import { CoreSiteSchemas } from './schemas';
 
@@ -14,6 +15,7 @@ import { CoreSiteSchemas } from './schemas';
 export class CoreSiteRegistry {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitesProvider');
     private readonly accounts = inject(CoreSiteAccounts);
+    private readonly lostAccounts = inject(CoreLostAccounts);
     private readonly schemas = inject(CoreSiteSchemas);
     private readonly features = inject(CoreFeatures);
     private readonly factory = inject(CoreSitesFactoryProvider);
@@ -143,6 +145,9 @@ export class CoreSiteRegistry {
         // They have tables in its database, and follow its login.
         await this.features.load();
         await this.schemas.migrate(site);
+        this.lostAccounts
+            .noteIdentity(site.getDb(), account)
+            .catch((error) => this.logger.error(`The database of ${id} does not tell whose it is`, error));
 
         return site;
     }

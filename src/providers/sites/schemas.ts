@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSiteSchema, getSchemaVersions, installSchema, schemaVersionsTable, SQLiteDBTableSchema } from '@classes/schemas';
+import { DatabaseError } from '@device/databases';
 import { CoreSite } from '../site';
 import { CoreLoggerProvider } from '@providers/logger';
 
@@ -95,7 +96,10 @@ export class CoreSiteSchemas {
             if (!tables.length && !schemas.length) {
                 break;
             }
-            await settleAll([db.createTablesFromSchema(tables), ...schemas.map((schema) => this.apply(account, schema))]);
+            await settleAll([
+                db.createTablesFromSchema(tables),
+                ...schemas.map((schema) => this.apply(account, schema).catch((error) => this.goWithout(schema, account, error))),
+            ]);
             tableCount += tables.length;
             schemas.forEach((schema) => applied.add(schema));
         }
@@ -114,6 +118,20 @@ export class CoreSiteSchemas {
         const db = site.getDb();
         await installSchema(db, SCHEMA_VERSIONS_TABLE, schema, () => schema.migrate?.(db, oldVersion, siteId));
         versions.set(schema.name, schema.version);
+    }
+
+    /**
+     * Leaves one feature off whose tables could not be brought up to date: that is no reason to lock people out of all others. What
+     * it would write into tables of an older form might be lost when they are brought up to date at a later start.
+     */
+    private goWithout(schema: CoreSiteSchema, { site, versions }: PreparedSite, error: unknown): void {
+        if (!versions.size && error instanceof DatabaseError && error.fault === 'full') {
+            // A new account, which cannot be stored at all.
+            throw error;
+        }
+        const reason = `The tables of '${schema.name}' could not be brought up to date, so what needs them is off`;
+        this.logger.error(`${reason} in ${site.getId()}.`, error);
+        site.getDb().refuseTables(schema.tables?.map(({ name }) => name) ?? [], `${reason}.`);
     }
 
     /** Makes whoever asks for the account's database meanwhile wait. */

@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreModalOptions, CoreModals } from '@navigation/modals';
 import { CoreAnyError } from '@classes/error';
+import { DatabaseError } from '@device/databases';
 import { CoreLangProvider } from '@providers/lang';
 import { makeSingleton } from '@singletons/core.singletons';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
@@ -78,6 +79,10 @@ export class CoreTextUtilsProvider {
     getErrorMessageFromError(error: unknown): string {
         if (typeof error === 'string') {
             return error;
+        }
+        if (error instanceof DatabaseError) {
+            // What the engine says helps only those who read the log.
+            return this.translate.instant(error.fault === 'full' ? 'core.errordevicefull' : 'core.errordatabase');
         }
 
         const field = findMessageField(error, (value) => !!value && typeof value === 'string');

@@ -111,22 +111,31 @@ export class BrowserLocalStorage extends DeviceLocalStorage {
     }
 }
 
+const LANDSCAPE = '(orientation: landscape)';
+
+/** Some browsers tell of the screen only how wide and how high the page is. */
 export class BrowserScreenOrientation extends DeviceScreenOrientation {
+    private readonly orientation = screen.orientation as ScreenOrientation | undefined;
+
     get type(): DeviceOrientation {
-        return screen.orientation.type;
+        return this.orientation?.type ?? (window.matchMedia(LANDSCAPE).matches ? 'landscape' : 'portrait');
     }
 
     onChange(): Observable<unknown> {
-        return fromEvent(screen.orientation, 'change').pipe(map(() => this.type));
+        return fromEvent(this.orientation ?? window.matchMedia(LANDSCAPE), 'change').pipe(map(() => this.type));
     }
 
     async lock(orientation: DeviceOrientation): Promise<void> {
         // Browsers have it, the type library leaves it out.
-        await (screen.orientation as ScreenOrientation & { lock(type: DeviceOrientation): Promise<void> }).lock(orientation);
+        const { lock } = (this.orientation ?? {}) as { lock?: (type: DeviceOrientation) => Promise<void> };
+        if (!lock) {
+            throw new Error('This browser cannot hold the orientation.');
+        }
+        await lock.call(this.orientation, orientation);
     }
 
     unlock(): void {
-        screen.orientation.unlock();
+        this.orientation?.unlock();
     }
 }
 

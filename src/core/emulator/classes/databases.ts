@@ -3,20 +3,52 @@ import { inject, NgZone } from '@angular/core';
 import { DatabaseError, DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
 
 import { CoreStoreAccess } from '../providers/store-access';
-import { packStatements, RunResult, unpackResults } from './sqlite-engine';
-import type { SQLiteAnswer, SQLiteRequest } from './sqlite-messages';
+import { CoreStoreHealth } from '../providers/store-health';
+import { packStatements, unpackResults } from './sqlite-engine';
+import type { SQLiteAnswer, SQLiteRequest, SQLiteRescue, SQLiteResults } from './sqlite-messages';
 import { getSqliteWorker } from './sqlite-worker';
 
-type Command = SQLiteRequest extends infer Request ? (Request extends [number, ...infer Rest] ? Rest : never) : never;
+type Command = keyof SQLiteResults;
+type Arguments<C extends Command> = SQLiteRequest extends infer Request
+    ? Request extends [number, infer Name, ...infer Rest]
+        ? C extends Name
+            ? Rest
+            : never
+        : never
+    : never;
 
 /** How long another tab waits for work under way that it must not begin again, in milliseconds. */
 const KEEP_TIMEOUT = 20000;
+/** How often a full device is asked for space again, in milliseconds. */
+const SPACE_INTERVAL = 5000;
+
+/** What a device must have room for before it counts as having some, in bytes. */
+const SPACE = 1_000_000;
+const SPACE_FILE = '.quenlark-space';
+
+/** Only trying tells: the free space that browsers name is made up. */
+async function hasSpace(): Promise<boolean> {
+    try {
+        const root = await navigator.storage.getDirectory();
+        const writable = await (await root.getFileHandle(SPACE_FILE, { create: true })).createWritable();
+        await writable.write(new Uint8Array(SPACE));
+        await writable.close();
+        await root.removeEntry(SPACE_FILE);
+
+        return true;
+    } catch {
+        return false;
+    }
+}
 
 /** The databases of a browser. One worker holds them all, as long as their files belong to this tab. */
 export class BrowserDatabases extends DeviceDatabases {
     private readonly access = inject(CoreStoreAccess);
-    private readonly pending = new Map<number, PromiseWithResolvers<RunResult[] | undefined>>();
-    private readonly worker = inject(NgZone).runOutsideAngular(() => this.startWorker());
+    private readonly health = inject(CoreStoreHealth);
+    private readonly pending = new Map<number, PromiseWithResolvers<unknown>>();
+    private readonly rescued = new Set<string>();
+    private readonly zone = inject(NgZone);
+    private readonly worker = this.zone.runOutsideAngular(() => this.startWorker());
     /** What was asked while the files belong to another tab, in that order. */
     private readonly waiting: SQLiteRequest[] = [];
     private isOpen = false;
@@ -40,7 +72,7 @@ export class BrowserDatabases extends DeviceDatabases {
     }
 
     async run(name: string, statements: readonly DatabaseStatement[]): Promise<DatabaseResult[]> {
-        return unpackResults((await this.ask('run', name, packStatements(statements))) ?? []);
+        return unpackResults(await this.ask('run', name, packStatements(statements)));
     }
 
     /** A database stays open as long as the worker lives. */
@@ -48,6 +80,14 @@ export class BrowserDatabases extends DeviceDatabases {
 
     async delete(name: string): Promise<void> {
         await this.ask('delete', name);
+    }
+
+    override list(): Promise<string[]> {
+        return this.ask('list');
+    }
+
+    override wasRescued(name: string): boolean {
+        return this.rescued.has(name);
     }
 
     override async keepDuring<T>(work: () => Promise<T>): Promise<T> {
@@ -65,9 +105,13 @@ export class BrowserDatabases extends DeviceDatabases {
         }
     }
 
-    private async take(): Promise<void> {
+    private async take(): Promise<boolean> {
         try {
-            await this.send(this.isStarted ? 'resume' : 'start');
+            if (this.isStarted) {
+                await this.send('resume');
+            } else {
+                this.health.isKept.set(await this.send('start'));
+            }
         } catch (error) {
             this.refuse(error);
             throw error;
@@ -77,6 +121,8 @@ export class BrowserDatabases extends DeviceDatabases {
         this.isOpen = true;
         this.waiting.splice(0).forEach((request) => this.worker.postMessage(request));
         this.turn.resolve();
+
+        return this.health.isKept();
     }
 
     private async release(): Promise<boolean> {
@@ -99,11 +145,11 @@ export class BrowserDatabases extends DeviceDatabases {
         this.waiting.splice(0).forEach(([id]) => this.takeAnswer(id)?.reject(error));
     }
 
-    private async ask(...command: Command): Promise<RunResult[] | undefined> {
+    private async ask<C extends Command>(command: C, ...rest: Arguments<C>): Promise<SQLiteResults[C]> {
         if (this.failure) {
             throw this.failure;
         }
-        const [request, answer] = this.prepare(command);
+        const [request, answer] = this.prepare(command, rest);
         if (this.isOpen) {
             this.worker.postMessage(request);
         } else {
@@ -114,22 +160,22 @@ export class BrowserDatabases extends DeviceDatabases {
     }
 
     /** Asks at once, whoever has the files. */
-    private send(command: 'start' | 'pause' | 'resume'): Promise<unknown> {
-        const [request, answer] = this.prepare([command]);
+    private send<C extends 'start' | 'pause' | 'resume'>(command: C): Promise<SQLiteResults[C]> {
+        const [request, answer] = this.prepare(command, []);
         this.worker.postMessage(request);
 
         return answer;
     }
 
-    private prepare(command: Command): [request: SQLiteRequest, answer: Promise<RunResult[] | undefined>] {
+    private prepare<C extends Command>(command: C, rest: unknown[]): [request: SQLiteRequest, answer: Promise<SQLiteResults[C]>] {
         const id = ++this.lastId;
-        const answer = Promise.withResolvers<RunResult[] | undefined>();
-        this.pending.set(id, answer);
+        const answer = Promise.withResolvers<SQLiteResults[C]>();
+        this.pending.set(id, answer as PromiseWithResolvers<unknown>);
 
-        return [[id, ...command] as SQLiteRequest, answer.promise];
+        return [[id, command, ...rest] as SQLiteRequest, answer.promise];
     }
 
-    private takeAnswer(id: number): PromiseWithResolvers<RunResult[] | undefined> | undefined {
+    private takeAnswer(id: number): PromiseWithResolvers<unknown> | undefined {
         const answer = this.pending.get(id);
         this.pending.delete(id);
 
@@ -138,13 +184,23 @@ export class BrowserDatabases extends DeviceDatabases {
 
     private startWorker(): Worker {
         const worker = getSqliteWorker();
-        worker.onmessage = ({ data: [id, results, errorMessage, failedSql] }: MessageEvent<SQLiteAnswer>) => {
-            const answer = this.takeAnswer(id);
-            if (errorMessage === undefined) {
-                answer?.resolve(results);
-            } else {
-                answer?.reject(new DatabaseError(errorMessage, failedSql));
+        worker.onmessage = ({ data }: MessageEvent<SQLiteAnswer | SQLiteRescue>) => {
+            if ('rescued' in data) {
+                this.noteRescue(data);
+
+                return;
             }
+            const [id, result, failure] = data;
+            const answer = this.takeAnswer(id);
+            if (!failure) {
+                answer?.resolve(result);
+
+                return;
+            }
+            if (failure.fault === 'full') {
+                void this.noteFull();
+            }
+            answer?.reject(new DatabaseError(failure.message, failure));
         };
         worker.onerror = ({ message }) => {
             const error = new Error(message || 'The worker that holds the databases could not be started.');
@@ -153,5 +209,23 @@ export class BrowserDatabases extends DeviceDatabases {
         };
 
         return worker;
+    }
+
+    private noteRescue({ rescued, lacksTables }: SQLiteRescue): void {
+        this.rescued.add(rescued);
+        const needsRestart = lacksTables || !!this.health.rescue()?.needsRestart;
+        this.zone.run(() => this.health.rescue.set({ needsRestart }));
+    }
+
+    /** Says that the device is full, until there is space again. */
+    private async noteFull(): Promise<void> {
+        if (this.health.isFull()) {
+            return;
+        }
+        this.zone.run(() => this.health.isFull.set(true));
+        do {
+            await new Promise((resolve) => setTimeout(resolve, SPACE_INTERVAL));
+        } while (!(await hasSpace()));
+        this.zone.run(() => this.health.isFull.set(false));
     }
 }

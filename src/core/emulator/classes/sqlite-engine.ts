@@ -96,7 +96,7 @@ export class SQLiteConnection {
         try {
             return this.runPrepared(run);
         } catch (error) {
-            throw new DatabaseError((error as Error).message, run[0]);
+            throw new DatabaseError((error as Error).message, { sql: run[0], cause: error });
         }
     }
 

@@ -1,10 +1,36 @@
+import type { DatabaseFault } from '@device/databases';
+
 import type { RunResult, StatementRun } from './sqlite-engine';
 
 /** What the page asks of the worker that holds the databases. Lists in place of records: a batch may hold thousands. */
 export type SQLiteRequest =
     | [id: number, command: 'open' | 'delete', database: string]
     | [id: number, command: 'run', database: string, runs: StatementRun[]]
-    | [id: number, command: 'start' | 'pause' | 'resume'];
+    | [id: number, command: 'start' | 'pause' | 'resume' | 'list'];
 
-export type SQLiteAnswer =
-    [id: number, results?: RunResult[]] | [id: number, results: undefined, errorMessage: string, failedSql: string | undefined];
+export interface SQLiteFailure {
+    message: string;
+    sql?: string;
+    fault?: DatabaseFault;
+}
+
+/** What each command gives. */
+export interface SQLiteResults {
+    open: undefined;
+    delete: undefined;
+    run: RunResult[];
+    /** Whether anything is kept once the page is closed. */
+    start: boolean;
+    pause: undefined;
+    resume: undefined;
+    list: string[];
+}
+
+export type SQLiteAnswer = [id: number, result: SQLiteResults[keyof SQLiteResults] | undefined, failure?: SQLiteFailure];
+
+/** Sent without being asked: a damaged database was replaced by what could be read of it. */
+export interface SQLiteRescue {
+    rescued: string;
+    /** Whether the app runs on tables that are gone. */
+    lacksTables: boolean;
+}

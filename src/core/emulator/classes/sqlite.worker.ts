@@ -1,58 +1,32 @@
-import initialise, { SAHPoolUtil, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import initialise, { type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 
-import type { DatabaseError } from '@device/databases';
+import type { DatabaseError, DatabaseFault } from '@device/databases';
 
-import { RunResult, SQLiteConnection, StatementRun } from './sqlite-engine';
-import type { SQLiteAnswer, SQLiteRequest } from './sqlite-messages';
+import { SQLiteConnection, StatementRun } from './sqlite-engine';
+import type { SQLiteAnswer, SQLiteRequest, SQLiteRescue, SQLiteResults } from './sqlite-messages';
+import { openStore, SQLiteStore } from './sqlite-stores';
 
-/** How long the handles of a tab that has just gone may keep the files busy, in milliseconds. */
-const BUSY_TIMEOUT = 15000;
-
-const STORE = { name: 'quenlark', directory: '.quenlark-databases' };
+/** Why the files failed last. The engine itself only says that they did. */
+let lastFileError: Error | undefined;
 
 /** Loads the engine before anybody asks for it. The files are opened only once they belong to this tab. */
 const engine = loadEngine();
 let sqlite: Sqlite3Static;
-let pool: SAHPoolUtil;
+let store: SQLiteStore;
 const connections = new Map<string, SQLiteConnection>();
-
-const fileOf = (database: string) => `/${encodeURIComponent(database)}`;
-
-/** Tries again while another tab's worker is still letting go of the files. */
-async function whenFree<T>(operation: () => Promise<T>): Promise<T> {
-    const deadline = Date.now() + BUSY_TIMEOUT;
-    for (;;) {
-        try {
-            return await operation();
-        } catch (error) {
-            if ((error as Error).name !== 'NoModificationAllowedError' || Date.now() > deadline) {
-                throw error;
-            }
-            await new Promise((resolve) => setTimeout(resolve, 50));
-        }
-    }
-}
+const rescued = new Set<string>();
 
 function loadEngine(): Promise<Sqlite3Static> {
-    // The engine's other storages need headers that a site may not send, and only complain here.
     Object.assign(globalThis, {
-        sqlite3ApiConfig: { disable: { vfs: { kvvfs: true, opfs: true, 'opfs-vfs': true, 'opfs-wl': true } } },
+        sqlite3ApiConfig: {
+            // The engine's other storages need headers that a site may not send, and only complain here.
+            disable: { vfs: { kvvfs: true, opfs: true, 'opfs-vfs': true, 'opfs-wl': true } },
+            error: (...values: unknown[]) => (lastFileError = values.find((value) => value instanceof Error) ?? lastFileError),
+        },
     });
     const options = { locateFile: () => self.name };
 
     return (initialise as (options: { locateFile: () => string }) => Promise<Sqlite3Static>)(options);
-}
-
-async function start(): Promise<void> {
-    sqlite = await engine;
-    pool = await whenFree(() =>
-        sqlite.installOpfsSAHPoolVfs({
-            ...STORE,
-            // Without this, a start that fails deletes everything that is stored.
-            preserveOnInitFailure: true,
-            ...{ forceReinitIfPreviouslyFailed: true, verbosity: 0 },
-        }),
-    );
 }
 
 async function open(database: string): Promise<SQLiteConnection> {
@@ -60,57 +34,84 @@ async function open(database: string): Promise<SQLiteConnection> {
     if (known) {
         return known;
     }
-
-    // Each database takes a file for itself and one for its log, and a big sort may need some for a moment.
-    const names = new Set(pool.getFileNames().filter((name) => !name.endsWith('-wal') && !name.endsWith('-journal')));
-    await pool.reserveMinimumCapacity(2 * names.add(fileOf(database)).size + 4);
-
-    const db = new pool.OpfsSAHPoolDb(fileOf(database));
-    // Nobody else reads these files, so the log needs no shared memory. A commit is whole once it is written, also when the
-    // tab dies; only a power cut may take back the last ones.
-    db.exec(
-        'PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY',
-    );
-    const connection = new SQLiteConnection(sqlite, db);
+    const connection = new SQLiteConnection(sqlite, await store.open(database));
     connections.set(database, connection);
 
     return connection;
 }
 
-function closeAll(): void {
-    for (const [database, connection] of connections) {
-        connection.close();
-        connections.delete(database);
-    }
+function close(database: string): void {
+    connections.get(database)?.close();
+    connections.delete(database);
 }
 
-async function handle(request: SQLiteRequest): Promise<RunResult[] | undefined> {
+async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLiteResults]> {
     switch (request[1]) {
         case 'start':
-            await start();
-            break;
+            sqlite = await engine;
+            store = await openStore(sqlite);
+
+            return store.isKept;
         case 'open':
             await open(request[2]);
             break;
         case 'run':
             return (await open(request[2])).run(request[3] as StatementRun[]);
         case 'delete':
-            connections.get(request[2])?.close();
-            connections.delete(request[2]);
-            for (const suffix of ['-wal', '-journal', '']) {
-                pool.unlink(fileOf(request[2]) + suffix);
-            }
+            close(request[2]);
+            store.delete(request[2]);
             break;
+        case 'list':
+            return store.getNames();
         case 'pause':
-            closeAll();
-            pool.pauseVfs();
+            [...connections.keys()].forEach(close);
+            store.pause();
             break;
         case 'resume':
-            await whenFree(() => pool.unpauseVfs());
+            await store.resume();
             break;
     }
 
     return undefined;
+}
+
+/** Goes on with what can be read, if a database turns out to be damaged. */
+async function handleWithRescue(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLiteResults]> {
+    try {
+        return await handle(request);
+    } catch (error) {
+        const [, command, database] = request;
+        if (findFault(error) !== 'damaged' || database === undefined || rescued.has(database)) {
+            throw error;
+        }
+        rescued.add(database);
+        close(database);
+        const isWhole = store.rescue(database);
+        postMessage({ rescued: database, lacksTables: !isWhole && command !== 'open' } satisfies SQLiteRescue);
+
+        return handle(request);
+    }
+}
+
+function findFault(error: unknown): DatabaseFault | undefined {
+    const { resultCode = 0 } = ((error as Error).cause ?? error) as { resultCode?: number };
+    const { SQLITE_CORRUPT, SQLITE_NOTADB, SQLITE_FULL, SQLITE_IOERR, SQLITE_CANTOPEN } = sqlite.capi;
+
+    switch (resultCode & 0xff) {
+        case SQLITE_CORRUPT:
+        case SQLITE_NOTADB:
+            return 'damaged';
+        case SQLITE_FULL:
+            return 'full';
+        case SQLITE_IOERR:
+        case SQLITE_CANTOPEN:
+            // Browsers refuse to write; the system's own limit shows in writing less than was asked for, or in no file to be had.
+            return lastFileError?.name === 'QuotaExceededError' || /write\(\)|pool is full/.test(lastFileError?.message ?? '')
+                ? 'full'
+                : undefined;
+        default:
+            return (error as Error).name === 'QuotaExceededError' ? 'full' : undefined;
+    }
 }
 
 /** Requests are answered one after the other, in the order in which they came. */
@@ -119,10 +120,12 @@ let queue: Promise<void> = Promise.resolve();
 addEventListener('message', ({ data }: MessageEvent<SQLiteRequest>) => {
     queue = queue.then(async () => {
         let answer: SQLiteAnswer;
+        lastFileError = undefined;
         try {
-            answer = [data[0], await handle(data)];
+            answer = [data[0], await handleWithRescue(data)];
         } catch (error) {
-            answer = [data[0], undefined, (error as Error).message, (error as Partial<DatabaseError>).sql];
+            const { message, sql } = error as DatabaseError;
+            answer = [data[0], undefined, { message, sql, fault: findFault(error) }];
         }
         postMessage(answer);
     });

@@ -5,8 +5,12 @@ import { CoreLoggerProvider } from '@providers/logger';
 
 /** What holds the stored data while they belong to this tab. */
 export interface CoreStoreHolder {
-    /** Opens the files. */
-    take(): Promise<void>;
+    /**
+     * Opens the files.
+     *
+     * @return Whether there are any. Without them each tab has data of its own.
+     */
+    take(): Promise<boolean>;
     /**
      * Finishes what is under way, and lets go of the files.
      *
@@ -20,7 +24,7 @@ export interface CoreStoreHolder {
  * - `here`: this tab has them.
  * - `elsewhere`: another tab has them, and this one offers to take them over.
  * - `taking`: the other tab was asked to let go.
- * - `failed`: this browser cannot keep data, or refuses to.
+ * - `failed`: there are data, but they cannot be opened.
  */
 export type CoreStoreState = 'starting' | 'here' | 'elsewhere' | 'taking' | 'failed';
 
@@ -151,11 +155,17 @@ export class CoreStoreAccess {
         }
 
         try {
-            await this.holder.take();
+            const isShared = await this.holder.take();
             this.hadData = true;
             this.currentState.set('here');
-            // For those who asked before this tab could answer.
-            this.send({ type: 'present' });
+            if (isShared) {
+                // For those who asked before this tab could answer.
+                this.send({ type: 'present' });
+            } else {
+                this.channel?.close();
+                this.channel = undefined;
+                this.letGo?.();
+            }
         } catch (error) {
             this.fail(error);
         }
@@ -181,6 +191,7 @@ export class CoreStoreAccess {
     private fail(error: unknown): void {
         this.logger.error('The stored data cannot be opened.', error);
         this.currentState.set('failed');
+        this.letGo?.();
     }
 
     private send(message: Message): void {
@@ -195,7 +206,7 @@ export class CoreStoreAccess {
         this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => {
             setAccount(siteId);
             // Now there is something to lose: ask the browser not to delete it when the device runs out of space.
-            void navigator.storage.persist?.().catch(() => undefined);
+            void navigator.storage?.persist?.().catch(() => undefined);
         });
         this.events.on(CoreEventsProvider.LOGOUT, () => setAccount(undefined));
     }

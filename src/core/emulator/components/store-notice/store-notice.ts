@@ -4,19 +4,28 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreStoreAccess } from '../../providers/store-access';
+import { CoreStoreHealth } from '../../providers/store-health';
 
-/** Covers the app while the stored data belong to another tab, and offers to take them over. */
+/**
+ * Covers the app while the stored data belong to another tab, and offers to take them over. So it does when they cannot be opened,
+ * or were damaged.
+ */
 @Component({
     selector: 'core-store-notice',
     template: `
         <dialog #dialog class="core-store-notice" aria-labelledby="core-store-notice-title" (cancel)="$event.preventDefault()">
-            @switch (access.state()) {
+            @switch (notice()) {
                 @case ('failed') {
-                    <h1 id="core-store-notice-title">{{ 'core.emulator.cannotstore' | translate }}</h1>
-                    <p>{{ 'core.emulator.cannotstoredetail' | translate }}</p>
+                    <h1 id="core-store-notice-title">{{ 'core.emulator.cannotopen' | translate }}</h1>
+                    <p>{{ 'core.emulator.cannotopendetail' | translate }}</p>
                     <ion-button (click)="reload()">{{ 'core.emulator.tryagain' | translate }}</ion-button>
                 }
-                @default {
+                @case ('rescued') {
+                    <h1 id="core-store-notice-title">{{ 'core.emulator.damaged' | translate }}</h1>
+                    <p>{{ 'core.emulator.damageddetail' | translate }}</p>
+                    <ion-button (click)="goOn()">{{ 'core.emulator.continue' | translate }}</ion-button>
+                }
+                @case ('elsewhere') {
                     <h1 id="core-store-notice-title">{{ 'core.emulator.openelsewhere' | translate }}</h1>
                     <p>{{ 'core.emulator.openelsewheredetail' | translate }}</p>
                     @if (access.state() === 'taking') {
@@ -34,23 +43,42 @@ import { CoreStoreAccess } from '../../providers/store-access';
 })
 export class CoreStoreNoticeComponent {
     protected readonly access = inject(CoreStoreAccess);
+    private readonly health = inject(CoreStoreHealth);
 
     private readonly dialog = viewChild.required<ElementRef<HTMLDialogElement>>('dialog');
-    private readonly isShown = computed(() => ['elsewhere', 'taking', 'failed'].includes(this.access.state()));
+    protected readonly notice = computed(() => {
+        switch (this.access.state()) {
+            case 'failed':
+                return 'failed';
+            case 'elsewhere':
+            case 'taking':
+                return 'elsewhere';
+            default:
+                return this.health.rescue() ? 'rescued' : undefined;
+        }
+    });
 
     constructor() {
         effect(() => {
             const dialog = this.dialog().nativeElement;
-            if (this.isShown()) {
+            if (!this.notice()) {
+                dialog.close();
+            } else if (!dialog.open) {
                 // A modal dialog lies above all that the app has open, and keeps the keyboard out of it.
                 dialog.showModal();
-            } else if (dialog.open) {
-                dialog.close();
             }
         });
     }
 
     protected reload(): void {
         location.reload();
+    }
+
+    protected goOn(): void {
+        if (this.health.rescue()?.needsRestart) {
+            location.reload();
+        } else {
+            this.health.rescue.set(undefined);
+        }
     }
 }
