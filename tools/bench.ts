@@ -13,6 +13,7 @@ import { benchDatabase } from '../bench/database.ts';
 import { benchFileQueue } from '../bench/file-queue.ts';
 import type { Benchmark, Measure } from '../bench/measure.ts';
 import { benchStart } from '../bench/start.ts';
+import { benchUnpack } from '../bench/unpack.ts';
 import { build, isBuilt } from './build.ts';
 import { requireChromium } from './chromium.ts';
 import { serveApp } from './serve.ts';
@@ -23,6 +24,7 @@ const benchmarks: Record<string, Benchmark> = {
     database: benchDatabase,
     'cached-read': benchCachedRead,
     'file-queue': benchFileQueue,
+    unpack: benchUnpack,
 };
 
 const { values, positionals } = parseArgs({ options: { runs: { type: 'string', default: '9' } }, allowPositionals: true });

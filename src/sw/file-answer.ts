@@ -11,6 +11,14 @@ export function mimetypeOf(name: string): string {
     return utf8.test(type) ? `${type}; charset=utf-8` : type;
 }
 
+/** Under which name a browser saves a stored file: without the mark by which the file pool tells files of one name apart. */
+export function dispositionOf(storedName: string): string {
+    const name = storedName.replace(/_[0-9a-f]{32}(?=\.[^.]*$|$)/, '');
+    const escaped = encodeURIComponent(name).replace(/['()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
+
+    return `inline; filename*=UTF-8''${escaped}`;
+}
+
 /** The first and last byte that a request asks for; nothing when it wants the whole, false when it asks for what is not there. */
 export function parseRange(header: string | null, size: number): [number, number] | undefined | false {
     const match = /^bytes=(\d*)-(\d*)$/.exec(header?.replaceAll(' ', '') ?? '');

@@ -1,6 +1,6 @@
 import { MemoryFolder } from '@testing/files';
 
-import { parseRange } from './file-answer';
+import { dispositionOf, parseRange } from './file-answer';
 import { serveStoredFile } from './stored-files';
 
 describe('stored files', () => {
@@ -19,6 +19,14 @@ describe('stored files', () => {
         ['bytes=0-1,5-6', undefined],
     ])('reads the range %s', (header, expected) => {
         expect(parseRange(header, 100)).toEqual(expected);
+    });
+
+    it.each([
+        ["Ada's sheet (1)_0123456789abcdef0123456789abcdef.csv", 'Ada%27s%20sheet%20%281%29.csv'],
+        ['résumé.v2.pdf', 'r%C3%A9sum%C3%A9.v2.pdf'],
+        ['notes_0123456789abcdef0123456789abcdef', 'notes'],
+    ])('lets browsers save %s under the name that people know', (stored, name) => {
+        expect(dispositionOf(stored)).toBe(`inline; filename*=UTF-8''${name}`);
     });
 
     it('answers like a web server', async () => {

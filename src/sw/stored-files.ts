@@ -1,6 +1,6 @@
 // Answers requests for stored files, the way a web server would.
 import { decodePath, storedNames } from '../core/emulator/classes/stored-path';
-import { mimetypeOf, sendFile } from './file-answer';
+import { dispositionOf, mimetypeOf, sendFile } from './file-answer';
 
 /** Whoever asks for one of these runs what comes back. */
 const RUNS = new Set(['script', 'worker', 'sharedworker', 'serviceworker', 'audioworklet', 'paintworklet', 'xslt']);
@@ -30,6 +30,7 @@ export async function serveStoredFile(request: Request, path: string, root: File
     const headers = new Headers({
         'Cache-Control': 'no-cache',
         'Content-Type': mimetypeOf(file.name),
+        'Content-Disposition': dispositionOf(file.name),
         'Last-Modified': new Date(file.lastModified).toUTCString(),
         'X-Content-Type-Options': 'nosniff',
     });

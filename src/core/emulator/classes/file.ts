@@ -15,6 +15,7 @@ import { storedFilesBase } from '@device/stored-files';
 
 import { AppWorker } from './app-worker';
 import { explain, fail, nameOf } from './file-errors';
+import { findFreeSpace } from './free-space';
 import { moveFile, openWriter } from './file-writer';
 import { decodePath, encodePath, plainName, storedNames } from './stored-path';
 
@@ -215,8 +216,20 @@ export class FileMock extends DeviceFiles {
 
     async getFreeDiskSpace(): Promise<number> {
         const { quota = 0, usage = 0 } = await navigator.storage.estimate();
+        const promised = Math.max(0, quota - usage);
+        const parts = await this.folder([partsFolder], true);
+        const name = crypto.randomUUID();
+        try {
+            const file = await parts.getFileHandle(name, { create: true });
+            const free = await findFreeSpace(promised, async (size) => {
+                const probe = await file.createWritable();
+                await probe.truncate(size).finally(() => probe.abort().catch(() => undefined));
+            });
 
-        return Math.max(0, quota - usage) / 1024;
+            return free / 1024;
+        } finally {
+            await parts.removeEntry(name).catch(() => undefined);
+        }
     }
 
     protected hasStorage(): boolean {

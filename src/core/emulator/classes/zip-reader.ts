@@ -108,19 +108,41 @@ function readLongNumbers(view: DataView, numbers: number[], from: number, length
 
 async function openEntry(archive: Blob, entry: ZipPlace): Promise<ReadableStream<Uint8Array<ArrayBuffer>>> {
     const header = await read(archive, entry.offset, entry.offset + 30);
+    const start = entry.offset + findContent(header, entry);
+    const content = archive.slice(start, start + entry.size).stream() as ReadableStream<Uint8Array<ArrayBuffer>>;
+
+    return unpack(content, entry);
+}
+
+/** Opens an entry out of a part of its archive that begins with its header. Gives nothing when the part is too short. */
+export function openPart(part: Uint8Array<ArrayBuffer>, entry: ZipPlace): ReadableStream<Uint8Array<ArrayBuffer>> | undefined {
+    const start = findContent(new DataView(part.buffer, part.byteOffset, part.byteLength), entry);
+    const content = part.subarray(start, start + entry.size);
+
+    return content.length === entry.size ? unpack(new Response(content).body!, entry) : undefined;
+}
+
+/** How far behind the beginning of its header the content of an entry lies. */
+function findContent(header: DataView, { flags }: ZipPlace): number {
     if (header.byteLength < 30 || header.getUint32(0, true) !== localRecord) {
         throw new Error('A file in the archive is damaged.');
     }
-    if (entry.flags & 1) {
+    if (flags & 1) {
         throw new Error('The archive is encrypted.');
     }
-    const start = entry.offset + getHeaderLength(header);
-    const content = archive.slice(start, start + entry.size).stream() as ReadableStream<Uint8Array<ArrayBuffer>>;
-    if (entry.method === 0) {
-        return content.pipeThrough(expectLength(entry.unpackedSize));
+
+    return getHeaderLength(header);
+}
+
+function unpack(
+    content: ReadableStream<Uint8Array<ArrayBuffer>>,
+    { method, unpackedSize }: ZipPlace,
+): ReadableStream<Uint8Array<ArrayBuffer>> {
+    if (method === 0) {
+        return content.pipeThrough(expectLength(unpackedSize));
     }
-    if (entry.method === 8) {
-        return content.pipeThrough(new DecompressionStream('deflate-raw')).pipeThrough(expectLength(entry.unpackedSize));
+    if (method === 8) {
+        return content.pipeThrough(new DecompressionStream('deflate-raw')).pipeThrough(expectLength(unpackedSize));
     }
     throw new Error('The archive is packed in a way that is not known.');
 }

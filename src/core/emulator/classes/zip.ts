@@ -4,10 +4,15 @@ import { DeviceFiles } from '@device/files';
 import { DeviceZip, DeviceZipProgress } from '@device/zip';
 import { CoreLoggerProvider } from '@providers/logger';
 
-import { readZip, ZipEntry } from './zip-reader';
+import { openPart, readZip, ZipEntry } from './zip-reader';
 
 /** How many files are unpacked at the same time. */
-const parallel = 8;
+const parallel = 24;
+/** Up to this size, in bytes, a file is unpacked in memory. */
+const smallSize = 1048576;
+const blockSize = 4 * smallSize;
+/** More than the name and what else precedes the content of a file in an archive usually take. */
+const headerSize = 1024;
 
 @Injectable()
 export class ZipMock extends DeviceZip {
@@ -19,11 +24,12 @@ export class ZipMock extends DeviceZip {
             const archive = await (await this.files.getFile(source, '')).file();
             const entries = (await readZip(archive)).map((entry) => ({ entry, path: safePath(entry.name) }));
             const total = entries.length;
+            const blocks = new Blocks(archive);
             let loaded = 0;
 
             const unpackNext = async (): Promise<void> => {
                 for (let next = entries.shift(); next; next = entries.shift()) {
-                    await this.unpack(next.entry, destination, next.path);
+                    await this.unpack(next.entry, destination, next.path, blocks);
                     onProgress?.({ loaded: ++loaded, total });
                 }
             };
@@ -37,13 +43,39 @@ export class ZipMock extends DeviceZip {
         }
     }
 
-    private async unpack(entry: ZipEntry, destination: string, path: string): Promise<void> {
+    private async unpack(entry: ZipEntry, destination: string, path: string, blocks: Blocks): Promise<void> {
         if (entry.isFolder) {
             await this.files.createDir(destination, path, true);
 
             return;
         }
-        await this.files.writeFile(destination, path, await new Response(await entry.stream()).blob(), { replace: true });
+        const { offset, size, unpackedSize } = entry.place;
+        const isSmall = Math.max(size, unpackedSize) <= smallSize;
+        const part = isSmall ? openPart(await blocks.read(offset, headerSize + size), entry.place) : undefined;
+        const content = new Response(part ?? (await entry.stream()));
+        // In memory a large file would take too much room, and on the disk a small one too much time.
+        await this.files.writeFile(destination, path, await (isSmall ? content.arrayBuffer() : content.blob()), {
+            replace: true,
+        });
+    }
+}
+
+/** Reads a file in large blocks, since each read takes as long as writing a small file. */
+class Blocks {
+    private block?: { start: number; end: number; bytes: Promise<Uint8Array<ArrayBuffer>> };
+
+    constructor(private readonly file: Blob) {}
+
+    async read(start: number, length: number): Promise<Uint8Array<ArrayBuffer>> {
+        const end = Math.min(start + length, this.file.size);
+        if (!this.block || start < this.block.start || end > this.block.end) {
+            const blockEnd = Math.min(start + blockSize, this.file.size);
+            const bytes = this.file.slice(start, blockEnd).arrayBuffer();
+            this.block = { start, end: blockEnd, bytes: bytes.then((buffer) => new Uint8Array(buffer)) };
+        }
+        const block = this.block;
+
+        return (await block.bytes).subarray(start - block.start, end - block.start);
     }
 }
 
