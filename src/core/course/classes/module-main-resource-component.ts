@@ -356,7 +356,7 @@ export abstract class CoreCourseModuleMainResourceComponent
         return (await this.sitesProvider.getSite(this.siteId)).outlasts(answer);
     }
 
-    private async loadModuleContents(module: CoreCourseModuleData, ignoreCache: boolean): Promise<void> {
+    protected async loadModuleContents(module: CoreCourseModuleData, ignoreCache: boolean): Promise<void> {
         const load = (mustAsk: boolean) =>
             this.courseProvider.loadModuleContents(module, this.courseId(), undefined, false, mustAsk, this.siteId);
         try {
