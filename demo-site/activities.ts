@@ -43,6 +43,24 @@ function fileEntry(call: Call, module: Module, file: SiteFile): ContentEntry {
 export const listFiles = (call: Call, module: Module): ContentEntry[] =>
     call.site.filesIn(contentArea(module)).map((file) => fileEntry(call, module, file));
 
+/** The table of contents of a book or package, which stands among its files. */
+export const contentsEntry = (module: Module, nodes: unknown[]): ContentEntry => ({
+    type: 'content',
+    filename: 'structure',
+    filepath: '/',
+    filesize: 0,
+    fileurl: '',
+    timecreated: null,
+    timemodified: module.timemodified,
+    sortorder: 0,
+    userid: null,
+    author: null,
+    license: null,
+    mimetype: '',
+    isexternalfile: false,
+    content: JSON.stringify(nodes),
+});
+
 /** The kinds of activity that courses hold. */
 export const activityKinds: Record<string, ActivityKind> = {
     assign: { plural: 'Assignments' },

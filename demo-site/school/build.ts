@@ -139,6 +139,12 @@ export class School {
         this.site = site;
     }
 
+    /** Adds to the files that an activity consists of. */
+    addFiles(name: string, files: Attachment[]): void {
+        const { id, modname } = this.activity(name);
+        attach(this.site, `${context.module(id)}/mod_${modname}/content/0`, files);
+    }
+
     /** One of the courses, by its short name: go on with `in`. */
     course(shortname: string): CourseBuilder {
         const course = [...this.site.courses.values()].find((entry) => entry.shortname === shortname);

@@ -24,6 +24,7 @@ import { CoreCourseTagAreaHandler } from './providers/tag-area-handler';
 
 const PAGES = {
     CoreCourseSectionPage: () => import('./pages/section/section').then((m) => m.CoreCourseSectionPage),
+    CoreCourseContentsPage: () => import('./pages/contents/contents').then((m) => m.CoreCourseContentsPage),
     CoreCourseSectionSelectorPage: () =>
         import('./pages/section-selector/section-selector').then((m) => m.CoreCourseSectionSelectorPage),
     CoreCourseListModTypePage: () => import('./pages/list-mod-type/list-mod-type').then((m) => m.CoreCourseListModTypePage),

@@ -6,9 +6,8 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreCoursePackagePages } from '@core/course/providers/package-pages';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreWSError } from '@providers/ws';
 import { CoreConstants } from '@singletons/constants';
@@ -31,9 +30,8 @@ import { AddonModResourceProvider } from '../../providers/resource';
     ],
 })
 export class AddonModResourceIndexComponent extends CoreCourseModuleMainResourceComponent {
-    private readonly files = inject(CoreFileProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+    private readonly pages = inject(CoreCoursePackagePages);
     private readonly resources = inject(AddonModResourceProvider);
     readonly component = this.resources.records.component;
 
@@ -101,12 +99,10 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         const { failed, error } = await this.downloadResourceIfNeeded(refresh, true);
         const module = this.module()!;
         const { filename = '', filepath } = module.contents![0];
-        const folder = await this.filepool.getPackageDirPathByUrl(this.siteId, module.url ?? '');
-        const path = `${folder}/${(filepath ?? '').replace(/^\//, '')}${filename}`;
-        const file = await this.files.getFile(path).catch(() => {
+        const address = await this.pages.getAddress(module, (filepath ?? '') + filename, this.siteId).catch(() => {
             throw error ?? CoreWSError.refused(this.translate.instant('core.filenotfound'));
         });
-        this.src.set(file.toURL());
+        this.src.set(address);
         this.mode.set('page');
         this.warning.set(failed ? this.textUtils.escapeHTML(this.getErrorDownloadingSomeFilesMessage(error)) : '');
     }

@@ -1,0 +1,109 @@
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+import { CoreNavigationBarComponent } from '@components/navigation-bar/navigation-bar';
+import { CoreCourseContentsEntry } from '@core/course/classes/table-of-contents';
+import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
+import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreCoursePackagePages } from '@core/course/providers/package-pages';
+import { CoreModals } from '@navigation/modals';
+
+import { AddonModImscpProvider } from '../../providers/imscp';
+
+/** A content package, one page at a time. */
+@Component({
+    selector: 'addon-mod-imscp-index',
+    templateUrl: './index.html',
+    styles: 'core-iframe { display: block; height: 75vh; }',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreCourseActivityComponent,
+        CoreIconComponent,
+        CoreIframeComponent,
+        CoreNavBarButtonsComponent,
+        CoreNavigationBarComponent,
+        IonButton,
+        TranslatePipe,
+    ],
+})
+export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceComponent {
+    protected override fetchContentDefaultError = 'addon.mod_imscp.deploymenterror';
+
+    private readonly modals = inject(CoreModals);
+    private readonly packages = inject(AddonModImscpProvider);
+    private readonly pages = inject(CoreCoursePackagePages);
+    readonly component = this.packages.records.component;
+
+    protected readonly src = signal('');
+    protected readonly previous = computed(() => this.pagesAround().before.at(-1)?.id);
+    protected readonly next = computed(() => this.pagesAround().after[0]?.id);
+
+    private readonly items = signal<CoreCourseContentsEntry[]>([]);
+    private readonly current = signal<string | undefined>(undefined);
+    private readonly pagesAround = computed(() => {
+        const items = this.items().filter(({ id }) => id);
+        const place = items.findIndex(({ id }) => id === this.current());
+
+        return place < 0 ? { before: [], after: [] } : { before: items.slice(0, place), after: items.slice(place + 1) };
+    });
+    private wanted?: string;
+
+    protected override logActivityView(id: number, name: string): Promise<void> {
+        return this.packages.logView(id, name, this.siteId);
+    }
+
+    protected override invalidateContent(): Promise<unknown> {
+        const { id } = this.module()!;
+
+        return this.utils.allPromises([
+            this.packages.records.invalidateContent(id, this.courseId(), this.siteId),
+            this.courseProvider.invalidateModule(id, this.siteId),
+        ]);
+    }
+
+    protected override async fetchContent(refresh = false): Promise<void> {
+        const module = this.module()!;
+        const [record, { failed, error }] = await Promise.all([
+            this.packages.records.get(this.courseId(), module.id, { siteId: this.siteId }).catch(() => undefined),
+            this.downloadResourceIfNeeded(refresh),
+        ]);
+        this.description.set(record?.intro ?? module.description ?? '');
+        this.dataRetrieved.emit(record ?? module);
+        this.items.set(this.packages.getItems(module.contents));
+        await this.loadItem(this.current() ?? this.items().find(({ id }) => id)?.id ?? '');
+        this.warning.set(failed ? this.textUtils.escapeHTML(this.getErrorDownloadingSomeFilesMessage(error)) : '');
+    }
+
+    protected async changeItem(id: string): Promise<void> {
+        try {
+            await this.loadItem(id);
+        } catch (error) {
+            this.screen.showError(error, 'addon.mod_imscp.deploymenterror');
+        }
+    }
+
+    protected async showContents(): Promise<void> {
+        const id = await this.modals.open(
+            'CoreCourseContentsPage',
+            { entries: this.items(), selected: this.current(), moduleId: this.componentId, courseId: this.courseId() },
+            { lateral: true },
+        );
+        if (id) {
+            await this.changeItem(id);
+        }
+    }
+
+    private async loadItem(id: string): Promise<void> {
+        this.wanted = id;
+        const address = await this.pages.getAddress(this.module()!, id, this.siteId);
+        // The user may have gone on to another one meanwhile.
+        if (this.wanted === id) {
+            this.current.set(id);
+            this.src.set(address);
+        }
+    }
+}

@@ -1,0 +1,27 @@
+import { inject, NgModule } from '@angular/core';
+
+import { CoreCourseContentRevisions } from '@core/course/classes/content-revisions';
+import { registerActivity } from '@core/course/classes/register-activity';
+import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
+
+import { AddonModImscpProvider } from './providers/imscp';
+import { AddonModImscpPrefetchHandler } from './providers/prefetch-handler';
+
+@NgModule()
+export class AddonModImscpModule {
+    constructor() {
+        const packages = inject(AddonModImscpProvider);
+        registerActivity({
+            type: 'imscp',
+            name: 'AddonModImscp',
+            component: () => import('./components/index/index').then((m) => m.AddonModImscpIndexComponent),
+            isResource: true,
+            features: [],
+            isEnabled: (siteId) => packages.isPluginEnabled(siteId),
+            download: AddonModImscpPrefetchHandler,
+            sync: undefined,
+            links: { instanceIdParam: 'i' },
+        });
+        inject(CorePluginFileDelegate).registerHandler(new CoreCourseContentRevisions('imscp'));
+    }
+}

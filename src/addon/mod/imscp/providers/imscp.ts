@@ -1,0 +1,35 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { CoreCourseContentsEntry, readToc } from '@core/course/classes/table-of-contents';
+import { CoreCourseModuleContent } from '@core/course/providers/records';
+import { CoreSitesProvider } from '@providers/sites';
+
+/** Reads content packages: pages with a table of contents, made elsewhere. */
+@Service()
+export class AddonModImscpProvider {
+    private readonly sites = inject(CoreSitesProvider);
+    readonly records = new CoreCourseActivityRecords<CoreCourseActivityRecord>({
+        type: 'imscp',
+        component: 'bvaModImscp',
+        method: 'mod_imscp_get_imscps_by_courses',
+        list: 'imscps',
+    });
+
+    async isPluginEnabled(siteId?: string): Promise<boolean> {
+        return (await this.sites.getSite(siteId)).canDownloadFiles();
+    }
+
+    /** The pages in their order. Some entries are headings, and have no id. */
+    getItems(contents?: CoreCourseModuleContent[]): CoreCourseContentsEntry[] {
+        return readToc(contents).flatMap(({ href, title, subitems = [] }) => [
+            { id: href, title },
+            ...subitems.map((item) => ({ id: item.href, title: item.title, isIndented: true })),
+        ]);
+    }
+
+    /** @param id Of the package, not of its course module. */
+    logView(id: number, name?: string, siteId?: string): Promise<void> {
+        return this.records.logView('mod_imscp_view_imscp', { imscpid: id }, id, name, siteId);
+    }
+}

@@ -1,0 +1,26 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseResourceDownload } from '@core/course/downloads/resource-download';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+
+import { AddonModImscpProvider } from './imscp';
+
+/** Downloads content packages, each into a folder of its own. */
+@Service()
+export class AddonModImscpPrefetchHandler extends CoreCourseResourceDownload {
+    constructor() {
+        super(inject(AddonModImscpProvider).records);
+    }
+
+    override async downloadOrPrefetch(
+        module: CoreCourseModuleData,
+        courseId: number | undefined,
+        prefetch?: boolean,
+        _dirPath?: string,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<unknown> {
+        const folder = await this.filepoolProvider.getPackageDirPathByUrl(siteId, module.url ?? '');
+
+        return super.downloadOrPrefetch(module, courseId, prefetch, folder, siteId);
+    }
+}
