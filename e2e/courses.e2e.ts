@@ -5,7 +5,7 @@ import { dialog, expect, leaveAccount, logInAs, openTab, screen, test } from './
 const dashboard = (app: Page) => screen(app, 'courses-dashboard');
 const search = (app: Page) => screen(app, 'courses-search');
 const preview = (app: Page) => screen(app, 'courses-course-preview');
-const card = (app: Page, name: string) => app.locator('core-courses-course-progress', { hasText: name });
+const card = (app: Page, name: string) => app.locator('core-courses-course-card', { hasText: name });
 const row = (page: ReturnType<typeof screen>, name: string) => page.locator('core-courses-course-list-item', { hasText: name });
 const openView = (app: Page, name: string) => dashboard(app).getByRole('tab', { name }).click();
 const launch = (app: Page, url: string) => app.evaluate((address) => window.handleOpenURL!(address), `quenlarkapp://link=${url}`);
@@ -40,7 +40,7 @@ test('the dashboard shows how far one is, and keeps what one thinks of a course'
 
     await app.getByRole('button', { name: 'Filter my courses' }).click();
     await app.getByPlaceholder('Filter my courses').fill('PHOTO');
-    await expect(app.locator('core-courses-course-progress')).toHaveCount(1);
+    await expect(app.locator('core-courses-course-card')).toHaveCount(1);
 });
 
 test('a course is found, looked at and entered with its key', async ({ app, site }) => {
@@ -101,7 +101,7 @@ test('a search goes on as one scrolls', async ({ app, site }) => {
 
 test('400 courses scroll to their end and filter with each key', async ({ app, site }) => {
     await logInAs(app, site, 'collector');
-    const cards = app.locator('core-courses-course-progress');
+    const cards = app.locator('core-courses-course-card');
     await expect(cards.first()).toBeVisible();
     await app.getByRole('button', { name: 'Filter my courses' }).click();
     const filter = app.getByPlaceholder('Filter my courses');

@@ -1,17 +1,17 @@
 import { CoreCoursesCourseListItemComponent } from './course-list-item/course-list-item';
 import { CoreCoursesCourseOptionsMenuComponent } from './course-options-menu/course-options-menu';
-import { CoreCoursesCourseProgressComponent } from './course-progress/course-progress';
+import { CoreCoursesCourseCardComponent } from './course-card/course-card';
 import { CoreCoursesMyCoursesComponent } from './my-courses/my-courses';
 
 // The compiler imports the members from where it finds the list.
 export * from './course-list-item/course-list-item';
 export * from './course-options-menu/course-options-menu';
-export * from './course-progress/course-progress';
+export * from './course-card/course-card';
 export * from './my-courses/my-courses';
 
 /** What lists courses. */
 export const CoreCoursesComponentsModule = [
-    CoreCoursesCourseProgressComponent,
+    CoreCoursesCourseCardComponent,
     CoreCoursesCourseListItemComponent,
     CoreCoursesMyCoursesComponent,
     CoreCoursesCourseOptionsMenuComponent,

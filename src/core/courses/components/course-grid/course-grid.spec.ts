@@ -15,7 +15,7 @@ describe('CoreCoursesCourseGridComponent', () => {
             fixture.componentRef.setInput('courses', shown);
             await fixture.whenStable();
 
-            return fixture.nativeElement.querySelectorAll('core-courses-course-progress').length;
+            return fixture.nativeElement.querySelectorAll('core-courses-course-card').length;
         };
 
         const atFirst = await show(courses);

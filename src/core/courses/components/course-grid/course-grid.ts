@@ -1,7 +1,7 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect, input, untracked } from '@angular/core';
 
 import { CoreCoursesUserCourse } from '../../providers/records';
-import { CoreCoursesCourseProgressComponent } from '../course-progress/course-progress';
+import { CoreCoursesCourseCardComponent } from '../course-card/course-card';
 import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../list-end/list-end';
 
 /** A list of courses as cards; while there is none yet, the shape of what comes. */
@@ -10,7 +10,7 @@ import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../list-end
     template: `
         @if (courses()) {
             @for (course of list.shown(); track course.id) {
-                <core-courses-course-progress [course]="course" [showAll]="showAll()" [showDownload]="showDownload()" />
+                <core-courses-course-card [course]="course" [showAll]="showAll()" [showDownload]="showDownload()" />
             }
             @if (list.hasMore()) {
                 <core-courses-list-end (near)="list.grow()" />
@@ -24,7 +24,7 @@ import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../list-end
     styleUrl: './course-grid.scss',
     host: { '[attr.aria-busy]': '!courses()' },
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreCoursesCourseProgressComponent, CoreCoursesListEndComponent],
+    imports: [CoreCoursesCourseCardComponent, CoreCoursesListEndComponent],
 })
 export class CoreCoursesCourseGridComponent {
     readonly courses = input<readonly CoreCoursesUserCourse[]>();

@@ -10,7 +10,8 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
-import { CoreCoursesPrefetchCoursesData } from '../../classes/prefetch-data';
+import { CoreCoursesCoursesDownload } from '../../classes/courses-download';
+import { CoreCoursesNameFilter } from '../../classes/name-filter';
 import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesHelperProvider } from '../../providers/courses-helper';
 import { CoreCoursesUserCourse } from '../../providers/records';
@@ -22,6 +23,7 @@ export interface CoreCoursesRefresher {
     complete(): void;
 }
 
+/** The menu that the filter is opened from takes the focus back when it closes. */
 const FOCUS_DELAY = 500;
 
 /** The courses that the user is enrolled in, with a filter and a download of all of them. */
@@ -43,18 +45,20 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
 
     /** Absent until the first load has ended. */
     readonly courses = signal<CoreCoursesUserCourse[] | undefined>(undefined);
-    readonly filter = signal('');
-    readonly filteredCourses = computed(() => this.applyFilter(this.courses() ?? [], this.filter()));
-    readonly showFilter = signal(false);
+    readonly filteredCourses = computed(() => this.filter.apply(this.courses() ?? []));
     readonly coursesLoaded = signal(false);
     readonly searchEnabled = signal(false);
     readonly downloadAllCoursesEnabled = signal(false);
-    readonly prefetchCoursesData = new CoreCoursesPrefetchCoursesData();
 
+    protected readonly filter = new CoreCoursesNameFilter(() => this.filterField(), FOCUS_DELAY);
+
+    private readonly download = new CoreCoursesCoursesDownload(() => this.courses() ?? []);
     private readonly filterField = viewChild(CoreCoursesFilterComponent);
     private courseIds = '';
     private prefetchIconInitialized = false;
     private readonly screen = new CoreScreen();
+
+    readonly prefetchCoursesData = this.download.data;
 
     constructor() {
         this.readSwitches();
@@ -92,7 +96,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
             this.courseIds = courses.map(({ id }) => id).join(',');
             await Promise.all([this.coursesHelper.loadCoursesExtraInfo(courses), this.coursesHelper.loadCoursesOptions(courses)]);
             this.courses.set(courses);
-            this.filter.set('');
+            this.filter.text.set('');
             void this.initPrefetchCoursesIcon();
         } catch (error) {
             this.screen.showError(error, 'core.courses.errorloadcourses');
@@ -111,24 +115,11 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
     }
 
     switchFilter(): void {
-        this.filter.set('');
-        this.showFilter.update((shown) => !shown);
-        if (this.showFilter()) {
-            setTimeout(() => this.filterField()?.focus(), FOCUS_DELAY);
-        }
+        this.filter.toggle();
     }
 
-    async prefetchCourses(): Promise<void> {
-        const data = this.prefetchCoursesData;
-        const initialIcon = data.icon;
-        try {
-            await this.courseHelper.prefetchCourses(this.courses() ?? [], data);
-        } catch (error) {
-            this.screen.showError(error, 'core.course.errordownloadingcourse');
-            data.icon = initialIcon;
-        } finally {
-            data.badge = '';
-        }
+    prefetchCourses(): Promise<void> {
+        return this.download.start();
     }
 
     /** Works out, once for each refresh, whether the download of all courses is offered and with which icon. */
@@ -137,21 +128,11 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
             return;
         }
         this.prefetchIconInitialized = true;
-        await this.courseHelper.initPrefetchCoursesIcons(this.courses() ?? [], this.prefetchCoursesData);
+        await this.download.init();
     }
 
     private readSwitches(): void {
         this.searchEnabled.set(!this.coursesProvider.isSearchCoursesDisabledInSite());
         this.downloadAllCoursesEnabled.set(!this.coursesProvider.isDownloadCoursesDisabledInSite());
-    }
-
-    private applyFilter(courses: CoreCoursesUserCourse[], filter: string): CoreCoursesUserCourse[] {
-        const text = filter.trim().toLowerCase();
-        if (!text) {
-            return courses;
-        }
-        const field = courses[0]?.displayname === undefined ? 'fullname' : 'displayname';
-
-        return courses.filter((course) => course[field]?.toLowerCase().includes(text));
     }
 }

@@ -23,7 +23,8 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
-import { CoreCoursesPrefetchCoursesData } from '@core/courses/classes/prefetch-data';
+import { CoreCoursesCoursesDownload } from '@core/courses/classes/courses-download';
+import { CoreCoursesNameFilter } from '@core/courses/classes/name-filter';
 import { CoreCoursesCourseGridComponent } from '@core/courses/components/course-grid/course-grid';
 import { CoreCoursesFilterComponent } from '@core/courses/components/filter/filter';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
@@ -93,23 +94,23 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
     protected readonly sort = signal<AddonBlockMyOverviewSort>('fullname');
     protected readonly showSortFilter = signal(false);
     protected readonly showSortByShortName = signal(false);
-    /** Whether the courses are searched by name. */
-    protected readonly showFilter = signal(false);
-    protected readonly textFilter = signal('');
+    protected readonly filter = new CoreCoursesNameFilter(() => this.filterField());
     protected readonly groupCourses = signal<CoreCoursesUserCourse[]>([]);
-    protected readonly filteredCourses = computed(() => this.applyTextFilter(this.textFilter()) ?? this.groupCourses());
+    /** The filter looks through the courses of all groups. */
+    protected readonly filteredCourses = computed(() =>
+        this.filter.isShown() ? this.filter.apply(this.groups().allincludinghidden) : this.groupCourses(),
+    );
     /** Whether the last load did not come to its end. */
     protected readonly hasFailed = signal(false);
     protected readonly searchEnabled = signal(false);
     protected readonly downloadCourseEnabled = signal(false);
     protected readonly downloadCoursesEnabled = signal(false);
-    protected readonly prefetchCoursesData = Object.fromEntries(
-        GROUPINGS.map((name) => [name, new CoreCoursesPrefetchCoursesData()]),
-    ) as Record<AddonBlockMyOverviewGrouping, CoreCoursesPrefetchCoursesData>;
+    private readonly downloads = Object.fromEntries(
+        GROUPINGS.map((name) => [name, new CoreCoursesCoursesDownload(() => this.groups()[name])]),
+    ) as Record<AddonBlockMyOverviewGrouping, CoreCoursesCoursesDownload>;
     /** The download of the courses on screen; none for a choice by custom field. */
-    protected readonly selectedPrefetch = computed(
-        (): CoreCoursesPrefetchCoursesData | undefined =>
-            this.prefetchCoursesData[this.selectedFilter() as AddonBlockMyOverviewGrouping],
+    protected readonly selectedDownload = computed(
+        (): CoreCoursesCoursesDownload | undefined => this.downloads[this.selectedFilter() as AddonBlockMyOverviewGrouping],
     );
 
     private courseIds: number[] = [];
@@ -186,8 +187,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
             this.saveSort('fullname');
         }
         this.courseIds = courses.map(({ id }) => id);
-        this.textFilter.set('');
-        this.showFilter.set(false);
+        this.filter.text.set('');
+        this.filter.isShown.set(false);
         this.initCourseFilters(courses);
         this.hasFailed.set(false);
         void this.initPrefetchCoursesIcons();
@@ -238,38 +239,12 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         this.initCourseFilters([...this.groups().allincludinghidden]);
     }
 
-    protected switchFilter(): void {
-        this.textFilter.set('');
-        this.showFilter.update((shown) => !shown);
-        if (this.showFilter()) {
-            setTimeout(() => this.filterField()?.focus());
-        }
-    }
-
-    async prefetchCourses(): Promise<void> {
-        const data = this.selectedPrefetch();
-        if (!data) {
-            return;
-        }
-        const initialIcon = data.icon;
-        try {
-            await this.courseHelper.prefetchCourses(this.groupCourses(), data);
-        } catch (error) {
-            this.screen.showError(error, 'core.course.errordownloadingcourse');
-            data.icon = initialIcon;
-        }
-    }
-
     async initPrefetchCoursesIcons(): Promise<void> {
         if (this.prefetchIconsInitialized || !this.downloadEnabled()) {
             return;
         }
         this.prefetchIconsInitialized = true;
-        await Promise.all(
-            GROUPINGS.map((name) =>
-                this.courseHelper.initPrefetchCoursesIcons(this.groups()[name], this.prefetchCoursesData[name]),
-            ),
-        );
+        await Promise.all(Object.values(this.downloads).map((download) => download.init()));
     }
 
     private async showCustomFilter(filter: string, { value }: CustomFilter): Promise<void> {
@@ -301,18 +276,6 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         const entries = typeof exported === 'string' ? this.textUtils.parseJSON<unknown>(exported, []) : exported;
 
         return Array.isArray(entries) ? entries : [];
-    }
-
-    /** The courses with that text in their name, of all groups; nothing when no text is given. */
-    private applyTextFilter(filter: string): CoreCoursesUserCourse[] | undefined {
-        const text = filter.trim().toLowerCase();
-        const courses = this.groups().allincludinghidden;
-        if (!this.showFilter()) {
-            return undefined;
-        }
-        const field = courses[0]?.displayname === undefined ? 'fullname' : 'displayname';
-
-        return text ? courses.filter((course) => course[field]?.toLowerCase().includes(text)) : courses;
     }
 
     private readSwitches(): void {

@@ -36,13 +36,14 @@ import { CoreCoursesCourseAction, CoreCoursesCourseOptionsMenuComponent } from '
 
 /** One of the user's courses as a card: what it looks like, how far the user is, and what comes next in it. */
 @Component({
-    selector: 'core-courses-course-progress',
-    templateUrl: './course-progress.html',
-    styleUrl: './course-progress.scss',
+    // The second name is the one that templates of sites know.
+    selector: 'core-courses-course-card, core-courses-course-progress',
+    templateUrl: './course-card.html',
+    styleUrl: './course-card.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreExternalContentDirective, CoreIconComponent, CoreProgressBarComponent, IonSpinner, TranslatePipe],
 })
-export class CoreCoursesCourseProgressComponent implements OnInit {
+export class CoreCoursesCourseCardComponent implements OnInit {
     readonly course = input.required<CoreCoursesUserCourse>();
     /** Whether everything that can be done with the course is offered. */
     readonly showAll = input(false, { transform: booleanAttribute });
@@ -238,3 +239,6 @@ export class CoreCoursesCourseProgressComponent implements OnInit {
         return this.textUtils.cleanTags(html, true);
     }
 }
+
+/** The name that scripts of sites know. */
+export { CoreCoursesCourseCardComponent as CoreCoursesCourseProgressComponent };

@@ -1,0 +1,35 @@
+import { inject } from '@angular/core';
+
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreScreen } from '@navigation/screen';
+
+import type { CoreCoursesAnyCourse } from '../providers/records';
+import { CoreCoursesPrefetchCoursesData } from './prefetch-data';
+
+/** What a screen needs to show and start the download of a list of courses. To be made while its component is constructed. */
+export class CoreCoursesCoursesDownload {
+    readonly data = new CoreCoursesPrefetchCoursesData();
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly screen = new CoreScreen();
+
+    constructor(private readonly getCourses: () => CoreCoursesAnyCourse[]) {}
+
+    /** Works out with which icon the download is offered, if at all. */
+    async init(): Promise<void> {
+        await this.courseHelper.initPrefetchCoursesIcons(this.getCourses(), this.data);
+    }
+
+    /** Never fails: what went wrong is shown. */
+    async start(): Promise<void> {
+        const { icon } = this.data;
+        try {
+            await this.courseHelper.prefetchCourses(this.getCourses(), this.data);
+        } catch (error) {
+            this.screen.showError(error, 'core.course.errordownloadingcourse');
+            this.data.icon = icon;
+        } finally {
+            this.data.badge = '';
+        }
+    }
+}

@@ -1,0 +1,31 @@
+import { signal } from '@angular/core';
+
+import type { CoreCoursesFilterComponent } from '../components/filter/filter';
+import type { CoreCoursesUserCourse } from '../providers/records';
+
+/** Lets the user filter a list of courses by their names. */
+export class CoreCoursesNameFilter {
+    readonly text = signal('');
+    readonly isShown = signal(false);
+
+    /** @param focusDelay How long whatever opened the field keeps the focus for itself, in milliseconds. */
+    constructor(
+        private readonly getField: () => CoreCoursesFilterComponent | undefined,
+        private readonly focusDelay = 0,
+    ) {}
+
+    toggle(): void {
+        this.text.set('');
+        this.isShown.update((isShown) => !isShown);
+        if (this.isShown()) {
+            setTimeout(() => this.getField()?.focus(), this.focusDelay);
+        }
+    }
+
+    apply(courses: CoreCoursesUserCourse[]): CoreCoursesUserCourse[] {
+        const text = this.text().trim().toLowerCase();
+        const field = courses[0]?.displayname === undefined ? 'fullname' : 'displayname';
+
+        return text ? courses.filter((course) => course[field]?.toLowerCase().includes(text)) : courses;
+    }
+}
