@@ -1,6 +1,7 @@
 import { Directive, effect, inject, input, OnInit, signal, untracked } from '@angular/core';
 
 import type { CorePage } from '@navigation/pages';
+import { CoreScreen } from '@navigation/screen';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -36,6 +37,7 @@ export abstract class CoreBlockBaseComponent implements OnInit {
     protected readonly domUtils = inject(CoreDomUtilsProvider);
     protected readonly textUtils = inject(CoreTextUtilsProvider);
     protected readonly logger;
+    protected readonly screen = new CoreScreen();
 
     private readonly sitesProvider = inject(CoreSitesProvider);
     private startedWith?: CoreCourseBlock;
@@ -75,8 +77,9 @@ export abstract class CoreBlockBaseComponent implements OnInit {
         try {
             await this.fetchContent(refresh);
         } catch (error) {
-            if (this.sitesProvider.getCurrentSiteId() === siteId) {
-                void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError, true);
+            // A block may still be made while its account is being left.
+            if (siteId && this.sitesProvider.getCurrentSiteId() === siteId) {
+                this.screen.showError(error, this.fetchContentDefaultError);
             }
         } finally {
             this.loaded.set(true);

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
 import { CoreBlockBaseComponent } from '../../classes/base-block-component';
@@ -12,6 +13,7 @@ import { CoreBlockHandlerData, CoreCourseBlock } from '../../providers/records';
 import { CoreBlockComponent } from './block';
 
 const loads: boolean[] = [];
+let failure: Error | undefined;
 
 @Component({
     selector: 'core-test-block',
@@ -27,6 +29,9 @@ class TestBlockComponent extends CoreBlockBaseComponent {
 
     protected override async fetchContent(refresh = false): Promise<void> {
         loads.push(refresh);
+        if (failure) {
+            throw failure;
+        }
     }
 }
 
@@ -58,6 +63,7 @@ describe('CoreBlockComponent', () => {
 
     beforeEach(() => {
         loads.length = 0;
+        failure = undefined;
         disabled.clear();
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         const sites = TestBed.inject(CoreSitesProvider);
@@ -101,6 +107,20 @@ describe('CoreBlockComponent', () => {
         await fixture.whenStable();
         expect(host.querySelector('core-test-block')).toBe(element);
         expect(loads).toEqual([false, true]);
+    });
+
+    it('tells of a failure, but not of one that came of leaving the account', async () => {
+        TestBed.inject(CoreBlockDelegate).registerHandler(new TestBlockHandler());
+        await TestBed.inject(CoreBlockDelegate).updateHandlers();
+        const overlays = TestBed.inject(TestOverlays);
+        failure = new Error('The tide is out.');
+        vi.mocked(TestBed.inject(CoreSitesProvider).getCurrentSiteId).mockReturnValue('');
+        await show(newBlock());
+        expect([loads.length, overlays.alerts.length]).toEqual([1, 0]);
+
+        vi.mocked(TestBed.inject(CoreSitesProvider).getCurrentSiteId).mockReturnValue('s');
+        await show(newBlock());
+        expect((await overlays.nextAlert()).options.message).toContain('The tide is out.');
     });
 
     it('leaves hidden blocks out without asking, and knows what sites switch off', async () => {

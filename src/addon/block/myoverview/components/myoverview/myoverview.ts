@@ -16,7 +16,6 @@ import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreScreen } from '@navigation/screen';
 import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers/coursecompletion';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -115,7 +114,6 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
 
     private courseIds: number[] = [];
     private prefetchIconsInitialized = false;
-    private readonly screen = new CoreScreen();
 
     constructor() {
         super('AddonBlockMyOverviewComponent');
@@ -260,7 +258,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
                 this.groupCourses.set(this.groups().allincludinghidden.filter(({ id }) => ids.has(id)));
             }
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, this.fetchContentDefaultError);
+            this.screen.showError(error, this.fetchContentDefaultError);
         } finally {
             this.loaded.set(true);
         }
