@@ -142,11 +142,10 @@ export class CoreExternalContentTreatment {
     ): Promise<string> {
         const isImage = element.tagName.toUpperCase() === 'IMG';
         const downloadUnknown = isImage || element.tagName.toUpperCase() === 'TRACK' || attribute === 'poster';
+        const request = { siteId, url, component, componentId };
         const finalUrl = isImage
-            ? await this.filepool.getSrcByUrl(siteId, url, component, componentId, 0, true, downloadUnknown)
-            : this.files.convertFileSrc(
-                  await this.filepool.getUrlByUrl(siteId, url, component, componentId, 0, true, downloadUnknown),
-              );
+            ? await this.filepool.getSrc(request, { downloadUnknown })
+            : this.files.convertFileSrc(await this.filepool.getUrl(request, { downloadUnknown }));
 
         return this.urls.isLocalFileUrl(finalUrl) ? finalUrl : finalUrl + EMBEDDED_MARK;
     }
@@ -162,7 +161,7 @@ export class CoreExternalContentTreatment {
         const used = element.tagName.toUpperCase() === 'SOURCE' ? element.closest('video, audio') : element;
         used?.addEventListener(isLink ? 'click' : 'play', () => {
             if (this.app.isWifi()) {
-                this.filepool.getUrlByUrl(siteId, url, component, componentId, 0, false).catch(() => undefined);
+                this.filepool.getUrl({ siteId, url, component, componentId }, { checkSize: false }).catch(() => undefined);
             }
         });
     }
@@ -213,7 +212,10 @@ export class CoreExternalContentTreatment {
         const finalUrls = new Map<string, string>();
         await Promise.all(
             [...addresses].map(async (address) => {
-                const url = await this.filepool.getUrlByUrl(siteId, address, component, componentId, 0, true, true);
+                const url = await this.filepool.getUrl(
+                    { siteId, url: address, component, componentId },
+                    { downloadUnknown: true },
+                );
                 this.logger.debug(`Using URL ${maskSecrets(url)} for ${maskSecrets(address)} in inline styles`);
                 finalUrls.set(address, this.files.convertFileSrc(url));
             }),

@@ -25,13 +25,13 @@ class HostComponent {
 describe('CoreExternalContentDirective', () => {
     it('shows the latest picture, whichever is found last, and keeps the key in its address out of the log', async () => {
         const old = Promise.withResolvers<string>();
-        const getSrcByUrl = vi.fn(async (_site: string, url: string) =>
+        const getSrc = vi.fn(async ({ url }: { url: string }) =>
             url.endsWith('old.png') ? old.promise : `${url}?token=thesecret`,
         );
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
-                { provide: CoreFilepoolProvider, useValue: { getSrcByUrl } },
+                { provide: CoreFilepoolProvider, useValue: { getSrc } },
                 { provide: CoreFileProvider, useValue: { convertFileSrc: (url: string) => url } },
             ],
         });
@@ -42,7 +42,7 @@ describe('CoreExternalContentDirective', () => {
         const fixture = TestBed.createComponent(HostComponent);
         fixture.detectChanges();
         TestBed.tick();
-        await vi.waitUntil(() => getSrcByUrl.mock.calls.length === 1);
+        await vi.waitUntil(() => getSrc.mock.calls.length === 1);
         fixture.componentInstance.src.set(`${FILES}/new.png`);
         fixture.detectChanges();
         TestBed.tick();

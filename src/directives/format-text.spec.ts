@@ -66,7 +66,7 @@ describe('CoreFormatTextDirective', () => {
         openInBrowserWithAutoLogin: vi.fn(async () => undefined),
         wsAvailable: () => false,
     };
-    const filepool = { getSrcByUrl: vi.fn(), getUrlByUrl: vi.fn() };
+    const filepool = { getSrc: vi.fn(), getUrl: vi.fn() };
     const links = { handleLink: vi.fn(async () => false) };
     const files = { downloadAndOpenFile: vi.fn(async () => undefined) };
 
@@ -84,8 +84,8 @@ describe('CoreFormatTextDirective', () => {
 
     beforeEach(() => {
         vi.clearAllMocks();
-        filepool.getSrcByUrl.mockImplementation(async (_site: string, url: string) => `/stored/${url.split('/').at(-1)}`);
-        filepool.getUrlByUrl.mockImplementation(async (_site: string, url: string) => `${url}?token=thetoken`);
+        filepool.getSrc.mockImplementation(async ({ url }: { url: string }) => `/stored/${url.split('/').at(-1)}`);
+        filepool.getUrl.mockImplementation(async ({ url }: { url: string }) => `${url}?token=thetoken`);
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
@@ -160,7 +160,7 @@ describe('CoreFormatTextDirective', () => {
     });
 
     it('shows images from the device, and keeps those that are not found', async () => {
-        filepool.getSrcByUrl.mockImplementation(async (_site: string, url: string) => {
+        filepool.getSrc.mockImplementation(async ({ url }: { url: string }) => {
             if (url.includes('missing')) {
                 throw new Error('Not found.');
             }
@@ -199,7 +199,7 @@ describe('CoreFormatTextDirective', () => {
     });
 
     it('replaces whole addresses in styles only', async () => {
-        filepool.getUrlByUrl.mockImplementation(async (_site: string, url: string) =>
+        filepool.getUrl.mockImplementation(async ({ url }: { url: string }) =>
             url.endsWith('a.png') ? '/stored/1' : '/stored/2',
         );
         await render(`<p style="background: url('${SITE}/a.png'), url('${SITE}/a.png?x')">x</p>`);

@@ -20,9 +20,9 @@ const fresh = 'file:///fresh.pdf';
 describe('CoreFileHelperProvider', () => {
     const filepool = {
         getFileStateByUrl: vi.fn(),
-        getUrlByUrl: vi.fn(async () => stored),
+        getUrl: vi.fn(async () => stored),
         getInternalUrlByUrl: vi.fn(async () => stored),
-        downloadUrl: vi.fn(async () => fresh),
+        download: vi.fn(async () => fresh),
         shouldDownloadBeforeOpen: vi.fn(async (_url: string, size: number) => (size > 100 ? Promise.reject() : undefined)),
     };
     const site = {
@@ -84,11 +84,11 @@ describe('CoreFileHelperProvider', () => {
             await run;
             expect(opened).toEqual(expected ? [expected] : []);
         }
-        expect(filepool.downloadUrl).toHaveBeenCalledTimes(isDownloaded ? 1 : 0);
+        expect(filepool.download).toHaveBeenCalledTimes(isDownloaded ? 1 : 0);
     });
 
     it('opens the earlier copy when a download fails, and says why when there is none', async () => {
-        filepool.downloadUrl.mockRejectedValue('No room.');
+        filepool.download.mockRejectedValue('No room.');
         filepool.getFileStateByUrl.mockResolvedValue(OUTDATED);
         await helper.downloadAndOpenFile({ fileurl, filesize: small });
         expect(opened).toEqual([stored]);
@@ -97,7 +97,7 @@ describe('CoreFileHelperProvider', () => {
         await expect(helper.downloadAndOpenFile({ fileurl, filesize: small })).rejects.toBe('No room.');
         site.canDownloadFiles.mockReturnValueOnce(false);
         await expect(helper.downloadAndOpenFile({ fileurl, filesize: small })).rejects.toContain('does not let');
-        filepool.downloadUrl.mockReset().mockResolvedValue(fresh);
+        filepool.download.mockReset().mockResolvedValue(fresh);
     });
 
     it('downloads what the device cannot open online', async () => {

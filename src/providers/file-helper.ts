@@ -116,7 +116,10 @@ export class CoreFileHelperProvider {
         const isWifi = this.app.isWifi();
         const isOnline = this.app.isOnline();
         const getStoredUrl = () =>
-            this.filepool.getUrlByUrl(siteId, fileUrl, component, componentId, timemodified, false, false, file);
+            this.filepool.getUrl(
+                { siteId, url: fileUrl, component, componentId, timemodified, options: file },
+                { checkSize: false, downloadUnknown: false },
+            );
         const download = () => this.downloadFile(fileUrl, component, componentId, timemodified, onProgress, file, siteId);
 
         if (state === CoreConstants.DOWNLOADED) {
@@ -158,17 +161,15 @@ export class CoreFileHelperProvider {
         }
 
         try {
-            return await this.filepool.downloadUrl(
+            return await this.filepool.download({
                 siteId,
-                fileUrl,
-                false,
+                url: fileUrl,
                 component,
                 componentId,
                 timemodified,
                 onProgress,
-                undefined,
-                file,
-            );
+                options: file,
+            });
         } catch (error) {
             if (this.isStateDownloaded(await this.filepool.getFileStateByUrl(siteId, fileUrl, timemodified))) {
                 return this.filepool.getInternalUrlByUrl(siteId, fileUrl);

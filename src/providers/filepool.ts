@@ -20,6 +20,8 @@ import {
     CoreFilepoolPackageEntry,
     CoreFilepoolPackageProgressListener,
     CoreFilepoolProgressListener,
+    CoreFilepoolQueueRule,
+    CoreFilepoolRequest,
 } from './filepool/records';
 import { CoreFilepoolStore } from './filepool/store';
 import { CoreFilepoolTexts } from './filepool/texts';
@@ -29,6 +31,9 @@ import { CoreWSExternalFile } from './ws';
 export * from './filepool/records';
 
 type SiteId = string | undefined;
+
+/** A request for a file of the account given, or of the current one. */
+type FileRequest = Omit<CoreFilepoolRequest, 'siteId'> & { siteId?: string };
 
 /**
  * The files that the app keeps of each account's site, for use without a network. An operation without a site id works on the
@@ -48,6 +53,28 @@ export class CoreFilepoolProvider {
 
     // ---- A file to show or open now.
 
+    /** The address to use now: the stored copy, or else the one online while the file is queued for download. */
+    getUrl(request: FileRequest, rule: CoreFilepoolQueueRule = {}): Promise<string> {
+        return this.files.getFileUrlByUrl(this.complete(request), rule, 'url');
+    }
+
+    /** As `getUrl`, for the source of an element of a page. */
+    getSrc(request: FileRequest, rule: CoreFilepoolQueueRule = {}): Promise<string> {
+        return this.files.getFileUrlByUrl(this.complete(request), rule, 'src');
+    }
+
+    /** The local address of a file, which is downloaded first when the pool has no current copy. */
+    download(request: FileRequest, { ignoreStale = false } = {}): Promise<string> {
+        return this.files.downloadUrl(this.complete(request), ignoreStale);
+    }
+
+    /** Queues a file, and completes when it was downloaded. Somebody who wants the same file meanwhile joins. */
+    addToQueue(request: FileRequest, priority?: number): Promise<void> {
+        return this.files.addToQueueByUrl(this.complete(request), priority);
+    }
+
+    // The same with the parameters one by one, as scripts of sites know them.
+
     /**
      * The address to use now: the stored copy, or else the one online while the file is queued for download.
      *
@@ -65,9 +92,9 @@ export class CoreFilepoolProvider {
         options: CoreFilepoolDownloadOptions = {},
         revision?: number,
     ): Promise<string> {
-        const request = { siteId: this.account(siteId), url: fileUrl, component, componentId, timemodified, options, revision };
+        const request = { siteId, url: fileUrl, component, componentId, timemodified, options, revision };
 
-        return this.files.getFileUrlByUrl(request, { checkSize, downloadUnknown }, 'url');
+        return this.getUrl(request, { checkSize, downloadUnknown });
     }
 
     /** As `getUrlByUrl`, for the source of an element of a page. */
@@ -82,9 +109,9 @@ export class CoreFilepoolProvider {
         options: CoreFilepoolDownloadOptions = {},
         revision?: number,
     ): Promise<string> {
-        const request = { siteId: this.account(siteId), url: fileUrl, component, componentId, timemodified, options, revision };
+        const request = { siteId, url: fileUrl, component, componentId, timemodified, options, revision };
 
-        return this.files.getFileUrlByUrl(request, { checkSize, downloadUnknown }, 'src');
+        return this.getSrc(request, { checkSize, downloadUnknown });
     }
 
     /**
@@ -105,20 +132,19 @@ export class CoreFilepoolProvider {
         options: CoreFilepoolDownloadOptions = {},
         revision?: number,
     ): Promise<string> {
-        return this.files.downloadUrl(
-            {
-                siteId: this.account(siteId),
-                url: fileUrl,
-                component,
-                componentId,
-                timemodified,
-                revision,
-                options,
-                path: filePath,
-                onProgress,
-            },
-            ignoreStale,
-        );
+        const request = {
+            siteId,
+            url: fileUrl,
+            component,
+            componentId,
+            timemodified,
+            revision,
+            options,
+            path: filePath,
+            onProgress,
+        };
+
+        return this.download(request, { ignoreStale });
     }
 
     /** The local address of the stored copy. Fails when there is none. */
@@ -532,6 +558,10 @@ export class CoreFilepoolProvider {
     /** The same as file records. */
     extractDownloadableFilesFromHtmlAsFakeFileObjects(html: string): { fileurl: string }[] {
         return this.extractDownloadableFilesFromHtml(html).map((fileurl) => ({ fileurl }));
+    }
+
+    private complete(request: FileRequest): CoreFilepoolRequest {
+        return { ...request, siteId: this.account(request.siteId) };
     }
 
     private account(siteId: SiteId): string {

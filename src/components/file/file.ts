@@ -171,17 +171,14 @@ export class CoreFileComponent {
         await this.filepool.invalidateFileByUrl(this.siteId, fileUrl).catch(() => undefined);
         this.isDownloading.set(true);
         try {
-            await this.filepool.addToQueueByUrl(
-                this.siteId,
-                fileUrl,
-                this.component(),
-                this.componentId(),
-                this.timemodified(),
-                undefined,
-                undefined,
-                0,
-                file,
-            );
+            await this.filepool.addToQueue({
+                siteId: this.siteId,
+                url: fileUrl,
+                component: this.component(),
+                componentId: this.componentId(),
+                timemodified: this.timemodified(),
+                options: file,
+            });
         } finally {
             void this.calculateState();
         }

@@ -33,8 +33,8 @@ describe('rows of files', () => {
         getFileStateByUrl: vi.fn(async () => pool.state),
         getFileEventNameByUrl: async () => 'test_file',
         invalidateFileByUrl: async () => undefined,
-        addToQueueByUrl: vi.fn(async () => undefined),
-        downloadUrl: vi.fn(),
+        addToQueue: vi.fn(async () => undefined),
+        download: vi.fn(),
         shouldDownloadBeforeOpen: async () => undefined,
     };
     const site = {
@@ -111,11 +111,11 @@ describe('rows of files', () => {
         pool.state = NOT_DOWNLOADED;
         TestBed.inject(CoreEventsProvider).trigger('test_file');
         await vi.waitFor(() => expect(controls(fixture)).toEqual([download]));
-        pool.downloadUrl.mockRejectedValue('No room.');
+        pool.download.mockRejectedValue('No room.');
         await Promise.all([fixture.componentInstance.download(undefined, true), alertText()]);
         await vi.waitFor(() => expect(controls(fixture)).toEqual([download]));
 
-        pool.addToQueueByUrl.mockRejectedValueOnce('The site sent only a part.' as never);
+        pool.addToQueue.mockRejectedValueOnce('The site sent only a part.' as never);
         await fixture.componentInstance.download();
         expect(await alertText()).toBe('The site sent only a part.');
         await vi.waitFor(() => expect(controls(fixture)).toEqual([download]));

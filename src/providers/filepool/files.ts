@@ -16,35 +16,13 @@ import { CoreFilepoolIdentity } from './identity';
 import { CoreFilepoolNotices } from './notices';
 import {
     CoreFilepoolComponentId,
-    CoreFilepoolDownloadOptions,
     CoreFilepoolFileEntry,
     CoreFilepoolFileEventName,
-    CoreFilepoolProgressListener,
+    CoreFilepoolQueueRule,
+    CoreFilepoolRequest,
 } from './records';
 import { CoreFilepoolQueue } from './queue';
 import { CoreFilepoolStore } from './store';
-
-/** What a caller knows of a file that it wants. */
-export interface CoreFilepoolRequest {
-    siteId: string;
-    url: string;
-    component?: string;
-    componentId?: CoreFilepoolComponentId;
-    timemodified?: number;
-    revision?: number;
-    options?: CoreFilepoolDownloadOptions;
-    /** Where it is wanted; anywhere in the pool by default. */
-    path?: string;
-    onProgress?: CoreFilepoolProgressListener;
-}
-
-/** Which of the files that are shown are queued. */
-interface QueueRule {
-    /** Whether only files that may be fetched without asking. */
-    checkSize: boolean;
-    /** Whether also files of unknown size, on Wi-Fi. */
-    downloadUnknown?: boolean;
-}
 
 /** A file that the site hands out under an address. */
 interface FoundFile {
@@ -78,7 +56,7 @@ export class CoreFilepoolFiles {
     // ---- To show or open.
 
     /** The address to use now. What is missing or outdated is queued, and shown online meanwhile. */
-    async getFileUrlByUrl(request: CoreFilepoolRequest, rule: QueueRule, mode: 'url' | 'src'): Promise<string> {
+    async getFileUrlByUrl(request: CoreFilepoolRequest, rule: CoreFilepoolQueueRule, mode: 'url' | 'src'): Promise<string> {
         const { siteId } = request;
         const file = await this.find(request);
         const queue = () => this.addToQueueIfNeeded(request, file, rule).catch(() => undefined);
@@ -261,8 +239,8 @@ export class CoreFilepoolFiles {
         }
     }
 
-    private async addToQueueIfNeeded(request: CoreFilepoolRequest, file: FoundFile, rule: QueueRule): Promise<void> {
-        if (!rule.checkSize || (await this.isSizeAccepted(file.url, rule.downloadUnknown))) {
+    private async addToQueueIfNeeded(request: CoreFilepoolRequest, file: FoundFile, rule: CoreFilepoolQueueRule): Promise<void> {
+        if (rule.checkSize === false || (await this.isSizeAccepted(file.url, rule.downloadUnknown))) {
             await this.addToQueue(request, file);
         }
     }

@@ -6,9 +6,14 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreFilepoolFiles, CoreFilepoolRequest } from './files';
+import { CoreFilepoolFiles } from './files';
 import { CoreFilepoolPackages } from './packages';
-import { CoreFilepoolComponentId, CoreFilepoolListedFile, CoreFilepoolPackageProgressListener } from './records';
+import {
+    CoreFilepoolComponentId,
+    CoreFilepoolListedFile,
+    CoreFilepoolPackageProgressListener,
+    CoreFilepoolRequest,
+} from './records';
 
 /** Files that belong together. */
 export interface CoreFilepoolList {

@@ -113,3 +113,25 @@ export type CoreFilepoolPackageProgressListener = (progress: CoreFilepoolPackage
 
 /** A file record with its address in `url` or `fileurl`. */
 export type CoreFilepoolListedFile = CoreWSExternalFile;
+
+/** What a caller knows of a file that it wants. */
+export interface CoreFilepoolRequest {
+    siteId: string;
+    url: string;
+    component?: string;
+    componentId?: CoreFilepoolComponentId;
+    timemodified?: number;
+    revision?: number;
+    options?: CoreFilepoolDownloadOptions;
+    /** Where it is wanted; anywhere in the pool by default. */
+    path?: string;
+    onProgress?: CoreFilepoolProgressListener;
+}
+
+/** Which of the files that are shown are queued. */
+export interface CoreFilepoolQueueRule {
+    /** Whether only files that may be fetched without asking; the usual. */
+    checkSize?: boolean;
+    /** Whether also files of unknown size, on Wi-Fi. */
+    downloadUnknown?: boolean;
+}

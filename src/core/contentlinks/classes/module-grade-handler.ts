@@ -59,15 +59,8 @@ export class CoreContentLinksModuleGradeHandler extends CoreContentLinksHandlerB
             const site = await this.sitesProvider.getSite(siteId);
             const userId = Number(params['userid']);
             if (!params['userid'] || userId === site.getUserId()) {
-                void this.courseHelper.navigateToModule(
-                    parseInt(params['id'], 10),
-                    siteId,
-                    courseId,
-                    undefined,
-                    this.useModNameToGetModule ? this.modName : undefined,
-                    undefined,
-                    navCtrl,
-                );
+                const modName = this.useModNameToGetModule ? this.modName : undefined;
+                void this.courseHelper.goToModule(parseInt(params['id'], 10), { siteId, courseId, modName, navCtrl });
             } else if (this.canReview) {
                 void this.goToReview(url, params, courseId, siteId, navCtrl);
             } else {

@@ -27,15 +27,15 @@ class ReviewHandler extends CoreContentLinksModuleGradeHandler {
 }
 
 describe('The links to activities', () => {
-    const navigateToModule = vi.fn().mockResolvedValue(undefined);
-    const navigateToModuleByInstance = vi.fn().mockResolvedValue(undefined);
+    const goToModule = vi.fn().mockResolvedValue(undefined);
+    const goToInstance = vi.fn().mockResolvedValue(undefined);
     const openInBrowserWithAutoLogin = vi.fn().mockResolvedValue(undefined);
     let courseHelper: CoreCourseHelperProvider;
 
     beforeEach(() => {
         vi.clearAllMocks();
         TestBed.configureTestingModule({ providers: [provideTesting()] });
-        courseHelper = { navigateToModule, navigateToModuleByInstance } as unknown as CoreCourseHelperProvider;
+        courseHelper = { goToModule, goToInstance } as unknown as CoreCourseHelperProvider;
     });
 
     const run = async (handler: CoreContentLinksHandlerBase, url: string, courseId?: number) => {
@@ -62,11 +62,15 @@ describe('The links to activities', () => {
         const handler = new CoreContentLinksModuleIndexHandler(courseHelper, 'AddonModForum', 'forum', 'f');
         expect(handler.featureName).toBe('CoreCourseModuleDelegate_AddonModForum');
         await run(handler, `${site}/mod/forum/view.php?id=12&cid=4`);
-        expect(navigateToModule).toHaveBeenLastCalledWith(12, 's', 4, undefined, undefined, undefined, nav);
+        expect(goToModule).toHaveBeenLastCalledWith(12, { siteId: 's', courseId: 4, navCtrl: nav });
         await run(handler, `${site}/mod/forum/view.php?id=12&cid=4&courseid=5`, 6);
-        expect(navigateToModule.mock.lastCall![2]).toBe(6);
+        expect(goToModule.mock.lastCall![1].courseId).toBe(6);
         await run(handler, `${site}/mod/forum/view.php?f=3&id=12`);
-        expect(navigateToModuleByInstance).toHaveBeenLastCalledWith(3, 'forum', 's', undefined, undefined, false, undefined, nav);
+        expect(goToInstance).toHaveBeenLastCalledWith(3, 'forum', {
+            siteId: 's',
+            useModNameToGetModule: false,
+            navCtrl: nav,
+        });
     });
 
     it('open the list of a course', async () => {
@@ -96,11 +100,11 @@ describe('The links to activities', () => {
 
         await run(handler, url);
         await run(handler, `${url}&userid=7`);
-        expect(navigateToModule).toHaveBeenCalledTimes(2);
+        expect(goToModule).toHaveBeenCalledTimes(2);
         await run(handler, `${url}&userid=8`);
         expect(openInBrowserWithAutoLogin).toHaveBeenCalledWith(`${url}&userid=8`);
         await run(review, `${url}&userid=8`);
         expect(review.reviewed).toHaveBeenCalled();
-        expect(navigateToModule).toHaveBeenCalledTimes(2);
+        expect(goToModule).toHaveBeenCalledTimes(2);
     });
 });

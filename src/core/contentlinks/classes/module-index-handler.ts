@@ -41,27 +41,17 @@ export class CoreContentLinksModuleIndexHandler extends CoreContentLinksHandlerB
 
         return [
             {
-                action: (siteId, navCtrl) =>
-                    instanceId !== undefined && instanceId !== ''
-                        ? this.courseHelper.navigateToModuleByInstance(
-                              parseInt(instanceId, 10),
-                              this.modName,
-                              siteId,
-                              course,
-                              undefined,
-                              this.useModNameToGetModule,
-                              pageParams,
-                              navCtrl,
-                          )
-                        : this.courseHelper.navigateToModule(
-                              parseInt(params['id'], 10),
-                              siteId,
-                              course,
-                              undefined,
-                              this.useModNameToGetModule ? this.modName : undefined,
-                              pageParams,
-                              navCtrl,
-                          ),
+                action: (siteId, navCtrl) => {
+                    const { modName, useModNameToGetModule } = this;
+                    const target = { siteId, courseId: course, modParams: pageParams, navCtrl };
+
+                    return instanceId !== undefined && instanceId !== ''
+                        ? this.courseHelper.goToInstance(parseInt(instanceId, 10), modName, { ...target, useModNameToGetModule })
+                        : this.courseHelper.goToModule(parseInt(params['id'], 10), {
+                              ...target,
+                              modName: useModNameToGetModule ? modName : undefined,
+                          });
+                },
             },
         ];
     }

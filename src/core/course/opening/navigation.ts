@@ -25,6 +25,12 @@ export interface CoreCourseModuleTarget {
     navCtrl?: NavController;
 }
 
+/** The same of an activity that is known by its id among those of its type. */
+export interface CoreCourseInstanceTarget extends Omit<CoreCourseModuleTarget, 'modName'> {
+    /** Whether the type serves to read the module too. */
+    useModNameToGetModule?: boolean;
+}
+
 /** Finds courses and modules and opens them, for `CoreCourseHelperProvider`. */
 @Service()
 export class CoreCourseNavigation {
@@ -131,12 +137,10 @@ export class CoreCourseNavigation {
         }
     }
 
-    /** @param useModName Whether the type serves to read the module too. */
     async navigateToModuleByInstance(
         instanceId: number,
         modName: string,
-        useModName: boolean,
-        target: CoreCourseModuleTarget,
+        { useModNameToGetModule, ...target }: CoreCourseInstanceTarget,
     ): Promise<void> {
         const siteId = target.siteId || this.sites.getCurrentSiteId();
         const modal = this.domUtils.showModalLoading();
@@ -156,7 +160,7 @@ export class CoreCourseNavigation {
             siteId,
             courseId: target.courseId || info.course,
             sectionId: target.sectionId ?? info.section,
-            modName: useModName ? modName : undefined,
+            modName: useModNameToGetModule ? modName : undefined,
         });
     }
 

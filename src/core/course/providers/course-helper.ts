@@ -14,7 +14,7 @@ import { CoreCourseProvider } from './course';
 import { CoreCourseContextMenus, CoreCourseContextMenuScreen, CoreCourseModulePrefetchInfo } from '../downloads/context-menu';
 import { CoreCourseDownloads } from '../downloads/course-downloads';
 import { CoreCourseMainFile, CoreCourseMainFiles } from '../opening/main-file';
-import { CoreCourseNavigation } from '../opening/navigation';
+import { CoreCourseInstanceTarget, CoreCourseModuleTarget, CoreCourseNavigation } from '../opening/navigation';
 import { CoreCourseSectionDownloads, trackSection } from '../downloads/section-downloads';
 import { CoreCourseStoredData } from '../downloads/stored-data';
 import { CoreCourseModuleDelegate } from './module-delegate';
@@ -91,6 +91,15 @@ export class CoreCourseHelperProvider {
     }
 
     /** Finds a module and opens it, in its account. Never fails: errors are shown. */
+    goToModule(moduleId: number, target: CoreCourseModuleTarget): Promise<void> {
+        return this.navigation.navigateToModule(moduleId, target);
+    }
+
+    /** The same by the module's id among the activities of its type. */
+    goToInstance(instanceId: number, modName: string, target: CoreCourseInstanceTarget): Promise<void> {
+        return this.navigation.navigateToModuleByInstance(instanceId, modName, target);
+    }
+
     navigateToModule(
         moduleId: number,
         siteId?: string,
@@ -100,7 +109,7 @@ export class CoreCourseHelperProvider {
         modParams?: NavParams,
         navCtrl?: NavController,
     ): Promise<void> {
-        return this.navigation.navigateToModule(moduleId, { siteId, courseId, sectionId, modName, modParams, navCtrl });
+        return this.goToModule(moduleId, { siteId, courseId, sectionId, modName, modParams, navCtrl });
     }
 
     /** The same by the module's id among the activities of its type. */
@@ -114,9 +123,9 @@ export class CoreCourseHelperProvider {
         modParams?: NavParams,
         navCtrl?: NavController,
     ): Promise<void> {
-        const target = { siteId, courseId, sectionId, modParams, navCtrl };
+        const target = { siteId, courseId, sectionId, useModNameToGetModule, modParams, navCtrl };
 
-        return this.navigation.navigateToModuleByInstance(instanceId, modName, !!useModNameToGetModule, target);
+        return this.goToInstance(instanceId, modName, target);
     }
 
     async getModuleCourseIdByInstance(instanceId: number, modName: string, siteId?: string): Promise<number> {

@@ -3,7 +3,6 @@ import { inject, Service } from '@angular/core';
 import type { CoreSite } from '@providers/site';
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
@@ -33,7 +32,6 @@ export class AddonModPageProvider {
 
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
-    private readonly logHelper = inject(CoreCourseLogHelperProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
     readonly records = new CoreCourseActivityRecords<AddonModPagePage>({
@@ -72,16 +70,7 @@ export class AddonModPageProvider {
 
     /** @param id Of the page, not of its course module. */
     logView(id: number, name?: string, siteId?: string): Promise<void> {
-        return this.logHelper.logSingle(
-            'mod_page_view_page',
-            { pageid: id },
-            AddonModPageProvider.COMPONENT,
-            id,
-            name,
-            'page',
-            {},
-            siteId,
-        );
+        return this.records.logView('mod_page_view_page', { pageid: id }, id, name, siteId);
     }
 }
 
