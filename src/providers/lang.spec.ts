@@ -7,6 +7,7 @@ import { provideTesting } from '@testing/providers';
 
 import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';
+import { dateLocales } from './lang-locales';
 import { CoreLangProvider } from './lang';
 import { CoreLangLoader, CoreLangTable } from './lang-tables';
 
@@ -28,10 +29,12 @@ describe('CoreLangProvider', () => {
         }
         const lang = TestBed.inject(CoreLangProvider);
         translate = TestBed.inject(TranslateService);
-        // The start-up switch ends with the choice being stored.
-        await vi.waitFor(async () =>
-            expect(await TestBed.inject(CoreConfigProvider).get('current_language')).toBe(await lang.getCurrentLanguage()),
-        );
+        // The start-up switch ends when the choice is stored, and dates are written its way.
+        const code = await lang.getCurrentLanguage();
+        await vi.waitFor(async () => {
+            expect(await TestBed.inject(CoreConfigProvider).get('current_language')).toBe(code);
+            expect(dayjs.locale()).toBe(dateLocales[code]?.name ?? dayjs.locale());
+        });
 
         return lang;
     };
