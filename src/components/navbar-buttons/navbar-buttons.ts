@@ -11,7 +11,6 @@ import {
     OnDestroy,
     signal,
 } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
 
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { flag } from '@components/flag';
@@ -29,9 +28,9 @@ const RETRY_DELAY = 200;
  */
 @Component({
     selector: 'core-navbar-buttons',
-    template: '<ion-buttons><ng-content /></ion-buttons>',
+    // A plain element: the toolkit's hides what it holds from scripts until it is drawn.
+    template: '<div><ng-content /></div>',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [IonButtons],
 })
 export class CoreNavBarButtonsComponent implements OnDestroy {
     readonly hidden = input(false, { transform: flag });

@@ -61,7 +61,12 @@ import { AddonModForumData } from '../../providers/records';
     styles: `
         form {
             display: grid;
+            grid-template-columns: minmax(0, 1fr);
             gap: var(--core-space-4);
+        }
+
+        core-attachments {
+            margin-inline: calc(-1 * var(--core-space-4));
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,

@@ -1,11 +1,13 @@
 import { NgTemplateOutlet } from '@angular/common';
 import {
+    afterNextRender,
     ChangeDetectionStrategy,
     Component,
     computed,
     DestroyRef,
     ElementRef,
     inject,
+    Injector,
     input,
     OnInit,
     signal,
@@ -162,6 +164,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     private readonly events = inject(CoreEventsProvider);
     private readonly forums = inject(AddonModForumProvider);
     private readonly helper = inject(AddonModForumHelperProvider);
+    private readonly injector = inject(Injector);
     private readonly menu = inject(AddonModForumDiscussionMenu);
     private readonly modals = inject(CoreModals);
     private readonly nav = inject(NavController);
@@ -316,7 +319,9 @@ export class AddonModForumDiscussionPage implements OnInit {
                 },
                 showResult: async () => {
                     this.closeForm();
+                    const known = new Set(this.posts().map(({ id }) => id));
                     await this.load();
+                    this.showPost(this.posts().find(({ id }) => !known.has(id)));
                     this.tellReply();
                 },
                 errorMessage: 'addon.mod_forum.couldnotadd',
@@ -346,13 +351,14 @@ export class AddonModForumDiscussionPage implements OnInit {
             }
             this.isLoaded.set(true);
         } catch (error) {
-            if (!this.isLoaded() || this.loadError()) {
+            if (this.posts().length) {
+                this.screen.showError(error, 'addon.mod_forum.errorgetdiscussion');
+            } else {
                 this.loadError.set(
                     this.domUtils.getErrorMessage(error) || this.translate.instant('addon.mod_forum.errorgetdiscussion'),
                 );
             }
             this.isLoaded.set(true);
-            this.screen.showError(error, 'addon.mod_forum.errorgetdiscussion');
         }
     }
 
@@ -396,7 +402,8 @@ export class AddonModForumDiscussionPage implements OnInit {
         } catch {
             const value = await this.users.getUserPreference('forum_displaymode', this.siteId).catch(() => null);
 
-            return SITE_MODES[Number(value)] ?? 'flat-oldest';
+            // Who never chose sees what the site shows then.
+            return value ? (SITE_MODES[value] ?? 'flat-oldest') : 'nested';
         }
     }
 
@@ -477,12 +484,24 @@ export class AddonModForumDiscussionPage implements OnInit {
     }
 
     private showForm(): void {
-        // The form is there after the next change of the screen.
-        setTimeout(() => {
+        this.whenDrawn(() => {
             const form = this.element.querySelector<HTMLElement>('addon-mod-forum-writing');
             form?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
             form?.querySelector<HTMLElement>('[contenteditable]')?.focus({ preventScroll: true });
-        }, 50);
+        });
+    }
+
+    /** Brings the user's new post into view, which may stand far below the one that it answers. */
+    private showPost(post?: AddonModForumPost): void {
+        this.whenDrawn(() =>
+            this.element
+                .querySelector(`[id="addon-mod-forum-post-${post?.id}"]`)
+                ?.scrollIntoView({ block: 'center', behavior: 'smooth' }),
+        );
+    }
+
+    private whenDrawn(action: () => void): void {
+        afterNextRender({ read: action }, { injector: this.injector });
     }
 
     private async findWaiting({ id }: AddonModForumPost): Promise<AddonModForumOfflineReplyEntry | undefined> {

@@ -31,15 +31,23 @@ import { AddonModForumData, AddonModForumPost } from '../../providers/records';
                 </ion-buttons>
             </ion-toolbar>
         </ion-header>
-        <ion-content class="ion-padding">
+        <ion-content>
             <addon-mod-forum-writing
-                class="core-reading"
+                class="addon-mod-forum-form"
                 [forum]="forum()"
                 [start]="start()"
                 [draft]="{ edit: post().id }"
                 [allowOffline]="false"
             />
         </ion-content>
+    `,
+    styles: `
+        .addon-mod-forum-form {
+            display: block;
+            max-width: calc(var(--core-text-width) + 2 * var(--core-space-4));
+            margin-inline: auto;
+            padding: var(--core-space-4);
+        }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [AddonModForumWritingComponent, IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],

@@ -49,6 +49,14 @@ const EMPTY: AddonModForumWriting = { subject: '', message: '', files: [] };
 @Component({
     selector: 'page-addon-mod-forum-new-discussion',
     templateUrl: './new-discussion.html',
+    styles: `
+        .addon-mod-forum-form {
+            display: block;
+            max-width: calc(var(--core-text-width) + 2 * var(--core-space-4));
+            margin-inline: auto;
+            padding: var(--core-space-4);
+        }
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonModForumWritingComponent,

@@ -1,0 +1,46 @@
+import { expect, logInAs, openActivity, test } from './support.ts';
+
+test('people read a forum, write in it offline, change that, and the site gets it once', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    const forum = await openActivity(app, site, 'What did you find?');
+    const row = (text: string) => forum.locator('addon-mod-forum-index ion-item', { hasText: text });
+    const discussion = app.locator('page-addon-mod-forum-discussion');
+    const send = (page: string) => app.locator(page).getByRole('button', { name: 'Send', exact: true }).click();
+    const write = async (page: string, text: string) => {
+        await app.locator(`${page} [contenteditable]`).click();
+        await app.keyboard.type(text);
+    };
+
+    await row('A crab without a shell').click();
+    await expect(discussion.getByText('Two or three days.')).toBeVisible();
+    await context.setOffline(true);
+    await discussion.locator('addon-mod-forum-post').first().getByRole('button', { name: 'Reply' }).click();
+    await write('page-addon-mod-forum-discussion', 'I saw one too.');
+    await send('page-addon-mod-forum-discussion');
+    const reply = discussion.locator('addon-mod-forum-post', { hasText: 'I saw one too.' });
+    await expect(reply).toContainText('Waits to be sent');
+    await discussion.getByRole('button', { name: 'Back' }).click();
+
+    const form = 'page-addon-mod-forum-new-discussion';
+    await forum.getByRole('button', { name: 'Start a discussion' }).click();
+    await app.locator(form).getByLabel('Subject').fill('Written in a tunnel');
+    await write(form, 'No network here.');
+    await send(form);
+    await row('Written in a tunnel').click();
+    await app.locator(form).getByLabel('Subject').fill('Written in a long tunnel');
+    await send(form);
+    await expect(row('Written in a long tunnel')).toContainText('Waits to be sent');
+
+    await context.setOffline(false);
+    await expect(row('Written in a long tunnel')).toContainText('Amara Okafor');
+    await expect(row('A crab without a shell')).toContainText('6 replies');
+    const writes = site.control
+        .requests()
+        .flatMap(({ functions }) => functions.filter((name) => name.startsWith('mod_forum_add')));
+    expect(writes.sort()).toEqual(['mod_forum_add_discussion', 'mod_forum_add_discussion_post']);
+
+    await context.setOffline(true);
+    await row('A crab without a shell').click();
+    await expect(reply).toBeVisible();
+    await expect(reply).not.toContainText('Waits to be sent');
+});

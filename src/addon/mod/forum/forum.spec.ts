@@ -1,0 +1,91 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from '@providers/app';
+import { useActivities } from '@testing/activities';
+
+import { AddonModForumModule } from './forum.module';
+import { AddonModForumProvider } from './providers/forum';
+import { AddonModForumHelperProvider, AddonModForumNewDiscussion } from './providers/forum-helper';
+import { AddonModForumOfflineProvider } from './providers/forum-offline';
+import { AddonModForumSyncProvider } from './providers/forum-sync';
+import { AddonModForumData, AddonModForumDiscussion, AddonModForumPost } from './providers/records';
+
+describe('Forums', () => {
+    const tests = useActivities(AddonModForumModule);
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const syncNow = () => TestBed.inject(AddonModForumSyncProvider).syncWaiting(tests.siteId);
+    const getForum = async (name = 'What did you find?') => {
+        const { id, course } = await tests.getModule(name);
+
+        return TestBed.inject(AddonModForumProvider).getForum(course!, id);
+    };
+    const writing = { subject: 'A shell', message: '<p>Whose is it?</p>', files: [] };
+    const add = (forum: AddonModForumData, values: Partial<AddonModForumNewDiscussion> = {}) =>
+        TestBed.inject(AddonModForumHelperProvider).addNewDiscussion(
+            forum,
+            { ...writing, groupIds: [0], isSubscribed: true, isPinned: false, ...values },
+            tests.siteId,
+        );
+    const getDiscussions = async ({ id }: AddonModForumData, user: 'student' | 'teacher' = 'student') => {
+        const answer = await tests.site.control.act(user, 'mod_forum_get_forum_discussions', { forumid: id });
+
+        return (answer as { discussions: AddonModForumDiscussion[] }).discussions;
+    };
+    const countWrites = () =>
+        tests.site.control
+            .requests()
+            .flatMap(({ functions }) => functions)
+            .filter((name) => name.startsWith('mod_forum_add')).length;
+
+    it('get what was written offline once, oldest first, and show it without a network after that', async () => {
+        const forum = await getForum();
+        const forums = TestBed.inject(AddonModForumProvider);
+        const { discussions } = await forums.getDiscussions(forum.id);
+        const { discussion, numreplies } = discussions[0];
+        const first = (await forums.getDiscussionPosts(discussion)).posts.find(({ parentid }) => !parentid)!;
+        setOnline(false);
+        await add(forum, { subject: 'One' });
+        await add(forum, { subject: 'Two' });
+        const reply = (message: string) =>
+            TestBed.inject(AddonModForumHelperProvider).reply(
+                forum,
+                first,
+                { ...writing, message, isPrivate: false },
+                tests.siteId,
+            );
+        // The second answer to a post does not take the place of the first.
+        expect([await reply('<p>Yes</p>'), await reply('<p>No</p>')]).toEqual([false, false]);
+
+        setOnline(true);
+        await syncNow();
+        expect(countWrites()).toBe(4);
+        const ids = (await getDiscussions(forum)).filter(({ subject }) => /^(One|Two)$/.test(subject)).map((entry) => entry);
+        expect(ids.sort((a, b) => a.discussion - b.discussion).map(({ subject }) => subject)).toEqual(['One', 'Two']);
+
+        setOnline(false);
+        const stored = (await forums.getDiscussions(forum.id)).discussions;
+        expect(stored.map(({ subject }) => subject)).toEqual(expect.arrayContaining(['One', 'Two']));
+        expect(Number(stored.find((entry) => entry.discussion === discussion)!.numreplies)).toBe(Number(numreplies) + 2);
+        const posts = (await forums.getDiscussionPosts(discussion)).posts.map(({ message }: AddonModForumPost) => message);
+        expect(posts).toEqual(expect.arrayContaining(['<p>Yes</p>', '<p>No</p>']));
+    });
+
+    it('do not get a discussion twice when the answer to it was lost', async () => {
+        const forum = await getForum();
+        tests.site.control.fail('truncated', 'mod_forum_add_discussion', 1);
+        await add(forum);
+        await syncNow();
+        expect((await getDiscussions(forum)).filter(({ subject }) => subject === writing.subject)).toHaveLength(1);
+        expect(await TestBed.inject(AddonModForumOfflineProvider).getNewDiscussions(forum.id)).toEqual([]);
+    });
+
+    it('take a discussion in the groups that allow it, and say how many do not', async () => {
+        const forum = await getForum('Ask about homework');
+        const { groups } = (await tests.site.control.act('teacher', 'core_group_get_activity_allowed_groups', {
+            cmid: forum.cmid,
+        })) as { groups: { id: number }[] };
+        const result = await add(forum, { groupIds: groups.map(({ id }) => id) });
+        expect([result.discussionIds.length, result.refused]).toEqual([1, groups.length - 1]);
+        await expect(add(await getForum('Plans for the summer'))).rejects.toMatchObject({ errorcode: 'cannotcreatediscussion' });
+    });
+});
