@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreAppProvider } from '@providers/app';
+import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 
 import { AddonModForumModule } from './forum.module';
@@ -72,9 +73,15 @@ describe('Forums', () => {
 
     it('do not get a discussion twice when the answer to it was lost', async () => {
         const forum = await getForum();
-        tests.site.control.fail('truncated', 'mod_forum_add_discussion', 1);
-        await add(forum);
+        const forums = TestBed.inject(AddonModForumProvider);
+        const send = forums.addNewDiscussionOnline.bind(forums);
+        vi.spyOn(forums, 'addNewDiscussionOnline').mockImplementationOnce(async (...args) => {
+            await send(...args);
+            throw CoreWSError.notReached();
+        });
+        expect(await add(forum)).toEqual({ discussionIds: [], refused: 0 });
         await syncNow();
+        expect(countWrites()).toBe(1);
         expect((await getDiscussions(forum)).filter(({ subject }) => subject === writing.subject)).toHaveLength(1);
         expect(await TestBed.inject(AddonModForumOfflineProvider).getNewDiscussions(forum.id)).toEqual([]);
     });
