@@ -77,7 +77,7 @@ describe('Forums', () => {
         const send = forums.addNewDiscussionOnline.bind(forums);
         vi.spyOn(forums, 'addNewDiscussionOnline').mockImplementationOnce(async (...args) => {
             await send(...args);
-            throw CoreWSError.notReached();
+            throw CoreWSError.notReached('');
         });
         expect(await add(forum)).toEqual({ discussionIds: [], refused: 0 });
         await syncNow();
