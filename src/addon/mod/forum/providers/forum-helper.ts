@@ -52,6 +52,7 @@ export class AddonModForumHelperProvider {
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderProvider);
+    private lastTime = 0;
 
     /**
      * Sends a new discussion, or keeps it for later. It fails when the site refuses it in all groups.
@@ -62,7 +63,7 @@ export class AddonModForumHelperProvider {
         forum: AddonModForumData,
         discussion: AddonModForumNewDiscussion,
         siteId: string,
-        timeCreated = Date.now(),
+        timeCreated = this.createTime(),
     ): Promise<AddonModForumNewDiscussionResult> {
         const userid = (await this.sites.getSite(siteId)).getUserId();
         const discussionIds: number[] = [];
@@ -81,7 +82,7 @@ export class AddonModForumHelperProvider {
                 },
                 groupid,
                 userid,
-                timecreated: timeCreated + index,
+                timecreated: index ? this.createTime() : timeCreated,
             };
             try {
                 if (discussion.files.length) {
@@ -112,7 +113,7 @@ export class AddonModForumHelperProvider {
         { id: postid, discussionid }: Pick<AddonModForumPost, 'id' | 'discussionid'>,
         { subject, message, files, isPrivate }: AddonModForumWriting & { isPrivate: boolean },
         siteId: string,
-        timeCreated = Date.now(),
+        timeCreated = this.createTime(),
     ): Promise<boolean> {
         const row: AddonModForumOfflineReplyEntry = {
             postid,
@@ -242,5 +243,12 @@ export class AddonModForumHelperProvider {
                   },
               )
             : '';
+    }
+
+    /** The time now, and never the same twice: by it, what waits is told apart. */
+    private createTime(): number {
+        this.lastTime = Math.max(Date.now(), this.lastTime + 1);
+
+        return this.lastTime;
     }
 }
