@@ -73,10 +73,15 @@ test('a learner learns what is closed and why, a teacher what learners do not se
         await open(target, 'Life on the shore');
         await selector(target).click();
         await target.getByRole('menuitem', { name: 'All sections' }).click();
-        await expect(course(target).getByRole('heading', { name: 'Winter storms' })).toBeVisible();
+        // What is far below the screen is made as one comes near.
+        await expect(async () => {
+            await target.mouse.wheel(0, 3000);
+            await expect(course(target).getByRole('heading', { name: 'Winter storms' })).toBeVisible({ timeout: 500 });
+        }).toPass();
     };
 
     await logInAs(app, site, 'student');
+    await app.mouse.move(200, 500);
     await showAll(app);
     const closed = row(app, 'Secrets of the lower shore Page');
     await expect(closed).toContainText('Not available unless');

@@ -44,7 +44,7 @@ function writeFiles(page: Page, files: Record<string, string>): Promise<void> {
     }, files);
 }
 
-test('the app opens, and a stored page plays with its script and image, without a network', async ({ page }) => {
+test('the app opens without a network, and nothing that it keeps runs as its own page', async ({ page }) => {
     await page.goto(address);
     await appIsKept(page);
     await writeFiles(page, {
@@ -59,7 +59,7 @@ test('the app opens, and a stored page plays with its script and image, without 
     await expect(page.locator('ion-app')).toBeVisible();
     expect(await page.title()).toBe(title);
 
-    // Packages look for an object of the page that plays them.
+    // Packages play elsewhere; here the page would reach everything that the app keeps.
     await page.evaluate(() => {
         Object.assign(window, { API: {} });
         const frame = document.createElement('iframe');
@@ -68,8 +68,7 @@ test('the app opens, and a stored page plays with its script and image, without 
     });
     const frame = page.frameLocator('iframe');
     await expect(frame.getByText('Welcome')).toBeAttached();
-    await expect.poll(() => frame.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(12);
-    expect(await page.evaluate(() => (window as unknown as { API: object }).API)).toEqual({ initialized: true });
+    expect(await page.evaluate(() => (window as unknown as { API: object }).API)).toEqual({});
 
     const part = await page.evaluate(async () => {
         const response = await fetch('/stored/sites/1/unit.js', { headers: { Range: 'bytes=-5' } });
@@ -84,12 +83,12 @@ test('a stored page in a window of its own cannot reach what the app keeps', asy
     await appIsKept(page);
     await writeFiles(page, {
         'evil.html':
-            '<script>try { document.title = "read " + localStorage.length } catch { document.title = "refused" }</script>',
+            '<title>quiet</title><script>try { document.title = "read " + localStorage.length } catch { document.title = "ran" }</script>',
     });
     const other = await context.newPage();
     await other.goto(`${address}stored/sites/1/evil.html`);
 
-    await expect(other).toHaveTitle('refused');
+    await expect(other).toHaveTitle('quiet');
 });
 
 test('a new build takes over whole, once the pages of the old one are closed or opened again', async ({ page, context }) => {
