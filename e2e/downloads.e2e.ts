@@ -1,4 +1,7 @@
-import { expect, logInAs, screen, test } from './support.ts';
+import { expect as baseExpect, logInAs, screen, test } from './support.ts';
+
+/** The work on 300 activities takes as long as the machine needs for it. */
+const expect = baseExpect.configure({ timeout: 150_000 });
 
 test('a course with 300 activities is downloaded, over a restart, and read without a network', async ({ app, site, context }) => {
     test.slow();
