@@ -46,9 +46,10 @@ export class CoreExamplesWritingProvider extends CoreSyncBaseProvider {
         table: this.pages,
         getItemId: ({ id }) => id,
         send: async ({ text, files }, { siteId, uploadOnce }) => {
-            const draftid = await uploadOnce('files', async () =>
-                this.uploader.uploadOrReuploadFiles(
-                    await this.getStoredFiles(files, siteId),
+            const draftid = await uploadOnce('files', () =>
+                this.uploader.uploadStoredFiles(
+                    files,
+                    this.getFolder(siteId),
                     CoreExamplesWritingProvider.COMPONENT,
                     CoreExamplesWritingProvider.PAGE_ID,
                     siteId,

@@ -108,6 +108,22 @@ describe('CoreFileUploaderProvider', () => {
         expect(await uploader.getStoredFilesFromOfflineFilesObject(empty, folder)).toEqual([]);
     });
 
+    it('never sends work without its files', async () => {
+        const record = await uploader.storeFilesToUpload(folder, [await write('tmp/a.txt')]);
+        const upload = vi.spyOn(uploader, 'uploadOrReuploadFiles').mockResolvedValue(7);
+        const send = () => uploader.uploadStoredFiles(record, folder, 'test', 1, 'site');
+
+        // What cannot be read now may be there next time.
+        const read = vi.spyOn(files, 'getDirectoryContents').mockRejectedValueOnce(new Error('Busy'));
+        await expect(send()).rejects.toThrow('Busy');
+        read.mockRestore();
+        await expect(send()).resolves.toBe(7);
+
+        await uploader.removeStoredFiles(folder);
+        await expect(send()).rejects.toSatisfy((error) => TestBed.inject(CoreUtilsProvider).isWebServiceError(error));
+        expect(upload).toHaveBeenCalledOnce();
+    });
+
     it('stores all or nothing, and leaves the files of the form alone', async () => {
         const chosen = [await write('tmp/a.txt'), await write('tmp/b.txt')];
         const copy = files.copyFile.bind(files);

@@ -147,14 +147,33 @@ export class CoreFileUploaderProvider {
         return entries.filter((entry) => entry.isFile).sort((a, b) => a.name.localeCompare(b.name, undefined, { numeric: true }));
     }
 
-    /** The files that a form held when it was stored. */
+    /** The files that a form held when it was stored. Fails when they are there and cannot be read. */
     async getStoredFilesFromOfflineFilesObject(
         filesObject: CoreFileUploaderOfflineFiles | undefined,
         folderPath: string,
     ): Promise<CoreAttachment[]> {
-        const stored = filesObject?.offline ? await this.getStoredFiles(folderPath).catch(() => []) : [];
+        const stored = filesObject?.offline ? await this.getStoredFiles(folderPath).catch(noneIfMissing) : [];
 
         return [...structuredClone(filesObject?.online ?? []), ...stored];
+    }
+
+    /**
+     * Sends the files that a form held when it was stored, for an outbox, and gives the draft area. Work whose files are gone counts
+     * as refused: without them it would arrive incomplete, and nobody would notice.
+     */
+    async uploadStoredFiles(
+        filesObject: CoreFileUploaderOfflineFiles,
+        folderPath: string,
+        component: string,
+        componentId: CoreFilepoolComponentId,
+        siteId: string,
+    ): Promise<number> {
+        const files = await this.getStoredFilesFromOfflineFilesObject(filesObject, folderPath);
+        if (files.length < filesObject.online.length + filesObject.offline) {
+            throw CoreWSError.refused(this.translate.instant('core.fileuploader.attachmentslost'));
+        }
+
+        return this.uploadOrReuploadFiles(files, component, componentId, siteId);
     }
 
     /** Marks the files of the device as stored for later: a form that shows them must not remove them when it closes. */
@@ -380,4 +399,11 @@ async function allSettledOrFail(promises: Promise<unknown>[]): Promise<void> {
     if (failure) {
         throw failure.reason;
     }
+}
+
+function noneIfMissing(error: unknown): CoreLocalAttachment[] {
+    if (error instanceof DeviceFileError && error.code === DeviceFileError.NOT_FOUND) {
+        return [];
+    }
+    throw error;
 }

@@ -1,14 +1,9 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
-import {
-    CoreAttachment,
-    CoreFileUploaderOfflineFiles,
-    CoreFileUploaderProvider,
-} from '@core/fileuploader/providers/fileuploader';
+import { CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
-import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModForumProvider } from './forum';
@@ -105,15 +100,9 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
             return undefined;
         }
 
-        return uploadOnce('attachments', async () => {
-            const files: CoreAttachment[] = await this.uploader.getStoredFilesFromOfflineFilesObject(stored, folder);
-            if (files.length < stored.online.length + stored.offline) {
-                // Nobody would notice that they are missing: better that the user hears of it, with the text at hand.
-                throw CoreWSError.refused(this.translate.instant('addon.mod_forum.attachmentslost'));
-            }
-
-            return this.uploader.uploadOrReuploadFiles(files, AddonModForumProvider.COMPONENT, forumId, siteId);
-        });
+        return uploadOnce('attachments', () =>
+            this.uploader.uploadStoredFiles(stored, folder, AddonModForumProvider.COMPONENT, forumId, siteId),
+        );
     }
 
     private describePost({ name, subject, message }: { name: string; subject: string; message: string }) {
