@@ -81,12 +81,29 @@ worker.addEventListener('fetch', (event) => {
     }
 });
 
-async function serveApp(name: string, request: Request): Promise<Response> {
-    if (request.mode === 'navigate' && worker.registration.waiting && (await isOnlyPage())) {
-        // The one page there is gives way, so the new build can take over before anything of the old one is loaded.
-        worker.registration.waiting.postMessage({ type: 'takeover' });
+/** Whether a page was already asked to make way for the next build. If that build cannot start, this one goes on. */
+let hasGivenWay = false;
 
-        return new Response('', { headers: { Refresh: '0' } });
+/**
+ * Loads the app again once the next build has started. A page that was loaded any earlier could still be served by this worker, and
+ * would stay empty when that is stopped.
+ */
+const GIVE_WAY = `<!doctype html><script>
+    navigator.serviceWorker.getRegistration().then(({ waiting }) => {
+        if (!waiting) {
+            return location.reload();
+        }
+        waiting.onstatechange = () => waiting.state === 'activated' && location.reload();
+        waiting.postMessage({ type: 'takeover' });
+    });
+</script>`;
+
+async function serveApp(name: string, request: Request): Promise<Response> {
+    if (request.mode === 'navigate' && !hasGivenWay && worker.registration.waiting && (await isOnlyPage())) {
+        hasGivenWay = true;
+
+        // The one page there is gives way, so the new build can take over before anything of the old one is loaded.
+        return new Response(GIVE_WAY, { headers: { 'Content-Type': 'text/html', Refresh: '10' } });
     }
 
     return (await app.find(name)) ?? fetch(request);

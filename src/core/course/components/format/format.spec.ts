@@ -95,6 +95,12 @@ describe('CoreCourseFormatComponent', () => {
         expect(component.canLoadMore()).toBe(false);
     });
 
+    it('shows a closed section behind the last activities, which has nothing to load', async () => {
+        await show([all, section(1, { modules: modules(25) }), section(2, { uservisible: false, modules: [] })]);
+
+        expect([component.showSectionId() >= 2, component.canLoadMore()]).toEqual([true, false]);
+    });
+
     it('adjusts the progress of the course where the page will not, within its bounds', async () => {
         const course = { id: 2, format: 'topics', marker: 0, progress: 50 };
         await show([all, section(0, { modules: modules(4, { completion: 1 }) })], {}, course);

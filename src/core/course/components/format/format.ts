@@ -284,6 +284,10 @@ export class CoreCourseFormatComponent implements OnChanges {
         }
         this.showSectionId.set(index);
         this.canLoadMore.set(this.hasMore());
+        if (!this.canLoadMore()) {
+            // What is left has nothing to load, like a section that is closed; nobody would ask for it again.
+            this.showSectionId.set(sections.length);
+        }
         infiniteComplete?.();
     }
 
