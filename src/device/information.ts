@@ -8,6 +8,7 @@ export abstract class DeviceInformation {
     /** Version of the operating system, where it can be told. */
     abstract readonly systemVersion?: string;
     abstract readonly model?: string;
+    readonly manufacturer?: string;
     /** Identifies the device; absent where there is no such thing. */
     abstract readonly uuid?: string;
 }

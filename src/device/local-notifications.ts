@@ -33,11 +33,17 @@ export interface DeviceNotificationProgress {
     indeterminate?: boolean | null;
 }
 
+/** One line of a conversation that a notification shows. */
+export interface DeviceNotificationMessage {
+    message: string;
+    person?: string;
+}
+
 /** A notification of this device. What a device cannot show it ignores. */
 export interface DeviceLocalNotification {
     id: number;
     title?: string;
-    text?: string;
+    text?: string | DeviceNotificationMessage[];
     /** What the one who is told of a click gets. Some devices give it back as JSON text. */
     data?: Record<string, unknown> | string | null;
     /** Absent for a notification that is shown at once. */
@@ -47,6 +53,11 @@ export interface DeviceLocalNotification {
     /** Whether to show it while the app is in front, too. */
     foreground?: boolean | null;
     icon?: string | null;
+    iconType?: string;
+    summary?: string;
+    attachments?: string[];
+    /** The channel of Android's settings to which it belongs. */
+    channel?: string;
     smallIcon?: string | null;
     color?: string | null;
     led?: boolean | { color?: string; on?: number; off?: number };
@@ -65,6 +76,11 @@ export interface DeviceLocalNotification {
     at?: Date | number;
     firstAt?: Date | number;
     date?: Date | number;
+}
+
+/** The text of a notification, for a device that shows no conversations. */
+export function getPlainText({ text = '' }: DeviceLocalNotification): string {
+    return typeof text === 'string' ? text : text.map(({ message }) => message).join('\n');
 }
 
 export type DeviceLocalNotificationEvent =

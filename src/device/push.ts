@@ -3,6 +3,7 @@ import { Observable } from 'rxjs';
 export interface DevicePushOptions {
     android?: Record<string, unknown>;
     ios?: Record<string, unknown>;
+    windows?: Record<string, unknown>;
 }
 
 export interface DevicePushChannel {
@@ -46,4 +47,7 @@ export abstract class DevicePush {
     abstract createChannel(channel?: DevicePushChannel): Promise<void>;
     abstract deleteChannel(id?: string): Promise<void>;
     abstract listChannels(): Promise<DevicePushChannel[]>;
+    /** Absent where there are no statistics. */
+    logEvent?(name: string, data: Record<string, unknown>, filter: boolean): Promise<void>;
+    setAnalyticsCollection?(enabled: boolean): Promise<void>;
 }

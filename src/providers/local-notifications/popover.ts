@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { AlertController } from '@ionic/angular/alert-controller';
 import { TranslateService } from '@ngx-translate/core';
 
-import { DeviceLocalNotification } from '@device/local-notifications';
+import { DeviceLocalNotification, getPlainText } from '@device/local-notifications';
 
 const MAX_TEXTS = 3;
 const TEXT_LIFETIME = 4000;
@@ -23,7 +23,9 @@ export class CoreLocalNotificationPopover {
     private texts: PopoverText[] = [];
     private alert?: Promise<HTMLIonAlertElement>;
 
-    async show({ id, title, text }: DeviceLocalNotification): Promise<void> {
+    async show(notification: DeviceLocalNotification): Promise<void> {
+        const { id, title } = notification;
+        const text = getPlainText(notification);
         if (!title || !text) {
             return;
         }

@@ -2,7 +2,12 @@ import { inject, Service } from '@angular/core';
 import { Observable, Subject } from 'rxjs';
 
 import { CoreAppSchema } from '@classes/schemas';
-import { DeviceLocalNotification, DeviceLocalNotificationEvent, DeviceLocalNotifications } from '@device/local-notifications';
+import {
+    DeviceLocalNotification,
+    DeviceLocalNotificationEvent,
+    DeviceLocalNotifications,
+    getPlainText,
+} from '@device/local-notifications';
 import { CoreAppProvider } from '@providers/app';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
@@ -165,7 +170,7 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
             return;
         }
 
-        const shown = new Notification(notification.title ?? '', { body: notification.text });
+        const shown = new Notification(notification.title ?? '', { body: getPlainText(notification) });
         shown.onclick = () => {
             window.focus();
             this.getEvent('click').next(notification);
@@ -192,7 +197,7 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
             this.db.insertRecord(TABLE, {
                 id: notification.id,
                 title: notification.title,
-                text: notification.text,
+                text: getPlainText(notification),
                 at: getTriggerTime(notification),
                 data: JSON.stringify(notification.data ?? {}),
                 triggered: Number(triggered),
