@@ -30,7 +30,7 @@ export type CoreOfflineRow<Table> = Table extends CoreOfflineTable<infer Row> ? 
  * accounts' databases. An outbox sends what it holds.
  */
 export class CoreOfflineTable<Row extends object> {
-    private readonly sites = inject(CoreSitesProvider);
+    protected readonly sites = inject(CoreSitesProvider);
     private readonly jsonColumns: string[];
 
     constructor(

@@ -1,7 +1,7 @@
-import { inject, Service } from '@angular/core';
+import { Service } from '@angular/core';
 
-import { CoreSitesProvider } from '@providers/sites';
-import { CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
+import { CoreCourseAnswerTable } from '@core/course/classes/answer-table';
+import { CoreOfflineRow, integer, json } from '@providers/sync/offline-table';
 
 /** An answer that waits to be sent, or a wish to take answers back. */
 export type AddonModChoiceOfflineResponse = CoreOfflineRow<AddonModChoiceOfflineProvider['responses']>;
@@ -9,28 +9,19 @@ export type AddonModChoiceOfflineResponse = CoreOfflineRow<AddonModChoiceOffline
 /** Keeps what users answered in choices until the site knows it: one row for each choice. */
 @Service()
 export class AddonModChoiceOfflineProvider {
-    readonly responses = new CoreOfflineTable(
+    readonly responses = new CoreCourseAnswerTable(
         'addon_mod_choice_responses',
+        'choiceid',
         {
-            choiceid: integer,
-            /** Of the choice, to speak of it should the site refuse the answer. */
-            name: text,
-            courseid: integer,
-            userid: integer,
             /** Ids of options. */
             responses: json<number[]>(),
             /** 1 if those options, or all if there are none, are to be taken back. */
             deleting: integer,
-            /** Milliseconds. */
-            timecreated: integer,
         },
-        ['choiceid', 'userid'],
         { name: 'AddonModChoiceOfflineProvider', version: 1 },
     );
 
-    private readonly sites = inject(CoreSitesProvider);
-
-    async createResponse(
+    createResponse(
         choiceId: number,
         name: string,
         courseId: number,
@@ -39,14 +30,7 @@ export class AddonModChoiceOfflineProvider {
         siteId?: string,
         userId?: number,
     ): Promise<AddonModChoiceOfflineResponse> {
-        return {
-            ...(await this.getKey(choiceId, siteId, userId)),
-            name,
-            courseid: courseId,
-            responses,
-            deleting: Number(deleting),
-            timecreated: Date.now(),
-        };
+        return this.responses.create(choiceId, name, courseId, { responses, deleting: Number(deleting) }, siteId, userId);
     }
 
     async saveResponse(...response: Parameters<AddonModChoiceOfflineProvider['createResponse']>): Promise<void> {
@@ -54,23 +38,19 @@ export class AddonModChoiceOfflineProvider {
     }
 
     async deleteResponse(choiceId: number, siteId?: string, userId?: number): Promise<void> {
-        await this.responses.delete(await this.getKey(choiceId, siteId, userId), siteId);
+        await this.responses.delete(await this.responses.getOwnKey(choiceId, siteId, userId), siteId);
     }
 
     /** Fails when nothing waits. */
     async getResponse(choiceId: number, siteId?: string, userId?: number): Promise<AddonModChoiceOfflineResponse> {
-        return this.responses.get(await this.getKey(choiceId, siteId, userId), siteId);
+        return this.responses.get(await this.responses.getOwnKey(choiceId, siteId, userId), siteId);
     }
 
     async hasResponse(choiceId: number, siteId?: string, userId?: number): Promise<boolean> {
-        return this.responses.has(await this.getKey(choiceId, siteId, userId), siteId);
+        return this.responses.has(await this.responses.getOwnKey(choiceId, siteId, userId), siteId);
     }
 
     getResponses(siteId?: string): Promise<AddonModChoiceOfflineResponse[]> {
         return this.responses.getAll({}, siteId);
-    }
-
-    private async getKey(choiceid: number, siteId?: string, userId?: number) {
-        return { choiceid, userid: userId ?? (await this.sites.getSite(siteId)).getUserId() };
     }
 }

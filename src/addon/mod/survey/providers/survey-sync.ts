@@ -1,0 +1,59 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSyncResult } from '@providers/sync/base-sync';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonModSurveyProvider, AddonModSurveySurvey } from './survey';
+import { AddonModSurveyOfflineAnswers, AddonModSurveyOfflineProvider } from './survey-offline';
+
+/** Sends the answers that were given to surveys offline. */
+@Service()
+export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_survey_autom_synced';
+
+    readonly outbox = this.createActivityOutbox({
+        table: inject(AddonModSurveyOfflineProvider).answers,
+        getItemId: ({ surveyid, userid }) => this.getSyncId(surveyid, userid),
+        getActivityId: ({ surveyid }) => surveyid,
+        send: ({ surveyid, answers }, { siteId }) => this.surveys.submitAnswersOnline(surveyid, answers, siteId),
+        hasArrived: (row, siteId) => this.hasArrived(row, siteId),
+        updateStored: ({ surveyid, courseid }, stored) =>
+            stored.change<{ surveys: AddonModSurveySurvey[] }>(this.surveys.records.getCourseKey(courseid), ({ surveys }) => {
+                for (const survey of surveys) {
+                    survey.surveydone ||= Number(survey.id) === Number(surveyid);
+                }
+            }),
+        describe: ({ name }) => ({ name }),
+        event: AddonModSurveySyncProvider.AUTO_SYNCED,
+        getEventData: ({ surveyid, userid }) => ({ surveyId: surveyid, userId: userid }),
+    });
+
+    private readonly surveys = inject(AddonModSurveyProvider);
+
+    constructor() {
+        super('AddonModSurveySyncProvider', AddonModSurveyProvider.COMPONENT, 'survey');
+    }
+
+    getSyncId(surveyId: number, userId: number): string {
+        return `${surveyId}#${userId}`;
+    }
+
+    syncAllSurveys(siteId?: string): Promise<void> {
+        return this.syncAll(siteId);
+    }
+
+    async syncSurvey(surveyId: number, _userId?: number, siteId?: string): Promise<CoreSyncResult> {
+        return this.syncActivity(surveyId, siteId);
+    }
+
+    /** A survey takes answers once, so if it has any, they are those that were being sent. */
+    private async hasArrived({ surveyid, courseid }: AddonModSurveyOfflineAnswers, siteId: string): Promise<boolean> {
+        const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+
+        return (await this.surveys.records.find(courseid, 'id', surveyid, options)).surveydone;
+    }
+}
+
+export class AddonModSurveySync extends makeSingleton(AddonModSurveySyncProvider) {}

@@ -1,0 +1,96 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from '@providers/app';
+import { useActivities } from '@testing/activities';
+import { TestOverlays } from '@testing/overlays';
+
+import { AddonModSurveyIndexComponent } from './components/index/index';
+import { AddonModSurveyHelperProvider } from './providers/survey-helper';
+import { AddonModSurveyOfflineProvider } from './providers/survey-offline';
+import { AddonModSurveySyncProvider } from './providers/survey-sync';
+import { AddonModSurveyModule } from './survey.module';
+
+describe('Surveys', () => {
+    const tests = useActivities(AddonModSurveyModule);
+
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const syncNow = () => TestBed.inject(AddonModSurveySyncProvider).syncWaiting(tests.siteId);
+    const getWaiting = () => TestBed.inject(AddonModSurveyOfflineProvider).getAllData();
+    const countSubmissions = () =>
+        tests.site.control.requests().flatMap(({ functions }) => functions.filter((name) => name === 'mod_survey_submit_answers'))
+            .length;
+
+    const getGroups = (element: HTMLElement) => [...element.querySelectorAll('[role=radiogroup]')];
+    const answerAll = (element: HTMLElement) =>
+        getGroups(element).forEach((group) => group.querySelectorAll<HTMLElement>('input')[3].click());
+    const press = (element: HTMLElement) => element.querySelector<HTMLElement>('.addon-mod-survey ion-button')!.click();
+    const confirm = async () => (await TestBed.inject(TestOverlays).nextAlert()).press('OK');
+
+    it('are sent once all questions are answered, and then only thank', async () => {
+        const { element, screen } = await tests.open<AddonModSurveyIndexComponent>('A survey');
+        press(element);
+        await vi.waitUntil(() => element.querySelectorAll('.addon-mod-survey-missing').length === 7);
+        expect(element.textContent).toContain('Questions still to answer: 7');
+        answerAll(element);
+        const text = element.querySelector('textarea')!;
+        text.value = 'More fog, please.';
+        text.dispatchEvent(new Event('input'));
+        // What was answered but not sent outlasts whatever loads the screen anew.
+        await screen.doRefresh();
+        press(element);
+        await confirm();
+        await vi.waitUntil(() => element.textContent.includes('You have answered this survey'));
+        expect([countSubmissions(), getGroups(element).length]).toEqual([1, 0]);
+        expect(await screen.ionViewCanLeave()).toBe(true);
+    });
+
+    it('answered without a network are sent later, and once even if the site’s reply gets lost', async () => {
+        const { element, screen } = await tests.open<AddonModSurveyIndexComponent>('A survey');
+        answerAll(element);
+        setOnline(false);
+        press(element);
+        await confirm();
+        await vi.waitUntil(() => element.textContent.includes('You have answered this survey'));
+        expect([screen.hasOffline(), (await getWaiting()).length]).toEqual([true, 1]);
+
+        setOnline(true);
+        tests.site.control.fail('truncated', 'mod_survey_submit_answers');
+        await syncNow().catch(() => undefined);
+        tests.site.control.behave();
+        await syncNow();
+        await vi.waitUntil(() => !screen.hasOffline());
+        expect([countSubmissions(), await getWaiting()]).toEqual([1, []]);
+        expect(element.querySelector('core-refused-work')!.textContent).toBe('');
+    });
+
+    it('answered elsewhere meanwhile are told as refused', async () => {
+        const { element } = await tests.open<AddonModSurveyIndexComponent>('What do you expect of the trips?');
+        answerAll(element);
+        setOnline(false);
+        press(element);
+        await confirm();
+        await vi.waitUntil(async () => (await getWaiting()).length);
+        const [{ surveyid, answers }] = await getWaiting();
+        await tests.site.control.act('student', 'mod_survey_submit_answers', { surveyid, answers });
+
+        setOnline(true);
+        await syncNow();
+        await vi.waitUntil(() => element.textContent.includes('You have answered this survey already.'));
+        expect(await getWaiting()).toEqual([]);
+    });
+
+    it.each([
+        [1, 'q5 q6', [undefined, 1, 2]],
+        [2, 'qP5 qP6', [undefined, 1, 2]],
+        [3, 'qP5 q5 qP6 q6', [undefined, 1, 2, 3, 4]],
+    ])('name the answers to questions below one of type %i', (type, names, numbers) => {
+        const common = { text: '', options: 'a,b', multi: '' };
+        const entries = TestBed.inject(AddonModSurveyHelperProvider).formatQuestions([
+            { ...common, id: 4, type, parent: 0, multi: '5,6' },
+            { ...common, id: 5, type, parent: 4 },
+            { ...common, id: 6, type, parent: 4 },
+        ]);
+        expect(entries.flatMap(({ name }) => name ?? []).join(' ')).toBe(names);
+        expect(entries.map(({ num }) => num)).toEqual(numbers);
+    });
+});
