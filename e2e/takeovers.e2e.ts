@@ -55,9 +55,7 @@ test('however often three tabs take the data from each other, work done offline 
         // Now and then both others want the data, and one gets them.
         const others = [(current + 1) % 3, (current + 2) % 3].toSorted(() => Math.random() - 0.5);
         await Promise.all(others.slice(0, 1 + (round % 3 === 2 ? 1 : 0)).map((tab) => useHere(tabs[tab]).click()));
-        await expect.poll(() => findCurrent(tabs)).toHaveLength(1);
-        [current] = await findCurrent(tabs);
-        await tabs[current].evaluate(() => cronProvider.forceCronHandlerExecution('CoreCourseSyncCronHandler'));
+        current = await synchronise(tabs);
     }
 
     for (const [module, state] of states) {
@@ -66,6 +64,33 @@ test('however often three tabs take the data from each other, work done offline 
     const sent = site.control.requests().flatMap(({ functions }) => functions.filter((name) => name === mark));
     expect(sent.length).toBe(marks);
 });
+
+/**
+ * Sends what waits from the tab that has the data, and tells which one that is. Where two wanted them, the first may have to hand them
+ * on at once; what it was asked to do then waits until it has them again.
+ */
+async function synchronise(tabs: Page[]): Promise<number> {
+    for (;;) {
+        await expect.poll(async () => (await findCurrent(tabs)).length).toBe(1);
+        const [current] = await findCurrent(tabs);
+        const tab = tabs[current];
+        const isDone =
+            tab &&
+            (await Promise.race([
+                tab.evaluate(() => cronProvider.forceCronHandlerExecution('CoreCourseSyncCronHandler')).then(() => true),
+                // Ends with the test where nobody takes over.
+                useHere(tab)
+                    .waitFor()
+                    .then(
+                        () => false,
+                        () => false,
+                    ),
+            ]));
+        if (isDone) {
+            return current;
+        }
+    }
+}
 
 /** The tabs that show the app, and not the notice that it is open elsewhere. */
 async function findCurrent(tabs: Page[]): Promise<number[]> {
