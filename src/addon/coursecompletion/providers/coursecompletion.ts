@@ -1,9 +1,12 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreError } from '@classes/error';
-import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { makeSingleton } from '@singletons/core.singletons';
 
 export interface AddonCourseCompletionCriterion {
     /** 1 when the user marks the course complete. */
@@ -12,12 +15,14 @@ export interface AddonCourseCompletionCriterion {
     status?: string;
     complete: boolean;
     /** 0 until then. */
-    timecompleted?: number;
+    timecompleted?: number | null;
+    /** Each is HTML. */
     details?: { type: string; criteria: string; requirement: string; status: string };
 }
 
 export interface AddonCourseCompletionStatus {
     completed: boolean;
+    /** 1 when all criteria have to be met, 2 when any will do. */
     aggregation?: number;
     completions: AddonCourseCompletionCriterion[];
 }
@@ -26,9 +31,59 @@ export interface AddonCourseCompletionStatus {
 @Service()
 export class AddonCourseCompletionProvider {
     static readonly ROOT_CACHE_KEY = 'bvaCourseCompletion:';
+    /** The type of the criterion that the user meets by saying so. */
+    static readonly SELF_COMPLETION = 1;
 
+    private readonly courses = inject(CoreCoursesProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('AddonCourseCompletionProvider');
     private readonly sites = inject(CoreSitesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    isPluginViewEnabled(): boolean {
+        return this.sites.isLoggedIn();
+    }
+
+    /** Whether a course has anything to be completed. */
+    async isPluginViewEnabledForCourse(courseId?: number, preferCache = true): Promise<boolean> {
+        if (!courseId) {
+            throw new CoreError();
+        }
+        const { enablecompletion, completionhascriteria } = await this.courses.getUserCourse(courseId, preferCache);
+
+        return !this.utils.isFalseOrZero(enablecompletion) && !this.utils.isFalseOrZero(completionhascriteria);
+    }
+
+    /** Whether the current user may see how far somebody is in a course. Never fails. */
+    async isPluginViewEnabledForUser(courseId: number, userId?: number): Promise<boolean> {
+        return !!(await this.findOutIfVisible(courseId, userId));
+    }
+
+    /** The same, but undefined while it cannot be known. Never fails. */
+    async findOutIfVisible(courseId: number, userId?: number): Promise<boolean | undefined> {
+        if (this.isCurrentUser(userId)) {
+            const course = await this.utils.ignoreErrors(this.courses.getUserCourse(courseId, true));
+            if (course?.completionhascriteria !== undefined) {
+                return true;
+            }
+        }
+
+        try {
+            // An old answer does not tell whether the site still shows its report.
+            await this.getCompletion(courseId, userId, { emergencyCache: false });
+
+            return true;
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                return false;
+            }
+        }
+
+        const stored = await this.utils.ignoreErrors(
+            this.getCompletion(courseId, userId, { emergencyCache: false, omitExpires: true }),
+        );
+
+        return stored && true;
+    }
 
     async getCompletion(
         courseId: number,
@@ -39,7 +94,7 @@ export class AddonCourseCompletionProvider {
         const site = await this.sites.getSite(siteId);
         userId = userId || site.getUserId();
         this.logger.debug(`Get completion for course ${courseId} and user ${userId}`);
-        const { completionstatus } = await site.read<{ completionstatus?: AddonCourseCompletionStatus }>(
+        const { completionstatus } = await site.read<{ completionstatus: AddonCourseCompletionStatus }>(
             'core_completion_get_course_completion_status',
             { courseid: courseId, userid: userId },
             {
@@ -48,11 +103,9 @@ export class AddonCourseCompletionProvider {
                 cacheKey: this.getCompletionCacheKey(courseId, userId),
                 // Teachers are not learners of their course, and that stays so.
                 cacheErrors: ['notenroled'],
+                shape: { completionstatus: { completions: [] } },
             },
         );
-        if (!completionstatus) {
-            throw new CoreError();
-        }
 
         return completionstatus;
     }
@@ -63,7 +116,41 @@ export class AddonCourseCompletionProvider {
         return site.invalidateWsCacheForKey(this.getCompletionCacheKey(courseId, userId || site.getUserId()));
     }
 
+    /** Key of the text that says how far the user is. */
+    getCompletedStatusText({ completed, completions }: AddonCourseCompletionStatus): string {
+        if (completed) {
+            return 'addon.coursecompletion.completed';
+        }
+        const isStarted = completions.some(({ timecompleted, complete }) => timecompleted || complete);
+
+        return isStarted ? 'addon.coursecompletion.inprogress' : 'addon.coursecompletion.notyetstarted';
+    }
+
+    /** Whether the user may call the course complete. Nobody does so for others. */
+    canMarkSelfCompleted(userId: number | undefined, { completions }: AddonCourseCompletionStatus): boolean {
+        const criterion = completions.findLast(({ type }) => type === AddonCourseCompletionProvider.SELF_COMPLETION);
+
+        return !!userId && this.isCurrentUser(userId) && !!criterion && !criterion.complete;
+    }
+
+    /** Calls the course complete for the current user. */
+    async markCourseAsSelfCompleted(courseId: number): Promise<void> {
+        const site = await this.sites.getSite();
+        const answer = await site.write<{ status?: boolean }>('core_completion_mark_course_self_completed', {
+            courseid: courseId,
+        });
+        if (!answer?.status) {
+            throw new CoreError();
+        }
+    }
+
     protected getCompletionCacheKey(courseId: number, userId: number): string {
         return `${AddonCourseCompletionProvider.ROOT_CACHE_KEY}view:${courseId}:${userId}`;
     }
+
+    private isCurrentUser(userId?: number): boolean {
+        return !userId || Number(userId) === this.sites.getCurrentSiteUserId();
+    }
 }
+
+export class AddonCourseCompletion extends makeSingleton(AddonCourseCompletionProvider) {}

@@ -1,0 +1,179 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+    afterNextRender,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+} from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreUserProfile } from '@core/user/providers/records';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreGradesProvider } from '../../providers/grades';
+import { CoreGradesHelperProvider } from '../../providers/grades-helper';
+import { CoreGradesColumnName, CoreGradesFormattedTable } from '../../providers/records';
+import { CoreGradesItemIconComponent } from '../item-icon/item-icon';
+import { toShownRows } from './report';
+
+/** How wide a column has to be for its texts, in letters' heights. */
+const COLUMN_WIDTHS: Partial<Record<CoreGradesColumnName, number>> = { gradeitem: 15, feedback: 14 };
+const COLUMN_WIDTH = 5.5;
+
+/** The grades of one user in one course, as a table. */
+@Component({
+    selector: 'core-grades-course',
+    templateUrl: './course.html',
+    styleUrl: './course.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreGradesItemIconComponent,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        CoreLongListComponent,
+        CoreUserAvatarComponent,
+        IonAvatar,
+        IonButton,
+        IonContent,
+        IonItem,
+        IonLabel,
+        IonRefresher,
+        IonRefresherContent,
+        NgTemplateOutlet,
+        TranslatePipe,
+    ],
+})
+export class CoreGradesCourseComponent implements OnInit {
+    readonly courseId = input.required<number>();
+    /** The current user when absent. */
+    readonly userId = input<number>();
+    /** An item to open at once. */
+    readonly gradeId = input<number>();
+
+    readonly gradesLoaded = signal(false);
+    readonly gradesTable = signal<CoreGradesFormattedTable | undefined>(undefined);
+
+    protected readonly id = computed(() => Number(this.courseId()));
+    protected readonly openedId = signal<number | undefined>(undefined);
+    /** Whoever's grades these are, if they are not the user's own. */
+    protected readonly otherUser = signal<CoreUserProfile | undefined>(undefined);
+    /** Whether there is room for all columns. If not, an item and one value show, and a tap opens the rest. */
+    protected readonly isWide = computed(() => this.width() >= this.neededWidth());
+    protected readonly columns = computed(() =>
+        (this.gradesTable()?.columns ?? []).filter(({ hiddenPhone }) => this.isWide() || !hiddenPhone),
+    );
+    protected readonly shownColumns = computed(() => new Set(this.columns().map(({ name }) => name)));
+    protected readonly rows = computed(() => {
+        const table = this.gradesTable();
+
+        return table ? toShownRows(table, this.textUtils) : [];
+    });
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly grades = inject(CoreGradesProvider);
+    private readonly gradesHelper = inject(CoreGradesHelperProvider);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly nav = inject(NavController);
+    private readonly screen = new CoreScreen();
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly users = inject(CoreUserProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    /** In letters' heights, since larger texts need more room. */
+    private readonly width = signal(0);
+    private readonly neededWidth = computed(() =>
+        (this.gradesTable()?.columns ?? []).reduce((sum, { name }) => sum + (COLUMN_WIDTHS[name] ?? COLUMN_WIDTH), 0),
+    );
+
+    constructor() {
+        const destroyRef = inject(DestroyRef);
+        afterNextRender(() => {
+            const content = this.host.querySelector('ion-content')!;
+            const observer = new ResizeObserver(([{ contentRect }]) =>
+                this.width.set(contentRect.width / parseFloat(getComputedStyle(document.documentElement).fontSize)),
+            );
+            observer.observe(content);
+            destroyRef.onDestroy(() => observer.disconnect());
+        });
+    }
+
+    async ngOnInit(): Promise<void> {
+        void this.loadUser();
+        await this.fetchData();
+        this.gradesLoaded.set(true);
+        this.gotoGrade(this.gradeId());
+        await this.utils.ignoreErrors(this.grades.logCourseGradesView(this.id(), this.userId(), undefined, this.siteId));
+    }
+
+    /** Never fails: what went wrong is shown. */
+    async fetchData(refresh = false): Promise<void> {
+        if (refresh) {
+            await this.utils.ignoreErrors(this.grades.invalidateCourseGradesData(this.id(), this.userId(), this.siteId));
+        }
+        try {
+            const table = await this.grades.getCourseGradesTable(this.id(), this.userId(), this.siteId);
+            this.gradesTable.set(this.gradesHelper.formatGradesTable(table));
+        } catch (error) {
+            this.screen.showError(error, 'core.grades.errorloadinggrades');
+        }
+    }
+
+    async refreshGrades(refresher?: { complete(): unknown }): Promise<void> {
+        await this.fetchData(true);
+        refresher?.complete();
+    }
+
+    /** Opens an item beside the table where there is room, else above it. */
+    gotoGrade(gradeId?: number): void {
+        if (!gradeId || this.screen.isGone) {
+            return;
+        }
+        this.openedId.set(Number(gradeId));
+        const params = { courseId: this.id(), userId: this.userId(), gradeId: Number(gradeId) };
+        const masterNav = this.splitView?.getMasterNav();
+        if (masterNav?.active()?.name === 'CoreGradesCourseSplitPage') {
+            void this.splitView!.push('CoreGradesGradePage', params);
+        } else if (masterNav) {
+            void masterNav.push('CoreGradesCourseSplitPage', params);
+        } else {
+            void this.nav.push(this.app.isWide() ? 'CoreGradesCourseSplitPage' : 'CoreGradesGradePage', params);
+        }
+    }
+
+    private async loadUser(): Promise<void> {
+        const userId = Number(this.userId()) || undefined;
+        if (userId && userId !== this.sites.getCurrentSiteUserId()) {
+            this.otherUser.set(await this.utils.ignoreErrors(this.users.getProfile(userId, this.id(), true, this.siteId)));
+        }
+    }
+}

@@ -1,0 +1,52 @@
+import type { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import { CoreGradesColumnName, CoreGradesFormattedRow, CoreGradesFormattedTable } from '../../providers/records';
+
+/** A value as the report shows it: most are plain texts, and a report of hundreds of rows owes its speed to that. */
+export interface CoreGradesShownValue {
+    column: CoreGradesColumnName;
+    text?: string;
+    /** In place of the text where that would not say it all, such as a picture. */
+    html?: string;
+}
+
+/** A line of the report. */
+export interface CoreGradesShownRow {
+    row: CoreGradesFormattedRow;
+    name: string;
+    /** In how many categories it lies. */
+    depth: number;
+    isHeading: boolean;
+    isTotal: boolean;
+    isHidden: boolean;
+    values: CoreGradesShownValue[];
+}
+
+/** What a plain text cannot say: pictures, tables, links, formulas, marks of filters. */
+const RICH = /<(?:img|video|audio|source|iframe|object|embed|svg|math|table|a)\b|[$\\]|\{/i;
+const BLOCK_END = /<(?:br|\/p|\/div|\/li|\/h\d)\b/gi;
+
+/** A text without any marks. */
+export function toPlainText(html: string, textUtils: CoreTextUtilsProvider): string {
+    return textUtils.cleanTags(html.replace(BLOCK_END, ' $&'), true).replace(/\s+/g, ' ').trim();
+}
+
+export function toShownValue(html: string, column: CoreGradesColumnName, textUtils: CoreTextUtilsProvider): CoreGradesShownValue {
+    return RICH.test(html) ? { column, html } : { column, text: toPlainText(html, textUtils) };
+}
+
+export function toShownRows({ columns, rows }: CoreGradesFormattedTable, textUtils: CoreTextUtilsProvider): CoreGradesShownRow[] {
+    const values = columns.filter(({ name }) => name !== 'gradeitem');
+    const width = columns.find(({ name }) => name === 'gradeitem')?.colspan ?? 1;
+
+    return rows.map((row) => ({
+        row,
+        name: toPlainText(row.gradeitem ?? '', textUtils),
+        // The site leaves out one column of the name for each category around it.
+        depth: Math.max(0, width - (Number(row.colspan) || width)),
+        isHeading: row.itemtype === 'category' && !row.grade && !row.percentage,
+        isTotal: row.itemtype === 'agg_mean' || row.itemtype === 'agg_sum',
+        isHidden: /hidden|dimmed_text/.test(row.rowclass ?? ''),
+        values: values.map(({ name }) => toShownValue(row[name] ?? '', name, textUtils)),
+    }));
+}

@@ -1,0 +1,140 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { CoreGradesProvider } from './providers/grades';
+import { CoreGradesHelperProvider } from './providers/grades-helper';
+import { CoreGradesFormattedRow, CoreGradesTableServerRow } from './providers/records';
+import { CoreGradesUserHandler } from './providers/user-handler';
+
+const SHORE = 2;
+
+describe('Grades', () => {
+    let demo: RunningDemoSite;
+    let site: CoreSite;
+    let grades: CoreGradesProvider;
+    let helper: CoreGradesHelperProvider;
+
+    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => demo.close());
+
+    beforeEach(async () => {
+        demo.control.reset();
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        site = await TestBed.inject(CoreSitesProvider).getSite(await logIn(demo.url));
+        grades = TestBed.inject(CoreGradesProvider);
+        helper = TestBed.inject(CoreGradesHelperProvider);
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    const countRequests = (name: string) =>
+        demo.control
+            .requests()
+            .flatMap(({ functions }) => functions)
+            .filter((requested) => requested === name).length;
+
+    it('of an activity are found in the items and, where the site fails to give those, in the report; both grow old', async () => {
+        const quiz = demo.control.findModule('Do you know the tides?');
+        const expected = [expect.objectContaining({ gradeformatted: '8.50' })];
+        await expect(helper.getGradeModuleItems(SHORE, quiz)).resolves.toEqual(expected);
+
+        await helper.invalidateGradeModuleItems(SHORE);
+        demo.control.fail('error500', 'gradereport_user_get_grade_items');
+        await expect(helper.getGradeModuleItems(SHORE, quiz, undefined, undefined, undefined, true)).resolves.toEqual([
+            expect.objectContaining({ gradeformatted: '8.50', link: expect.stringContaining(`view.php?id=${quiz}`) }),
+        ]);
+        await helper.invalidateGradeModuleItems(SHORE);
+        await helper.getGradeModuleItems(SHORE, quiz, undefined, undefined, undefined, true);
+        expect(countRequests('gradereport_user_get_grades_table')).toBe(2);
+    });
+
+    it('of one course grow old without those of a course whose id begins like it', async () => {
+        const prefix = vi.spyOn(site, 'invalidateWsCacheForKeyStartingWith').mockResolvedValue();
+
+        await grades.invalidateAllCourseGradesData(1);
+        const [key] = prefix.mock.lastCall!;
+        expect(grades.getCourseGradesCacheKey(1, 5).startsWith(key)).toBe(true);
+        expect(grades.getCourseGradesItemsCacheKey(1, 5).startsWith(key)).toBe(true);
+        expect(grades.getCourseGradesCacheKey(12, 5).startsWith(key)).toBe(false);
+    });
+
+    it('are read from the report that the site renders', () => {
+        const format = (content: string, more: Partial<CoreGradesTableServerRow> = {}) =>
+            helper.formatGradeRowForTable({
+                itemname: { id: 'row_17_2', class: 'leveleven hidden dimmed_text', colspan: 2, content },
+                ...more,
+            });
+        const cases: [string, CoreGradesFormattedRow][] = [
+            ['<span>Essay</span>', { gradeitem: 'Essay<br>' }],
+            ['<img src="x/i%2Ffolder">Tests', { itemtype: 'category', icon: 'fa-folder' }],
+            ['<img src="x/agg_sum">Total', { itemtype: 'agg_sum', image: 'assets/img/grades/agg_sum.png' }],
+            ['<a href="/mod/quiz/view.php?id=3">Q</a>', { itemtype: 'mod', itemmodule: 'quiz' }],
+            ['<i class="icon fa fa-anchor"></i>X', { itemtype: 'unknown', icon: 'fa-anchor' }],
+            // What its author escaped is never markup.
+            ['&lt;img src=x onerror=alert(1)&gt;', { gradeitem: '&lt;img src=x onerror=alert(1)&gt;' }],
+        ];
+        for (const [content, expected] of cases) {
+            expect(format(content)).toMatchObject({ ...expected, id: 17, colspan: 2, rowclass: 'even hidden dimmed_text' });
+        }
+        expect(helper.formatGradeRowForTable({ itemname: { content: 'Total' } }).id).toBeUndefined();
+
+        const { columns } = helper.formatGradesTable({
+            maxdepth: 3,
+            tabledata: [
+                { itemname: { content: 'Course' } },
+                { itemname: { content: 'A' }, percentage: { content: '50 %' }, feedback: { content: '&nbsp;' } },
+            ],
+        });
+        expect(columns).toEqual([
+            { name: 'gradeitem', colspan: 3, hiddenPhone: false },
+            { name: 'percentage', colspan: 1, hiddenPhone: false },
+            { name: 'feedback', colspan: 1, hiddenPhone: true },
+        ]);
+        expect(helper.formatGradesTable({ maxdepth: 1, tabledata: [] })).toEqual({ columns: [], rows: [] });
+    });
+
+    it('are given by points or by the names of a scale', async () => {
+        await expect(helper.makeGradesMenu(2, undefined, 'None', -1)).resolves.toEqual([
+            { label: 'None', value: -1 },
+            { label: '2 / 2', value: 2 },
+            { label: '1 / 2', value: 1 },
+            { label: '0 / 2', value: 0 },
+        ]);
+        const scale = await helper.makeGradesMenu(-1, undefined, 'None', -1, 'Poor, Good');
+        expect(scale).toEqual([
+            { label: 'None', value: -1 },
+            { label: 'Poor', value: 1 },
+            { label: 'Good', value: 2 },
+        ]);
+        await expect(helper.makeGradesMenu(0)).resolves.toEqual([]);
+        await expect(helper.makeGradesMenu(-1)).resolves.toEqual([]);
+        expect(['2', 1, 0, -1, 7].map((value) => helper.getGradeLabelFromValue(scale, value))).toEqual([
+            'Good',
+            'Poor',
+            '',
+            '',
+            '',
+        ]);
+        expect(['Good', 'Fair'].map((label) => helper.getGradeValueFromLabel(scale, label))).toEqual([2, 0]);
+    });
+
+    it('of others are offered where the site shows them, and a lost connection is no answer', async () => {
+        const handler = TestBed.inject(CoreGradesUserHandler);
+        const isEnabled = (id: number) => handler.isEnabledForUser({ id, fullname: '' }, SHORE);
+        const user = site.getUserId();
+        demo.control.fail('cut', 'gradereport_user_get_grades_table');
+        await expect(isEnabled(user)).resolves.toBe(false);
+        demo.control.behave();
+        await expect(isEnabled(user)).resolves.toBe(true);
+
+        // A learner does not see the grades of others, and the site is asked only once.
+        await expect(isEnabled(user + 1)).resolves.toBe(false);
+        const count = countRequests('gradereport_user_get_grades_table');
+        await expect(isEnabled(user + 1)).resolves.toBe(false);
+        expect(countRequests('gradereport_user_get_grades_table')).toBe(count);
+    });
+});

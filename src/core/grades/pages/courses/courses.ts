@@ -1,0 +1,103 @@
+import { ChangeDetectionStrategy, Component, effect, inject, OnInit, signal, untracked, viewChild } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreScreen } from '@navigation/screen';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreGradesProvider } from '../../providers/grades';
+import { CoreGradesHelperProvider } from '../../providers/grades-helper';
+import { CoreGradesCourseGrade } from '../../providers/records';
+
+/** What the user reached in each of their courses. */
+@Component({
+    selector: 'page-core-grades-courses',
+    templateUrl: './courses.html',
+    styleUrl: './courses.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreSplitViewComponent,
+        IonBadge,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreGradesCoursesPage implements OnInit {
+    readonly grades = signal<CoreGradesCourseGrade[]>([]);
+    readonly gradesLoaded = signal(false);
+
+    protected readonly courseId = signal<number | undefined>(undefined);
+
+    private readonly gradesHelper = inject(CoreGradesHelperProvider);
+    private readonly gradesProvider = inject(CoreGradesProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    constructor() {
+        // Beside the list there is always a course to look at, also when a phone is turned.
+        effect(() => {
+            const [first] = this.grades();
+            if (this.splitView().isOn() && this.gradesLoaded() && first && untracked(this.courseId) === undefined) {
+                untracked(() => this.gotoCourseGrades(first.courseid));
+            }
+        });
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.fetchData();
+        this.gradesLoaded.set(true);
+        await this.utils.ignoreErrors(this.gradesProvider.logCoursesGradesView(undefined, this.siteId));
+    }
+
+    /** Never fails: what went wrong is shown. */
+    async fetchData(): Promise<void> {
+        try {
+            const grades = await this.gradesProvider.getCoursesGrades(this.siteId);
+            this.grades.set(await this.gradesHelper.getGradesCourseData(grades));
+        } catch (error) {
+            this.screen.showError(error, 'core.grades.errorloadinggrades');
+        }
+    }
+
+    async refreshGrades(refresher: { complete(): unknown }): Promise<void> {
+        await this.utils.ignoreErrors(this.gradesProvider.invalidateCoursesGradesData(this.siteId));
+        await this.fetchData();
+        refresher.complete();
+    }
+
+    gotoCourseGrades(courseId: number): void {
+        this.courseId.set(courseId);
+        void this.splitView().push('CoreGradesCoursePage', { courseId });
+    }
+}

@@ -1,0 +1,27 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-handler';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
+
+import { CoreGradesProvider } from './grades';
+
+/** Opens the links to the grades in all courses. */
+@Service()
+export class CoreGradesOverviewLinkHandler extends CoreContentLinksHandlerBase {
+    override name = 'CoreGradesOverviewLinkHandler';
+    override pattern = /\/grade\/report\/overview\/index.php/;
+
+    private readonly grades = inject(CoreGradesProvider);
+    private readonly linkHelper = inject(CoreContentLinksHelperProvider);
+
+    override isEnabled(siteId: string): Promise<boolean> {
+        return this.grades.isCourseGradesEnabled(siteId);
+    }
+
+    override getActions(): CoreContentLinksAction[] {
+        return [
+            { action: (siteId, navCtrl) => void this.linkHelper.goInSite(navCtrl, 'CoreGradesCoursesPage', undefined, siteId) },
+        ];
+    }
+}

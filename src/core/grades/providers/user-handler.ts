@@ -1,0 +1,80 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreUserProfile } from '@core/user/providers/records';
+import { CoreUserDelegate, CoreUserProfileHandler, CoreUserProfileHandlerData } from '@core/user/providers/user-delegate';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreGradesProvider } from './grades';
+
+/** The entry of a profile for the person's grades in a course. */
+@Service()
+export class CoreGradesUserHandler implements CoreUserProfileHandler {
+    readonly name = 'CoreGrades:viewGrades';
+    readonly priority = 400;
+    readonly type = CoreUserDelegate.TYPE_NEW_PAGE;
+
+    /** Whose grades the user may see, as the site said. */
+    private readonly viewGradesEnabledCache = new Map<string, boolean>();
+    private readonly grades = inject(CoreGradesProvider);
+    private readonly linkHelper = inject(CoreContentLinksHelperProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    isEnabled(): boolean {
+        return true;
+    }
+
+    async isEnabledForUser({ id }: CoreUserProfile, courseId?: number): Promise<boolean> {
+        if (!courseId) {
+            return false;
+        }
+        const key = this.getCacheKey(courseId, id);
+        const known = this.viewGradesEnabledCache.get(key);
+        if (known !== undefined) {
+            return known;
+        }
+        if (!(await this.grades.isPluginEnabledForCourse(courseId))) {
+            return false;
+        }
+
+        try {
+            await this.grades.getCourseGradesTable(courseId, id);
+            this.viewGradesEnabledCache.set(key, true);
+
+            return true;
+        } catch (error) {
+            // Without a connection nobody knows: the next time it may be there.
+            if (this.utils.isWebServiceError(error)) {
+                this.viewGradesEnabledCache.set(key, false);
+            }
+
+            return false;
+        }
+    }
+
+    getDisplayData(): CoreUserProfileHandlerData {
+        return {
+            icon: 'stats',
+            title: 'core.grades.grades',
+            class: 'core-grades-user-handler',
+            action: (event, navCtrl, { id }, courseId) => {
+                event.preventDefault();
+                event.stopPropagation();
+                void this.linkHelper.goInSite(navCtrl, 'CoreGradesCoursePage', { courseId, userId: id });
+            },
+        };
+    }
+
+    /** Forgets the answer for one user in one course, or all of them. */
+    clearViewGradesCache(courseId?: number, userId?: number): void {
+        if (courseId && userId) {
+            this.viewGradesEnabledCache.delete(this.getCacheKey(courseId, userId));
+        } else {
+            this.viewGradesEnabledCache.clear();
+        }
+    }
+
+    getCacheKey(courseId: number, userId: number): string {
+        return `${courseId}#${userId}`;
+    }
+}
