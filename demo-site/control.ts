@@ -2,6 +2,7 @@ import { run } from './endpoints/rest.ts';
 import type { Exchange, ReceivedRequest } from './exchange.ts';
 import type { DemoSite } from './site.ts';
 import { now, type Mail, type Module, type User } from './state.ts';
+import { notify, type Notification } from './notifications.ts';
 import type { Failure } from './switches.ts';
 
 /** What an activity may be given while the site runs. */
@@ -151,6 +152,11 @@ export class Control {
         } finally {
             state.ahead = 0;
         }
+    }
+
+    /** Tells a user something; `about` is the name of an activity to which it leads. */
+    notify(username: string, notification: Partial<Notification>): number {
+        return notify(this.site.state, this.user(username).id, notification).id;
     }
 
     /** Changes how far a user is with an activity. */

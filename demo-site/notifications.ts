@@ -77,6 +77,25 @@ export const notifications = (site: SiteState): Notification[] =>
         })),
     );
 
+/** Tells a user something new. */
+export function notify(site: SiteState, to: number, notification: Partial<Notification>): Notification {
+    const entry = {
+        id: site.newId(),
+        to,
+        from: 3,
+        subject: 'News',
+        text: '',
+        component: 'brelvo',
+        eventtype: 'instantmessage',
+        created: now(),
+        read: 0,
+        ...notification,
+    };
+    notifications(site).push(entry);
+
+    return entry;
+}
+
 /** The user's notifications, newest first. */
 export const notificationsOf = (call: Call): Notification[] =>
     notifications(call.site)

@@ -1,0 +1,77 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreContentLinksAction, CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { NavController } from '@navigation/nav-controller';
+import { CoreSitesProvider } from '@providers/sites';
+
+/** The buttons that open what a notification is about. */
+@Component({
+    selector: 'addon-notifications-actions',
+    template: `
+        @for (action of actions(); track $index) {
+            <ion-button fill="clear" size="small" (click)="run(action)">
+                <core-icon slot="start" [name]="action.icon ?? ''" />
+                {{ action.message ?? '' | translate }}
+            </ion-button>
+        }
+    `,
+    styles: `
+        :host {
+            display: flex;
+            flex-wrap: wrap;
+        }
+
+        core-icon {
+            margin-inline-end: var(--core-space-1);
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreIconComponent, IonButton, TranslatePipe],
+})
+export class AddonNotificationsActionsComponent implements OnInit {
+    readonly contextUrl = input<string>();
+    readonly courseId = input<number>();
+    /** More about the notification; its `appurl` leads more precisely than the page of the site. */
+    readonly data = input<Record<string, unknown>>();
+
+    protected readonly actions = signal<readonly CoreContentLinksAction[]>([]);
+
+    private readonly linksDelegate = inject(CoreContentLinksDelegate);
+    private readonly nav = inject(NavController, { optional: true }) ?? undefined;
+    private readonly sites = inject(CoreSitesProvider);
+
+    async ngOnInit(): Promise<void> {
+        for (const url of [this.getAppUrl(), this.contextUrl()]) {
+            const actions = url ? await this.linksDelegate.getActionsFor(url, this.courseId(), undefined, this.data()) : [];
+            if (actions.length) {
+                this.actions.set(actions);
+
+                return;
+            }
+        }
+        if (this.getAppUrl() || this.contextUrl()) {
+            this.actions.set([{ message: 'core.view', icon: 'eye', action: () => this.defaultAction() }]);
+        }
+    }
+
+    /** Opens the site's page in the browser, for which the app has no screen. */
+    async defaultAction(): Promise<void> {
+        const url = this.getAppUrl() || this.contextUrl();
+        if (url) {
+            await this.sites.getCurrentSite()?.openInBrowserWithAutoLogin(url);
+        }
+    }
+
+    protected run(action: CoreContentLinksAction): void {
+        void action.action(undefined, this.nav);
+    }
+
+    private getAppUrl(): string | undefined {
+        const url = this.data()?.['appurl'];
+
+        return typeof url === 'string' ? url : undefined;
+    }
+}

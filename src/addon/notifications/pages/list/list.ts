@@ -1,0 +1,257 @@
+import { ChangeDetectionStrategy, Component, inject, OnDestroy, OnInit, signal } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreScreen } from '@navigation/screen';
+import { CoreTimeAgoPipe } from '@pipes/time-ago';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonNotificationsActionsComponent } from '../../components/actions/actions';
+import { AddonNotificationsProvider } from '../../providers/notifications';
+import { AddonNotificationsHelperProvider } from '../../providers/notifications-helper';
+import { removeRules } from '../../providers/plain-text';
+import { AddonNotificationsRecord } from '../../providers/records';
+
+/** A notification with the HTML that the list shows. */
+interface ShownNotification extends AddonNotificationsRecord {
+    displayfullhtml: boolean;
+}
+
+/** What the site told the user, newest first. What is shown counts as read. */
+@Component({
+    selector: 'page-addon-notifications-list',
+    templateUrl: './list.html',
+    styleUrl: './list.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonNotificationsActionsComponent,
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreInfiniteLoadingComponent,
+        CoreLoadingComponent,
+        CoreTimeAgoPipe,
+        CoreUserAvatarComponent,
+        IonAvatar,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonSpinner,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonNotificationsListPage implements OnInit, OnDestroy {
+    protected readonly notifications = signal<readonly ShownNotification[]>([]);
+    protected readonly notificationsLoaded = signal(false);
+    protected readonly canLoadMore = signal(false);
+    protected readonly loadMoreError = signal(false);
+    protected readonly canMarkAllNotificationsAsRead = signal(false);
+    protected readonly loadingMarkAllNotificationsAsRead = signal(false);
+
+    private readonly events = inject(CoreEventsProvider);
+    private readonly helper = inject(AddonNotificationsHelperProvider);
+    private readonly notificationsProvider = inject(AddonNotificationsProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    private isCurrentView = true;
+    private pendingRefresh = false;
+    /** Changes with each new list, so that answers for the one before are dropped. */
+    private listNumber = 0;
+    private marking: Promise<void> = Promise.resolve();
+
+    private readonly pushObserver = inject(CorePushNotificationsDelegate)
+        .on('receive')
+        .subscribe(({ notif, site }) => {
+            if (this.utils.isTrueOrOne(notif) && site === this.siteId) {
+                this.lookForNews();
+            }
+        });
+
+    constructor() {
+        this.screen.on(AddonNotificationsProvider.READ_CRON_EVENT, () => this.lookForNews(), this.siteId);
+    }
+
+    ngOnInit(): void {
+        void this.fetchNotifications(true);
+    }
+
+    ngOnDestroy(): void {
+        this.pushObserver.unsubscribe();
+    }
+
+    ionViewDidEnter(): void {
+        this.isCurrentView = true;
+        if (this.pendingRefresh) {
+            this.lookForNews();
+        }
+    }
+
+    ionViewDidLeave(): void {
+        this.isCurrentView = false;
+    }
+
+    /** @param refresh Whether what comes takes the place of what is there, rather than following it. */
+    async fetchNotifications(refresh = false): Promise<void> {
+        const listNumber = refresh ? ++this.listNumber : this.listNumber;
+        this.loadMoreError.set(false);
+        try {
+            if (!refresh) {
+                // Some sites keep the read ones in another list, so it must be known where each of them stands.
+                await this.marking;
+            }
+            const shown = refresh ? [] : this.notifications();
+            const page = await this.helper.getNotifications(shown, undefined, true, false, false, this.siteId);
+            if (listNumber !== this.listNumber) {
+                return;
+            }
+            this.notifications.set([...shown, ...this.findNew(page.notifications, shown)]);
+            this.canLoadMore.set(page.canLoadMore);
+            this.marking = this.markNotificationsAsRead(page.notifications);
+        } catch (error) {
+            if (listNumber !== this.listNumber) {
+                return;
+            }
+            this.screen.showError(error, 'addon.notifications.errorgetnotifications');
+            this.loadMoreError.set(true);
+        }
+        this.notificationsLoaded.set(true);
+    }
+
+    async refreshNotifications(refresher?: { complete(): unknown }): Promise<void> {
+        await this.utils.ignoreErrors(this.notificationsProvider.invalidateNotificationsList(this.siteId));
+        await this.fetchNotifications(true);
+        refresher?.complete();
+    }
+
+    async loadMore(complete: () => void): Promise<void> {
+        await this.fetchNotifications();
+        complete();
+    }
+
+    async markAllNotificationsAsRead(): Promise<void> {
+        this.loadingMarkAllNotificationsAsRead.set(true);
+        await this.utils.ignoreErrors(this.notificationsProvider.markAllNotificationsAsRead());
+        this.events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, this.siteId);
+        this.notificationsLoaded.set(false);
+        await this.refreshNotifications();
+    }
+
+    /** Tells the site what was shown. The rows keep their marks until the next load, so that people see what was new. */
+    async markNotificationsAsRead(notifications: readonly AddonNotificationsRecord[]): Promise<void> {
+        const unread = notifications.filter(({ read }) => !read);
+        const marked = new Set<number>();
+        await Promise.allSettled(
+            unread.map(async (notification) => {
+                await this.notificationsProvider.markNotificationRead(notification.id, this.siteId);
+                notification.isMarkedRead = true;
+                marked.add(notification.id);
+            }),
+        );
+        if (unread.length) {
+            void this.announce(marked);
+        }
+        await this.updateMarkAll();
+    }
+
+    private async announce(marked: ReadonlySet<number>): Promise<void> {
+        await this.utils.ignoreErrors(this.notificationsProvider.storeAsRead(marked, this.siteId));
+        await this.utils.ignoreErrors(this.notificationsProvider.invalidateNotificationsList(this.siteId));
+        this.events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, this.siteId);
+    }
+
+    private async updateMarkAll(): Promise<void> {
+        if (!this.notificationsProvider.isMarkAllNotificationsAsReadEnabled()) {
+            this.canMarkAllNotificationsAsRead.set(false);
+
+            return;
+        }
+        this.loadingMarkAllNotificationsAsRead.set(true);
+        const unread = await this.utils.ignoreErrors(
+            this.notificationsProvider.getUnreadNotificationsCount(undefined, this.siteId),
+            0,
+        );
+        this.canMarkAllNotificationsAsRead.set(Number.parseInt(String(unread), 10) > 0);
+        this.loadingMarkAllNotificationsAsRead.set(false);
+    }
+
+    /** Puts what came since above what is shown. Somebody may be reading, so nothing else changes. */
+    private lookForNews(): void {
+        this.pendingRefresh = !this.isCurrentView;
+        if (this.isCurrentView && this.notificationsLoaded()) {
+            void this.utils.ignoreErrors(this.addNews());
+        }
+    }
+
+    private async addNews(): Promise<void> {
+        const { listNumber } = this;
+        await this.notificationsProvider.invalidateNotificationsList(this.siteId);
+        const { notifications, canLoadMore } = await this.helper.getNotifications([], undefined, true, false, false, this.siteId);
+        if (listNumber !== this.listNumber) {
+            return;
+        }
+        const shown = this.notifications();
+        const news = this.findNew(notifications, shown);
+        if (!news.length) {
+            return;
+        }
+        if (news.length === notifications.length) {
+            // Between these and the old ones there may be others.
+            this.listNumber++;
+            this.notifications.set(news);
+            this.canLoadMore.set(canLoadMore);
+        } else {
+            this.notifications.set([...news, ...shown].sort((one, other) => other.timecreated - one.timecreated));
+        }
+        this.marking = this.markNotificationsAsRead(news);
+    }
+
+    private findNew(
+        notifications: readonly AddonNotificationsRecord[],
+        shown: readonly ShownNotification[],
+    ): ShownNotification[] {
+        const known = new Set(shown.map(({ id }) => id));
+
+        return notifications.filter(({ id }) => !known.has(id)).map((notification) => this.formatText(notification));
+    }
+
+    /** Forums send their posts as HTML; what others send is plain, and may be what anybody typed. */
+    private formatText(notification: AddonNotificationsRecord): ShownNotification {
+        const { component, fullmessagehtml, mobiletext } = notification;
+        const displayfullhtml = component === 'mod_forum' && !!fullmessagehtml;
+        const plain = this.textUtils.escapeHTML(removeRules(mobiletext).trim());
+
+        return Object.assign(notification, {
+            displayfullhtml,
+            mobiletext: displayfullhtml ? fullmessagehtml : this.textUtils.replaceNewLines(plain, '<br>'),
+        });
+    }
+}

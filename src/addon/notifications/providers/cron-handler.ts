@@ -1,0 +1,70 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreEmulatorHelperProvider } from '@core/emulator/providers/emulator-helper';
+import type { CoreEmulatorItemTexts } from '@core/emulator/providers/new-items';
+import { CoreAppProvider } from '@providers/app';
+import type { CoreCronHandler } from '@providers/cron';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { AddonNotificationsProvider } from './notifications';
+import { AddonNotificationsHelperProvider } from './notifications-helper';
+import { removeRules } from './plain-text';
+import { AddonNotificationsRecord } from './records';
+
+/** Has the unread ones counted again and, on the desktop, which gets no pushes, looks for new ones. */
+@Service()
+export class AddonNotificationsCronHandler implements CoreCronHandler {
+    readonly name = 'AddonNotificationsCronHandler';
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly emulatorHelper = inject(CoreEmulatorHelperProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly helper = inject(AddonNotificationsHelperProvider);
+    private readonly localNotifications = inject(CoreLocalNotificationsProvider);
+    private readonly notifications = inject(AddonNotificationsProvider);
+    private readonly sites = inject(CoreSitesProvider);
+
+    getInterval(): number {
+        return this.app.isDesktop() ? 60000 : 600000;
+    }
+
+    /** One number costs nothing worth waiting for Wi-Fi; lists do. */
+    isSync(): boolean {
+        return !this.notifications.isPreciseNotificationCountEnabled() || this.app.isDesktop();
+    }
+
+    canManualSync(): boolean {
+        return true;
+    }
+
+    /** Starts the work, and does not wait for it. */
+    async execute(siteId?: string): Promise<void> {
+        const currentSiteId = this.sites.getCurrentSiteId();
+        if (currentSiteId && (!siteId || siteId === currentSiteId)) {
+            this.events.trigger(AddonNotificationsProvider.READ_CRON_EVENT, {}, currentSiteId);
+        }
+        if (this.app.isDesktop() && this.localNotifications.isAvailable()) {
+            this.emulatorHelper
+                .checkNewNotifications(
+                    AddonNotificationsProvider.PUSH_SIMULATION_COMPONENT,
+                    (id) => this.fetchNotifications(id),
+                    (notification) => this.getTitleAndText(notification),
+                    siteId,
+                )
+                .catch(() => undefined);
+        }
+    }
+
+    /** The newest ones that nobody has read yet, on this device or elsewhere. */
+    async fetchNotifications(siteId: string): Promise<AddonNotificationsRecord[]> {
+        const { notifications } = await this.helper.getNotifications([], undefined, true, false, true, siteId);
+
+        return notifications.filter(({ read }) => !read);
+    }
+
+    async getTitleAndText({ subject, userfromfullname, mobiletext }: AddonNotificationsRecord): Promise<CoreEmulatorItemTexts> {
+        return { title: subject || userfromfullname || '', text: removeRules(mobiletext) };
+    }
+}

@@ -1,0 +1,323 @@
+import { inject, Service } from '@angular/core';
+
+import { AddonMessagesProvider } from '@addon/messages/providers/messages';
+import { CoreEmulatorHelperProvider } from '@core/emulator/providers/emulator-helper';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventSiteData } from '@providers/events';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import {
+    AddonNotificationsPage,
+    AddonNotificationsPreferences,
+    AddonNotificationsRecord,
+    AddonNotificationsSiteRecord,
+} from './records';
+
+declare module '@providers/events' {
+    interface CoreEventsData {
+        [AddonNotificationsProvider.READ_CHANGED_EVENT]: CoreEventSiteData;
+        [AddonNotificationsProvider.READ_CRON_EVENT]: CoreEventSiteData;
+    }
+}
+
+const POPUP_LIST = 'message_popup_get_popup_notifications';
+const POPUP_COUNT = 'message_popup_get_unread_popup_notification_count';
+const MARK_READ = 'core_message_mark_notification_read';
+const MARK_ALL_READ = 'core_message_mark_all_notifications_as_read';
+const PREFERENCES = 'core_message_get_user_notification_preferences';
+
+/** What the site told its users, as opposed to what these write to each other. */
+@Service()
+export class AddonNotificationsProvider {
+    static readonly ROOT_CACHE_KEY = 'bvaNotifications:';
+    /** How many notifications a part of a list has. */
+    static readonly LIST_LIMIT = 20;
+    /** Some notifications of an account were read, or marked so. */
+    static readonly READ_CHANGED_EVENT = 'addon_notifications_read_changed';
+    /** It is time to look again what is unread. */
+    static readonly READ_CRON_EVENT = 'addon_notifications_read_cron';
+    /** The desktop app's notifications of the system are stored with it. */
+    static readonly PUSH_SIMULATION_COMPONENT = 'AddonNotificationsPushSimulation';
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly emulatorHelper = inject(CoreEmulatorHelperProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('AddonNotificationsProvider');
+    private readonly messages = inject(AddonMessagesProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly time = inject(CoreTimeUtilsProvider);
+    private readonly users = inject(CoreUserProvider);
+
+    // Lists.
+
+    /** Whether the site has one list of all notifications, rather than one of the read and one of the others. */
+    async isPopupAvailable(siteId?: string): Promise<boolean> {
+        return (await this.sites.getSite(siteId)).wsAvailable(POPUP_LIST);
+    }
+
+    /**
+     * @param limit 0 for the usual number.
+     * @param toDisplay Whether people will see the notifications, so that they are no news any more.
+     * @param forceCache Whether to take what is stored, however old it is.
+     * @param ignoreCache Whether to ask the site, or fail.
+     */
+    async getPopupNotifications(
+        offset: number,
+        limit = 0,
+        toDisplay = true,
+        forceCache = false,
+        ignoreCache = false,
+        siteId?: string,
+    ): Promise<AddonNotificationsPage> {
+        limit ||= AddonNotificationsProvider.LIST_LIMIT;
+        this.logger.debug(`Get popup notifications from ${offset}. Limit: ${limit}`);
+
+        const site = await this.sites.getSite(siteId);
+        const { notifications } = await site.read<{ notifications: AddonNotificationsSiteRecord[] }>(
+            POPUP_LIST,
+            // One more tells whether there is another part.
+            { useridto: site.getUserId(), newestfirst: 1, offset, limit: limit + 1 },
+            { ...this.getPreSets(forceCache, ignoreCache), shape: { notifications: [{ id: 0, timecreated: 0 }] } },
+        );
+        const page = notifications.slice(0, limit);
+        if (toDisplay && offset === 0) {
+            this.noteNewest(page[0], site.getId());
+        }
+
+        return {
+            notifications: await this.formatNotificationsData(page, undefined, site.getId()),
+            canLoadMore: notifications.length > limit,
+        };
+    }
+
+    /** One half of the list of sites that have no common one. The parameters are those of `getPopupNotifications`. */
+    async getNotifications(
+        read: boolean,
+        limitFrom: number,
+        limitNumber = 0,
+        toDisplay = true,
+        forceCache = false,
+        ignoreCache = false,
+        siteId?: string,
+    ): Promise<AddonNotificationsRecord[]> {
+        limitNumber ||= AddonNotificationsProvider.LIST_LIMIT;
+        const half = read ? 'read' : 'unread';
+        this.logger.debug(`Get ${half} notifications from ${limitFrom}. Limit: ${limitNumber}`);
+
+        const site = await this.sites.getSite(siteId);
+        const { messages } = await site.read<{ messages: AddonNotificationsSiteRecord[] }>(
+            'core_message_get_messages',
+            {
+                useridto: site.getUserId(),
+                useridfrom: 0,
+                type: 'notifications',
+                read: read ? 1 : 0,
+                newestfirst: 1,
+                limitfrom: limitFrom,
+                limitnum: limitNumber,
+            },
+            { ...this.getPreSets(forceCache, ignoreCache), shape: { messages: [{ id: 0, timecreated: 0 }] } },
+        );
+        if (toDisplay && !read && limitFrom === 0) {
+            this.noteNewest(messages[0], site.getId());
+        }
+
+        return this.formatNotificationsData(messages, read, site.getId());
+    }
+
+    getUnreadNotifications(
+        limitFrom: number,
+        limitNumber?: number,
+        toDisplay?: boolean,
+        forceCache?: boolean,
+        ignoreCache?: boolean,
+        siteId?: string,
+    ): Promise<AddonNotificationsRecord[]> {
+        return this.getNotifications(false, limitFrom, limitNumber, toDisplay, forceCache, ignoreCache, siteId);
+    }
+
+    getReadNotifications(
+        limitFrom: number,
+        limitNumber?: number,
+        toDisplay?: boolean,
+        forceCache?: boolean,
+        ignoreCache?: boolean,
+        siteId?: string,
+    ): Promise<AddonNotificationsRecord[]> {
+        return this.getNotifications(true, limitFrom, limitNumber, toDisplay, forceCache, ignoreCache, siteId);
+    }
+
+    async invalidateNotificationsList(siteId?: string): Promise<void> {
+        await (await this.sites.getSite(siteId)).invalidateWsCacheForKey(this.getNotificationsCacheKey());
+    }
+
+    /**
+     * Adds to the records what pushes have, the sender, and the text to show.
+     *
+     * @param read Whether they are read, where the records themselves do not tell.
+     */
+    async formatNotificationsData(
+        notifications: readonly AddonNotificationsSiteRecord[],
+        read?: boolean,
+        siteId?: string,
+    ): Promise<AddonNotificationsRecord[]> {
+        return Promise.all(
+            notifications.map(async (notification) => {
+                const { component, fullmessagehtml, smallmessage = '', fullmessage = '' } = notification;
+                const customdata = this.readCustomData(notification.customdata);
+                const courseId = Number(customdata?.['courseid']) || notification.courseid || findCourseId(fullmessagehtml);
+                const record: AddonNotificationsRecord = Object.assign(notification, {
+                    customdata,
+                    mobiletext: component === 'mod_forum' ? smallmessage : fullmessage,
+                    brelvocomponent: component,
+                    notification: 1 as const,
+                    notif: 1 as const,
+                    ...(read === undefined ? {} : { read }),
+                    ...(courseId ? { courseid: courseId } : {}),
+                });
+
+                return this.addSender(record, siteId);
+            }),
+        );
+    }
+
+    // What is unread.
+
+    /** A number, or "20+" where the site cannot count. Fails when the site does not tell, so that nobody takes that for none. */
+    async getUnreadNotificationsCount(userId?: number, siteId?: string): Promise<number | string> {
+        const site = await this.sites.getSite(siteId);
+        if (site.wsAvailable(POPUP_COUNT)) {
+            return site.read<number>(
+                POPUP_COUNT,
+                { useridto: userId || site.getUserId() },
+                { getFromCache: false, emergencyCache: false, saveToCache: false, typeExpected: 'number' },
+            );
+        }
+
+        const limit = AddonNotificationsProvider.LIST_LIMIT;
+        const { length } = await this.getUnreadNotifications(0, limit + 1, false, false, false, site.getId());
+
+        return length > limit ? `${limit}+` : length;
+    }
+
+    isPreciseNotificationCountEnabled(): boolean {
+        return this.sites.wsAvailableInCurrentSite(POPUP_COUNT);
+    }
+
+    async markNotificationRead(notificationId: number, siteId?: string): Promise<unknown> {
+        const site = await this.sites.getSite(siteId);
+        if (!site.wsAvailable(MARK_READ)) {
+            return this.messages.markMessageRead(notificationId, site.getId());
+        }
+
+        return site.write(MARK_READ, { notificationid: notificationId, timeread: this.time.timestamp() });
+    }
+
+    isMarkAllNotificationsAsReadEnabled(): boolean {
+        return this.sites.wsAvailableInCurrentSite(MARK_ALL_READ);
+    }
+
+    async markAllNotificationsAsRead(): Promise<unknown> {
+        const site = await this.sites.getSite();
+
+        return site.write(MARK_ALL_READ, { useridto: site.getUserId() });
+    }
+
+    /** Enters into the stored list that the site was told so, for whoever looks at it without a connection. */
+    async storeAsRead(ids: ReadonlySet<number>, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        await site.changeStored<{ notifications?: AddonNotificationsSiteRecord[] }>(
+            this.getNotificationsCacheKey(),
+            ({ notifications = [] }) =>
+                notifications.filter(({ id }) => ids.has(id)).forEach((notification) => (notification.read = true)),
+        );
+    }
+
+    // What the user wants to be told.
+
+    isNotificationPreferencesEnabled(): boolean {
+        return this.sites.wsAvailableInCurrentSite(PREFERENCES);
+    }
+
+    async getNotificationPreferences(siteId?: string): Promise<AddonNotificationsPreferences> {
+        this.logger.debug('Get notification preferences');
+        const site = await this.sites.getSite(siteId);
+        const { preferences } = await site.read<{ preferences: AddonNotificationsPreferences }>(
+            PREFERENCES,
+            {},
+            {
+                cacheKey: this.getNotificationPreferencesCacheKey(),
+                updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+                shape: { preferences: { processors: [{ name: '' }], components: [{ notifications: [{ processors: [] }] }] } },
+            },
+        );
+
+        return preferences;
+    }
+
+    async invalidateNotificationPreferences(siteId?: string): Promise<void> {
+        await (await this.sites.getSite(siteId)).invalidateWsCacheForKey(this.getNotificationPreferencesCacheKey());
+    }
+
+    /** All lists of an account share it, so that they grow old together. */
+    protected getNotificationsCacheKey(): string {
+        return `${AddonNotificationsProvider.ROOT_CACHE_KEY}list`;
+    }
+
+    protected getNotificationPreferencesCacheKey(): string {
+        return `${AddonNotificationsProvider.ROOT_CACHE_KEY}notificationPreferences`;
+    }
+
+    private getPreSets(forceCache: boolean, ignoreCache: boolean): CoreSiteWSPreSets {
+        const mayBeStored = forceCache || !ignoreCache;
+
+        return {
+            cacheKey: this.getNotificationsCacheKey(),
+            omitExpires: forceCache,
+            getFromCache: mayBeStored,
+            emergencyCache: mayBeStored,
+        };
+    }
+
+    /** What was newest in a list that people see is no news for the desktop app any more. */
+    private noteNewest(newest: AddonNotificationsSiteRecord | undefined, siteId: string): void {
+        if (this.app.isDesktop()) {
+            const component = AddonNotificationsProvider.PUSH_SIMULATION_COMPONENT;
+            this.emulatorHelper.storeLastReceivedNotification(component, newest, siteId).catch(() => undefined);
+        }
+    }
+
+    private readCustomData(data: AddonNotificationsSiteRecord['customdata']): Record<string, unknown> | undefined {
+        const record: unknown = typeof data === 'string' ? this.textUtils.parseJSON<unknown>(data, {}) : data;
+
+        return record && typeof record === 'object' ? (record as Record<string, unknown>) : undefined;
+    }
+
+    private async addSender(record: AddonNotificationsRecord, siteId?: string): Promise<AddonNotificationsRecord> {
+        if (!record.useridfrom || record.useridfrom <= 0) {
+            return record;
+        }
+        try {
+            const sender = await this.users.getProfile(record.useridfrom, record.courseid, true, siteId);
+
+            return Object.assign(record, { profileimageurlfrom: sender.profileimageurl, userfromfullname: sender.fullname });
+        } catch {
+            // It is shown without a picture.
+            return record;
+        }
+    }
+}
+
+function findCourseId(html = ''): number | undefined {
+    const [, id = ''] = /course\/view\.php\?id=([^"]*)/.exec(html) ?? [];
+
+    return Number.parseInt(id, 10) || undefined;
+}
+
+export class AddonNotifications extends makeSingleton(AddonNotificationsProvider) {}

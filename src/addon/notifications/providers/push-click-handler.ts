@@ -1,0 +1,100 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import type {
+    CorePushNotificationsClickHandler,
+    CorePushNotificationsNotificationData,
+} from '@core/pushnotifications/providers/delegate';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonNotificationsProvider } from './notifications';
+
+/** Opens the notifications that no other feature opens: by their links, or in the list. */
+@Service()
+export class AddonNotificationsPushClickHandler implements CorePushNotificationsClickHandler {
+    readonly name = 'AddonNotificationsPushClickHandler';
+    readonly priority = 0;
+    readonly featureName = 'CoreMainMenuDelegate_AddonNotifications';
+
+    private readonly events = inject(CoreEventsProvider);
+    private readonly links = inject(CoreContentLinksHelperProvider);
+    private readonly linksDelegate = inject(CoreContentLinksDelegate);
+    private readonly notifications = inject(AddonNotificationsProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    /** Also notes that a notification was read, whichever feature opens it. */
+    handles(notification: CorePushNotificationsNotificationData): boolean {
+        if (!notification.brelvocomponent) {
+            return true;
+        }
+        if (!this.utils.isTrueOrOne(notification.notif)) {
+            return false;
+        }
+        void this.utils.ignoreErrors(this.markRead(notification));
+
+        return true;
+    }
+
+    async handleClick({ title, customdata, contexturl, site }: CorePushNotificationsNotificationData): Promise<void> {
+        const { extendedtext, appurl, appurlopenin } = customdata ?? {};
+        if (extendedtext) {
+            const options = { displayCopyButton: true, modalOptions: { fullscreen: true } };
+
+            return this.textUtils.viewText(title ?? '', String(extendedtext), options);
+        }
+        if (appurl && (await this.openAppUrl(String(appurl), appurlopenin, site))) {
+            return;
+        }
+        if (contexturl && (await this.openLink(contexturl, site))) {
+            return;
+        }
+
+        await this.utils.ignoreErrors(this.notifications.invalidateNotificationsList(site));
+        await this.links.goInSite(undefined, 'AddonNotificationsListPage', undefined, site);
+    }
+
+    private async markRead({ savedmessageid, id, site }: CorePushNotificationsNotificationData): Promise<void> {
+        await this.notifications.markNotificationRead(Number(savedmessageid || id), site);
+        this.events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, site || this.sites.getCurrentSiteId());
+    }
+
+    /** Gives false when the address leads nowhere. */
+    private async openAppUrl(url: string, openIn: unknown, siteId?: string): Promise<boolean> {
+        if (openIn !== 'inapp' && openIn !== 'browser') {
+            return this.openLink(url, siteId, true);
+        }
+        // Any other scheme could start something on the device.
+        if (!/^https?:\/\//i.test(url)) {
+            return false;
+        }
+        if (openIn === 'inapp') {
+            this.utils.openInApp(url);
+        } else {
+            this.utils.openInBrowser(url);
+        }
+
+        return true;
+    }
+
+    /** Opens a link of the account that the notification is for, though others on the device may know the same address. */
+    private async openLink(url: string, siteId?: string, checkRoot = false): Promise<boolean> {
+        if (!siteId || this.sites.isCurrentSite(siteId)) {
+            return this.links.handleLink(url, undefined, undefined, checkRoot);
+        }
+        const username = (await this.sites.getSite(siteId)).getInfo()?.username;
+        const actions = await this.linksDelegate.getActionsFor(url, undefined, username);
+        const action = actions.find(({ sites }) => sites.includes(siteId));
+        if (!action) {
+            return this.links.handleLink(url, username, undefined, checkRoot);
+        }
+        await action.action(siteId);
+
+        return true;
+    }
+}

@@ -1,0 +1,120 @@
+import { inject, Service } from '@angular/core';
+
+import type { CoreSiteSchema } from '@classes/schemas';
+import { CoreAppProvider } from '@providers/app';
+import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreConstants } from '@singletons/constants';
+
+const TABLE = 'core_emulator_last_received_notification';
+
+/** Something that a site would push to a phone: a notification or a message. */
+export interface CoreEmulatorItem {
+    id: number;
+    /** Seconds. */
+    timecreated: number;
+    name?: string;
+    eventtype?: string;
+}
+
+export interface CoreEmulatorLastItem {
+    component: string;
+    id: number;
+    timecreated: number;
+}
+
+export interface CoreEmulatorItemTexts {
+    title: string;
+    text: string;
+}
+
+/** What a feature adds to the check: its newest items, newest first, and how to present one. */
+export type CoreEmulatorFetchItems<Item> = (siteId: string) => Promise<Item[]>;
+export type CoreEmulatorDescribeItem<Item> = (item: Item) => Promise<CoreEmulatorItemTexts>;
+
+const siteSchema: CoreSiteSchema = {
+    name: 'CoreEmulatorHelperProvider',
+    version: 1,
+    tables: [
+        {
+            name: TABLE,
+            columns: [
+                { name: 'component', type: 'TEXT' },
+                { name: 'id', type: 'INTEGER' },
+                { name: 'timecreated', type: 'INTEGER' },
+            ],
+            primaryKeys: ['component'],
+        },
+    ],
+};
+
+/** Finds what is new on the sites for the desktop app, which gets no pushes. Others reach it through `CoreEmulatorHelperProvider`. */
+@Service()
+export class CoreEmulatorNewItems {
+    private readonly app = inject(CoreAppProvider);
+    private readonly localNotifications = inject(CoreLocalNotificationsProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreEmulatorHelper');
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly time = inject(CoreTimeUtilsProvider);
+
+    constructor() {
+        void this.sites.registerSiteSchema(siteSchema).catch(() => undefined);
+    }
+
+    async check<Item extends CoreEmulatorItem>(
+        component: string,
+        fetchItems: CoreEmulatorFetchItems<Item>,
+        describe: CoreEmulatorDescribeItem<Item>,
+        siteId?: string,
+    ): Promise<void> {
+        if (!this.app.isDesktop() || !this.localNotifications.isAvailable()) {
+            return;
+        }
+        if (!this.app.isOnline()) {
+            this.logger.debug('Cannot check push notifications because device is offline.');
+            throw undefined;
+        }
+        const siteIds = siteId ? [siteId] : await this.sites.getSitesIds();
+        await Promise.all(siteIds.map((id) => this.checkSite(component, fetchItems, describe, id)));
+    }
+
+    async getLast(component: string, siteId?: string): Promise<CoreEmulatorLastItem | false> {
+        try {
+            return await (await this.sites.getSiteDb(siteId)).getRecord<CoreEmulatorLastItem>(TABLE, { component });
+        } catch {
+            return false;
+        }
+    }
+
+    /** Without an item it notes that there was none, so that the next one counts as new. */
+    async storeLast(component: string, item: CoreEmulatorItem | undefined, siteId?: string): Promise<void> {
+        const db = await this.sites.getSiteDb(siteId);
+        await db.insertRecord(TABLE, { component, id: item?.id ?? -1, timecreated: item?.timecreated ?? 0 });
+    }
+
+    /** The feature itself notes the newest item, whenever it reads a list to show it. */
+    private async checkSite<Item extends CoreEmulatorItem>(
+        component: string,
+        fetchItems: CoreEmulatorFetchItems<Item>,
+        describe: CoreEmulatorDescribeItem<Item>,
+        siteId: string,
+    ): Promise<void> {
+        const last = await this.getLast(component, siteId);
+        const [newest] = await fetchItems(siteId);
+        if (
+            !last ||
+            !newest ||
+            newest.id === last.id ||
+            newest.timecreated <= last.timecreated ||
+            this.time.timestamp() - newest.timecreated > CoreConstants.SECONDS_DAY
+        ) {
+            return;
+        }
+
+        const { title, text } = await describe(newest);
+        const data = { ...(newest as object), site: siteId, name: newest.name || newest.eventtype };
+        await this.localNotifications.schedule({ id: 1, title, text, data }, component, siteId);
+    }
+}
