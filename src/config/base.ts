@@ -30,6 +30,7 @@ export const baseConfig: CoreConfig = {
     onlyallowlistedsites: false,
     skipssoconfirmation: false,
     privacypolicy: 'https://quenlark.example/privacy',
+    licensesurl: 'assets/licenses/',
     docsurl: 'https://docs.brelvo.example/',
     notificoncolor: '#C8102E',
     statusbarbg: false,

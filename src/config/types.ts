@@ -56,6 +56,8 @@ export interface CoreConfig {
     sitedirectory?: string;
     skipssoconfirmation?: boolean | string;
     privacypolicy?: string;
+    /** Where the lists of the packages that each version is made of are, with a slash at its end. */
+    licensesurl: string;
     /** The documentation of the sites, with a slash at its end. */
     docsurl: string;
     notificoncolor: string;

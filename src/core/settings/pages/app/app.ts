@@ -1,0 +1,69 @@
+import { afterNextRender, ChangeDetectionStrategy, Component, inject, input, linkedSignal, viewChild } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CorePage, CorePages, pageNamed } from '@navigation/pages';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreAppProvider } from '@providers/app';
+
+/** What can be set for the app on this device, whoever uses it. */
+@Component({
+    selector: 'page-core-app-settings',
+    templateUrl: './app.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreIconComponent,
+        CoreSplitViewComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreAppSettingsPage {
+    /** The name of the page to show at once. */
+    readonly page = input<string>();
+
+    protected readonly selectedPage = linkedSignal(() => this.page());
+    protected readonly entries = [
+        { page: 'CoreSettingsGeneralPage', icon: 'build-outline', title: 'core.settings.general' },
+        { page: 'CoreSettingsSpaceUsagePage', icon: 'pie-chart-outline', title: 'core.settings.spaceusage' },
+        { page: 'CoreSettingsSynchronizationPage', icon: 'sync-outline', title: 'core.settings.synchronization' },
+        ...(inject(CoreAppProvider).isIOS() && inject(CorePages).has('CoreSharedFilesListPage')
+            ? [{ page: 'CoreSharedFilesListPage', icon: 'folder-outline', title: 'core.sharedfiles.sharedfiles' }]
+            : []),
+        { page: 'CoreSettingsAboutPage', icon: 'information-circle-outline', title: 'core.settings.about' },
+    ];
+
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+
+    constructor() {
+        afterNextRender(() => {
+            const page = this.selectedPage() ?? (this.splitView().isOn() ? 'CoreSettingsGeneralPage' : undefined);
+            if (page) {
+                this.open(page);
+            }
+        });
+    }
+
+    protected open(page: string): void {
+        this.selectedPage.set(page);
+        const params = page === 'CoreSharedFilesListPage' ? { manage: true } : undefined;
+        void this.splitView().push<CorePage>(pageNamed(page), params);
+    }
+}
