@@ -2,6 +2,7 @@ import { inject, NgModule } from '@angular/core';
 
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CorePushNotificationsDelegate, CorePushNotificationsNotificationData } from '@core/pushnotifications/providers/delegate';
+import { CoreSettingsDelegate } from '@core/settings/providers/delegate';
 import { CorePages } from '@navigation/pages';
 import { CoreAppProvider } from '@providers/app';
 import { CoreCronDelegate } from '@providers/cron';
@@ -13,9 +14,11 @@ import { AddonNotificationsMainMenuHandler } from './providers/mainmenu-handler'
 import { AddonNotificationsProvider } from './providers/notifications';
 import { AddonNotificationsHelperProvider } from './providers/notifications-helper';
 import { AddonNotificationsPushClickHandler } from './providers/push-click-handler';
+import { AddonNotificationsSettingsHandler } from './providers/settings-handler';
 
 const PAGES = {
     AddonNotificationsListPage: () => import('./pages/list/list').then((m) => m.AddonNotificationsListPage),
+    AddonNotificationsSettingsPage: () => import('./pages/settings/settings').then((m) => m.AddonNotificationsSettingsPage),
 };
 
 declare module '@navigation/pages' {
@@ -33,6 +36,7 @@ export class AddonNotificationsModule {
 
         inject(CorePages).register(PAGES);
         inject(CoreMainMenuDelegate).registerHandler(inject(AddonNotificationsMainMenuHandler));
+        inject(CoreSettingsDelegate).registerHandler(inject(AddonNotificationsSettingsHandler));
         inject(CoreCronDelegate).register(inject(AddonNotificationsCronHandler));
         pushDelegate.registerClickHandler(inject(AddonNotificationsPushClickHandler));
 

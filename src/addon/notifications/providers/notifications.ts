@@ -261,6 +261,15 @@ export class AddonNotificationsProvider {
         return preferences;
     }
 
+    /** Enters a change that the site took into what is stored, for whoever looks at it without a connection. */
+    async changeStoredPreferences(change: (preferences: AddonNotificationsPreferences) => void, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        await site.changeStored<{ preferences: AddonNotificationsPreferences }>(
+            this.getNotificationPreferencesCacheKey(),
+            ({ preferences }) => change(preferences),
+        );
+    }
+
     async invalidateNotificationPreferences(siteId?: string): Promise<void> {
         await (await this.sites.getSite(siteId)).invalidateWsCacheForKey(this.getNotificationPreferencesCacheKey());
     }

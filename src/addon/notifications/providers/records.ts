@@ -66,6 +66,8 @@ export interface AddonNotificationsPreferenceKind {
     displayname: string;
     preferencekey: string;
     processors: AddonNotificationsPreferenceProcessor[];
+    /** The way that is being looked at. */
+    currentProcessor?: AddonNotificationsPreferenceProcessor;
 }
 
 export interface AddonNotificationsPreferenceComponent {
