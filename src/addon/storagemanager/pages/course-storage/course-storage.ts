@@ -1,0 +1,182 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreScreen } from '@navigation/screen';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import type { CoreCourseModuleData, CoreCourseSection } from '@core/course/providers/records';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreConstants } from '@singletons/constants';
+
+/** A module of which something is stored. */
+interface StoredModule {
+    module: CoreCourseModuleData;
+    icon: string;
+    /** In bytes. */
+    totalSize: number;
+}
+
+interface StoredSection {
+    section: CoreCourseSection;
+    modules: StoredModule[];
+    totalSize: number;
+}
+
+/** What is stored of one course, by section and activity, and ways to free it. */
+@Component({
+    selector: 'page-addon-storagemanager-course-storage',
+    templateUrl: './course-storage.html',
+    styleUrl: '../storage.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreBytesToSizePipe,
+        CoreEmptyBoxComponent,
+        CoreExternalContentDirective,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonStorageManagerCourseStoragePage implements OnInit {
+    readonly course = input.required<{ id: number; fullname?: string }>();
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+    private readonly allSections = signal<readonly CoreCourseSection[]>([]);
+    /** By the id of the module. */
+    private readonly sizes = signal<ReadonlyMap<number, number>>(new Map());
+    protected readonly sections = computed(() => this.findStored());
+    protected readonly totalSize = computed(() => sum(this.sections()));
+    protected readonly loaded = signal(false);
+    protected readonly hasFailed = signal(false);
+
+    ngOnInit(): void {
+        void this.load();
+    }
+
+    protected async refresh(refresher: { complete(): void }): Promise<void> {
+        await this.load();
+        refresher.complete();
+    }
+
+    protected deleteForCourse(): Promise<void> {
+        return this.deleteModules(this.sections().flatMap(({ modules }) => modules));
+    }
+
+    protected async deleteModules(modules: readonly StoredModule[]): Promise<void> {
+        try {
+            await this.domUtils.showDeleteConfirm('core.course.confirmdeletestoreddata');
+        } catch {
+            return;
+        }
+
+        const loading = this.domUtils.showModalLoading();
+        try {
+            const deletions = await Promise.allSettled(
+                modules.map(async ({ module }) => {
+                    await this.courseHelper.removeModuleStoredData(module, this.course().id, this.siteId);
+                    this.sizes.update((sizes) => new Map(sizes).set(module.id, 0));
+                }),
+            );
+            const failed = deletions.find((deletion) => deletion.status === 'rejected');
+            if (failed) {
+                this.screen.showError(failed.reason, 'core.errordeletefile');
+            }
+            await this.markAsNotDownloadedIfEmpty();
+        } finally {
+            loading.dismiss();
+        }
+    }
+
+    private async load(): Promise<void> {
+        const courseId = this.course().id;
+        this.hasFailed.set(false);
+        try {
+            const sections = await this.courseProvider.getSections(courseId, false, true, undefined, this.siteId);
+            const modules = this.courseProvider.getSectionsModules(sections);
+            const sizes = await Promise.all(
+                modules.map(async (module) => {
+                    const size = await this.prefetchDelegate.getModuleStoredSize(module, courseId, this.siteId);
+
+                    return [module.id, size || 0] as const;
+                }),
+            );
+            this.allSections.set(sections);
+            this.sizes.set(new Map(sizes));
+            await this.markAsNotDownloadedIfEmpty();
+        } catch (error) {
+            this.hasFailed.set(true);
+            this.screen.showError(error, 'addon.storagemanager.couldnotmeasure');
+        }
+        this.loaded.set(true);
+    }
+
+    /** Lists of courses show by the status whether there is anything to delete. */
+    private async markAsNotDownloadedIfEmpty(): Promise<void> {
+        const { id } = this.course();
+        // A download that has just begun has stored nothing yet.
+        if (!this.totalSize() && (await this.courseProvider.getCourseStatus(id, this.siteId)) !== CoreConstants.DOWNLOADING) {
+            await this.courseProvider.setCourseStatus(id, CoreConstants.NOT_DOWNLOADED, this.siteId);
+        }
+    }
+
+    private findStored(): StoredSection[] {
+        const sizes = this.sizes();
+
+        return this.allSections()
+            .map((section) => {
+                const modules = (section.modules ?? [])
+                    .map((module) => ({
+                        module,
+                        icon: this.courseProvider.getModuleIconSrc(module.modname, module.modicon),
+                        totalSize: sizes.get(module.id) ?? 0,
+                    }))
+                    .filter(({ totalSize }) => totalSize);
+
+                return { section, modules, totalSize: sum(modules) };
+            })
+            .filter(({ modules }) => modules.length);
+    }
+}
+
+function sum(parts: readonly { totalSize: number }[]): number {
+    return parts.reduce((total, { totalSize }) => total + totalSize, 0);
+}

@@ -1,0 +1,183 @@
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import type { CoreCoursesUserCourse } from '@core/courses/providers/records';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreConstants } from '@singletons/constants';
+
+interface DownloadedCourse extends CoreCoursesUserCourse {
+    /** In bytes. */
+    totalSize: number;
+    isDownloading: boolean;
+}
+
+/** The downloaded courses of the account, the space that each takes, and ways to free it. */
+@Component({
+    selector: 'page-addon-storagemanager-courses-storage',
+    templateUrl: './courses-storage.html',
+    styleUrl: '../storage.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreBytesToSizePipe,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonRefresher,
+        IonRefresherContent,
+        IonSpinner,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonStorageManagerCoursesStoragePage {
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly coursesProvider = inject(CoreCoursesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly nav = inject(NavController);
+    private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+    protected readonly downloadedCourses = signal<readonly DownloadedCourse[]>([]);
+    protected readonly completelyDownloadedCourses = computed(() =>
+        this.downloadedCourses().filter(({ isDownloading }) => !isDownloading),
+    );
+    protected readonly totalSize = computed(() => this.downloadedCourses().reduce((sum, { totalSize }) => sum + totalSize, 0));
+    protected readonly loaded = signal(false);
+    protected readonly hasFailed = signal(false);
+
+    constructor() {
+        this.screen.on(
+            CoreEventsProvider.COURSE_STATUS_CHANGED,
+            ({ courseId, status }) => void this.onCourseUpdated(courseId, status),
+            this.siteId,
+        );
+        void this.load();
+    }
+
+    protected async refresh(refresher: { complete(): void }): Promise<void> {
+        await this.load();
+        refresher.complete();
+    }
+
+    protected open(course: DownloadedCourse): void {
+        void this.nav.push('AddonStorageManagerCourseStoragePage', { course });
+    }
+
+    protected async deleteCourses(courses: readonly DownloadedCourse[]): Promise<void> {
+        try {
+            await this.domUtils.showDeleteConfirm('core.course.confirmdeletestoreddata');
+        } catch {
+            return;
+        }
+
+        const loading = this.domUtils.showModalLoading();
+        try {
+            const deletions = await Promise.allSettled(
+                courses.map(({ id }) => this.courseHelper.deleteCourseFiles(id, this.siteId)),
+            );
+            const deleted = courses.filter((_, index) => deletions[index].status === 'fulfilled').map(({ id }) => id);
+            this.downloadedCourses.update((shown) => shown.filter(({ id }) => !deleted.includes(id)));
+
+            const failed = deletions.find((deletion) => deletion.status === 'rejected');
+            if (failed) {
+                this.screen.showError(failed.reason, 'core.errordeletefile');
+            }
+        } finally {
+            loading.dismiss();
+        }
+    }
+
+    private async load(): Promise<void> {
+        this.hasFailed.set(false);
+        try {
+            const [courses, ids] = await Promise.all([
+                this.coursesProvider.getUserCourses(false, this.siteId),
+                this.courseProvider.getDownloadedCourseIds(this.siteId),
+            ]);
+            const downloaded = courses.filter(({ id }) => ids.includes(id));
+            this.downloadedCourses.set(await Promise.all(downloaded.map((course) => this.getDownloadedCourse(course))));
+        } catch (error) {
+            this.hasFailed.set(true);
+            this.screen.showError(error, 'addon.storagemanager.couldnotmeasure');
+        }
+        this.loaded.set(true);
+    }
+
+    private async getDownloadedCourse(course: CoreCoursesUserCourse): Promise<DownloadedCourse> {
+        const [totalSize, status] = await Promise.all([
+            this.calculateDownloadedCourseSize(course.id),
+            this.courseProvider.getCourseStatus(course.id, this.siteId),
+        ]);
+
+        return { ...course, totalSize, isDownloading: status === CoreConstants.DOWNLOADING };
+    }
+
+    private async calculateDownloadedCourseSize(courseId: number): Promise<number> {
+        const sections = await this.courseProvider.getSections(courseId, false, false, undefined, this.siteId);
+        const modules = this.courseProvider.getSectionsModules(sections);
+        const sizes = await Promise.all(
+            modules.map((module) => this.prefetchDelegate.getModuleStoredSize(module, courseId, this.siteId)),
+        );
+
+        return sizes.reduce((sum, size) => sum + (size || 0), 0);
+    }
+
+    private async onCourseUpdated(courseId: number, status: string): Promise<void> {
+        if (courseId === CoreCourseProvider.ALL_COURSES_CLEARED) {
+            this.downloadedCourses.set([]);
+
+            return;
+        }
+        const isDownloading = status === CoreConstants.DOWNLOADING;
+        const change = (changes: Partial<DownloadedCourse>) =>
+            this.downloadedCourses.update((courses) =>
+                courses
+                    .map((course) => (course.id === courseId ? { ...course, isDownloading, ...changes } : course))
+                    // What was freed elsewhere is no longer downloaded.
+                    .filter(({ id, totalSize }) => id !== courseId || totalSize || status !== CoreConstants.NOT_DOWNLOADED),
+            );
+        if (this.downloadedCourses().some(({ id }) => id === courseId)) {
+            change({});
+            const totalSize = await this.calculateDownloadedCourseSize(courseId).catch(() => undefined);
+            change(totalSize === undefined ? {} : { totalSize });
+        }
+    }
+}
