@@ -79,11 +79,13 @@ export class CoreAcceptedTypes {
         }
 
         const mimetype = this.mimetypes.getMimeType(entry);
+        const extension = entry.startsWith('.') ? entry : `.${entry}`;
 
         return {
             name: mimetype ? this.mimetypes.getMimetypeDescription(mimetype) : false,
-            extlist: entry.startsWith('.') ? entry : `.${entry}`,
-            mimetypes: mimetype ? [mimetype] : [],
+            extlist: extension,
+            // Choosers of files take an extension too. Left out, files of a kind that only the site knows could not be chosen.
+            mimetypes: [mimetype ?? extension],
         };
     }
 }

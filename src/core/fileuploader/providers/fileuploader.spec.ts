@@ -48,10 +48,10 @@ describe('CoreFileUploaderProvider', () => {
                     { name: false, extlist: '.strange' },
                     { name: 'image/png', extlist: '.png' },
                 ],
-                mimetypes: ['image/png'],
+                mimetypes: ['image/png', '.strange'],
             },
         ],
-        ['strange;', { info: [{ name: false, extlist: '.strange' }], mimetypes: [] }],
+        ['strange;', { info: [{ name: false, extlist: '.strange' }], mimetypes: ['.strange'] }],
     ])('reads the accepted types "%s"', (types, expected) => {
         expect(uploader.prepareFiletypeList(types)).toEqual(expected);
     });
@@ -64,6 +64,8 @@ describe('CoreFileUploaderProvider', () => {
         [['text/csv'], 'marks.csv', 'application/vnd.ms-excel', undefined],
         [['audio/mp4'], 'talk.m4a', 'audio/x-m4a', undefined],
         [['image/png'], 'photo', 'image/jpeg', 'jpg'],
+        [['.strange'], 'model.strange', undefined, undefined],
+        [['.strange'], 'report.pdf', undefined, 'pdf'],
     ])('takes, of %j, the file %s of the type %s: refusal %s', (accepted, name, type, refused) => {
         const message = refused && `Refused: ${refused}`;
         expect(uploader.isInvalidMimetype(accepted, name, type)).toBe(message);

@@ -118,7 +118,6 @@ export class CoreEmulatorCaptureMediaPage implements OnDestroy {
     ngOnDestroy(): void {
         this.isClosed = true;
         this.stopStream();
-        this.drawing?.close();
         URL.revokeObjectURL(this.preview());
     }
 
@@ -162,7 +161,11 @@ export class CoreEmulatorCaptureMediaPage implements OnDestroy {
     protected discard(): void {
         this.keep(undefined);
         this.resetChrono.set(true);
-        this.drawing?.start();
+        if (this.stream?.getTracks().every(({ readyState }) => readyState === 'live')) {
+            this.drawing?.start();
+        } else {
+            void this.prepare();
+        }
     }
 
     protected async done(): Promise<void> {
@@ -190,6 +193,8 @@ export class CoreEmulatorCaptureMediaPage implements OnDestroy {
     }
 
     private async prepare(): Promise<void> {
+        this.readyToCapture.set(false);
+        this.stopStream();
         try {
             const stream = await navigator.mediaDevices.getUserMedia({
                 video: !this.isAudio() && { facingMode: this.facingMode(), ...(this.isImage() ? pictureSize : {}) },
@@ -203,6 +208,7 @@ export class CoreEmulatorCaptureMediaPage implements OnDestroy {
                 return;
             }
 
+            stream.getTracks().forEach((track) => (track.onended = () => this.findOtherDevice()));
             if (!this.isImage()) {
                 this.recorder = this.createRecorder(stream);
             }
@@ -218,9 +224,21 @@ export class CoreEmulatorCaptureMediaPage implements OnDestroy {
         }
     }
 
+    /** Somebody pulled the plug. What was captured until then stays; without anything, another camera or microphone may do. */
+    private findOtherDevice(): void {
+        if (!this.isClosed && !this.isCapturing() && !this.isStopping() && !this.hasCaptured()) {
+            void this.prepare();
+        }
+    }
+
     /** Lets the camera and the microphone go. */
     private stopStream(): void {
-        this.stream?.getTracks().forEach((track) => track.stop());
+        this.stream?.getTracks().forEach((track) => {
+            track.onended = null;
+            track.stop();
+        });
+        this.drawing?.close();
+        this.drawing = undefined;
     }
 
     private createRecorder(stream: MediaStream): MediaRecorder {
@@ -237,10 +255,11 @@ export class CoreEmulatorCaptureMediaPage implements OnDestroy {
             // It also stops by itself, when somebody pulls the plug.
             this.isCapturing.set(false);
             this.isStopping.set(false);
-            if (!this.isClosed) {
+            if (!this.isClosed && this.pieces.length) {
                 this.keep(new Blob(this.pieces, { type: recorder.mimeType }));
             }
             this.pieces = [];
+            this.findOtherDevice();
         };
 
         return recorder;
