@@ -105,7 +105,7 @@ export const notificationsOf = (call: Call): Notification[] =>
 export function notificationRecord(call: Call, entry: Notification): Record<string, unknown> {
     const module = [...call.site.modules.values()].find((candidate) => candidate.name === entry.about);
     const sender = call.site.users.get(entry.from);
-    const plain = plainText(entry.text);
+    const plain = plainText(entry.text).replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&amp;', '&');
 
     return {
         id: entry.id,

@@ -4,7 +4,6 @@ import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CorePushNotificationsDelegate, CorePushNotificationsNotificationData } from '@core/pushnotifications/providers/delegate';
 import { CoreSettingsDelegate } from '@core/settings/providers/delegate';
 import { CorePages } from '@navigation/pages';
-import { CoreAppProvider } from '@providers/app';
 import { CoreCronDelegate } from '@providers/cron';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
@@ -40,11 +39,9 @@ export class AddonNotificationsModule {
         inject(CoreCronDelegate).register(inject(AddonNotificationsCronHandler));
         pushDelegate.registerClickHandler(inject(AddonNotificationsPushClickHandler));
 
-        if (inject(CoreAppProvider).isDesktop()) {
-            inject(CoreLocalNotificationsProvider).registerClick<CorePushNotificationsNotificationData>(
-                AddonNotificationsProvider.PUSH_SIMULATION_COMPONENT,
-                (notification) => void init.ready().then(() => pushDelegate.clicked(notification)),
-            );
-        }
+        inject(CoreLocalNotificationsProvider).registerClick<CorePushNotificationsNotificationData>(
+            AddonNotificationsProvider.PUSH_SIMULATION_COMPONENT,
+            (notification) => void init.ready().then(() => pushDelegate.clicked(notification)),
+        );
     }
 }

@@ -1,0 +1,111 @@
+import { offerServices } from './services.ts';
+import { appIsKept, dialog, expect, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
+
+const BEACH = 'Which beach shall we clean?';
+
+test('a notification is counted, shown as it was typed, and leads to what it is about', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    const tab = app.getByRole('tab', { name: 'Notifications' });
+    await expect(tab).toContainText('2');
+
+    const typed = '<img src=x onerror=alert(1)>';
+    const text = typed.replace('<', '&lt;').replace('>', '&gt;');
+    site.control.notify('student', { subject: 'Boots or sandals', text, component: 'mod_choice', about: BEACH });
+    await tab.click();
+    const list = app.locator('page-addon-notifications-list');
+    const row = list.getByRole('article').filter({ hasText: 'Boots or sandals' });
+    await expect(row).toContainText(typed);
+    await expect(row.getByRole('img', { name: 'New' })).toBeVisible();
+    // Shown is read.
+    await expect(tab).not.toContainText(/\d/);
+
+    await row.getByRole('button', { name: 'View' }).click();
+    await expect(screen(app, 'course-module-index')).toContainText(BEACH);
+    await screen(app, 'course-module-index').getByRole('button', { name: 'Back' }).click();
+
+    await appIsKept(app);
+    await context.setOffline(true);
+    await app.reload();
+    await openTab(app, 'Notifications');
+    await expect(row).toContainText(typed);
+    await expect(row.getByRole('img', { name: 'New' })).toBeHidden();
+});
+
+test('people choose of what they are notified, and a refused change is taken back', async ({ app, site }) => {
+    await logInAs(app, site);
+    await openTab(app, 'More');
+    await app.getByText('Preferences', { exact: true }).click();
+    await screen(app, 'site-preferences').getByText('Notifications').click();
+    const page = app.locator('page-addon-notifications-settings');
+    const posts = page.getByRole('group', { name: 'Subscribed forum posts' }).getByRole('switch', { name: 'While logged in' });
+    await expect(posts).toBeChecked();
+    await posts.click();
+    const isOn = async () => {
+        const answer = await site.control.act('student', 'core_message_get_user_notification_preferences');
+        const { components } = (answer as { preferences: { components: { notifications: { processors: never[] }[] }[] } })
+            .preferences;
+        const ways: { name: string; loggedin: { checked: boolean } }[] = components[0].notifications[0].processors;
+
+        return ways.filter(({ loggedin }) => loggedin.checked).map(({ name }) => name);
+    };
+    await expect.poll(isOn).toEqual(['popup']);
+
+    site.control.fail('error500', 'core_user_update_user_preferences', 1);
+    await expect(posts).toBeEnabled();
+    await posts.click();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(posts).not.toBeChecked();
+    expect(await isOn()).toEqual(['popup']);
+});
+
+test('the desktop app shows what is new, and a click opens it in its account', async ({ page, site, context }) => {
+    await offerServices(page);
+    // A browser without a screen shows no notifications of the system.
+    await context.addInitScript(() => {
+        const shown: unknown[] = [];
+        class Notice {
+            static requestPermission = async () => 'granted';
+            static permission = 'granted';
+            onclick?: () => void;
+            constructor(readonly title: string) {
+                shown.push(this);
+            }
+        }
+        Object.assign(window, { Notification: Notice, shown });
+    });
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await page.evaluate(() => {
+        const { device } = findService<{ isDesktop(): boolean }>('isDesktop') as unknown as { device: object };
+        Object.defineProperty(device, 'shell', { value: 'desktop' });
+    });
+    const check = () =>
+        page.evaluate(() =>
+            findService<{ forceCronHandlerExecution(name: string): Promise<void> }>(
+                'forceCronHandlerExecution',
+            ).forceCronHandlerExecution('AddonNotificationsCronHandler'),
+        );
+    const getShown = () =>
+        page.evaluate(() => (window as unknown as { shown: { title: string }[] }).shown.map(({ title }) => title));
+    const isChecked = async () =>
+        site.control.requests().some(({ functions }) => functions.includes('message_popup_get_popup_notifications'));
+
+    await logInAs(page, site);
+    site.control.forgetRequests();
+    await check();
+    await expect.poll(isChecked).toBe(true);
+    await leaveAccount(page);
+    await page.getByRole('button', { name: 'Add' }).click();
+    await logInAs(page, site, 'teacher');
+
+    const created = Math.floor(Date.now() / 1000) + 1;
+    site.control.notify('student', { subject: 'Choose a beach', component: 'mod_choice', about: BEACH, created });
+    await expect(async () => {
+        await check();
+        expect(await getShown()).toEqual(['Choose a beach']);
+    }).toPass();
+    await page.evaluate(() => (window as unknown as { shown: { onclick(): void }[] }).shown[0].onclick());
+    await expect(screen(page, 'course-module-index')).toContainText(BEACH);
+    await openTab(page, 'More');
+    await expect(screen(page, 'mainmenu-more')).toContainText('Amara Okafor');
+});

@@ -1,0 +1,207 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreEmulatorHelperProvider } from '@core/emulator/providers/emulator-helper';
+import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
+import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
+import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import { DeviceInformation } from '@device/information';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreInitDelegate } from '@providers/init';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { AddonNotificationsModule } from './notifications.module';
+import { AddonNotificationsCronHandler } from './providers/cron-handler';
+import { AddonNotificationsMainMenuHandler } from './providers/mainmenu-handler';
+import { AddonNotificationsProvider } from './providers/notifications';
+import { AddonNotificationsHelperProvider } from './providers/notifications-helper';
+import { AddonNotificationsRecord } from './providers/records';
+
+const COUNT = 'message_popup_get_unread_popup_notification_count';
+const LIST = 'message_popup_get_popup_notifications';
+
+describe('Notifications', () => {
+    let site: RunningDemoSite;
+    let device: { shell: string; system: string };
+    /** Notifications of the system, as the user sees them. */
+    let shown: { title: string; body: string; onclick?: () => void }[];
+    const redirect = vi.fn();
+
+    const settle = () => new Promise((resolve) => setTimeout(resolve, 300));
+    const isAsked = (name: string) => site.control.requests().some(({ functions }) => functions.includes(name));
+
+    beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => site.close());
+
+    beforeEach(() => {
+        site.control.reset();
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        shown = [];
+        vi.stubGlobal(
+            'Notification',
+            class {
+                static requestPermission = async () => 'granted';
+                onclick?: () => void;
+                body: string;
+                constructor(
+                    readonly title: string,
+                    options: { body: string },
+                ) {
+                    this.body = options.body;
+                    shown.push(this);
+                }
+            },
+        );
+        redirect.mockReset().mockResolvedValue(undefined);
+        device = { shell: 'browser', system: 'linux' };
+        TestBed.configureTestingModule({
+            imports: [AddonNotificationsModule],
+            providers: [
+                provideTesting(),
+                { provide: DeviceInformation, useFactory: () => device },
+                { provide: CoreLoginHelperProvider, useValue: { redirect } },
+            ],
+        });
+    });
+
+    afterEach(() => {
+        vi.restoreAllMocks();
+        vi.unstubAllGlobals();
+    });
+
+    it('come to the desktop once, from every account, and open there', async () => {
+        device.shell = 'desktop';
+        vi.spyOn(TestBed.inject(CoreInitDelegate), 'ready').mockResolvedValue();
+        const cron = TestBed.inject(AddonNotificationsCronHandler);
+        const student = await logIn(site.url);
+        await logIn(site.url, 'teacher');
+        /** Runs it until it is known which notification was the newest. */
+        const check = async (newest: number) => {
+            const { PUSH_SIMULATION_COMPONENT } = AddonNotificationsProvider;
+            await cron.execute();
+            await vi.waitUntil(async () => {
+                const last = await TestBed.inject(CoreEmulatorHelperProvider).getLastReceivedNotification(
+                    PUSH_SIMULATION_COMPONENT,
+                    student,
+                );
+
+                return last && last.id === newest;
+            });
+            await settle();
+        };
+
+        await check(900);
+        expect(shown).toEqual([]);
+
+        const created = Math.floor(Date.now() / 1000) + 1;
+        const text = 'First line\n-----\nSecond line';
+        const boots = site.control.notify('student', { subject: 'Boots', text, created });
+        await check(boots);
+        await vi.waitUntil(() => shown.length);
+        await check(boots);
+        expect(shown).toMatchObject([{ title: 'Boots', body: 'First line\n\nSecond line' }]);
+
+        const clicked = vi.spyOn(TestBed.inject(CorePushNotificationsDelegate), 'clicked');
+        shown[0].onclick?.();
+        await vi.waitUntil(() => redirect.mock.calls.length);
+        expect(clicked.mock.lastCall).toMatchObject([{ site: student, notif: 1, name: 'instantmessage' }]);
+        expect(redirect.mock.lastCall).toEqual(['AddonNotificationsListPage', undefined, student]);
+
+        // What was read on another device meanwhile is no news.
+        await check(site.control.notify('student', { subject: 'Read', created: created + 1, read: created + 1 }));
+        expect(shown).toHaveLength(1);
+    });
+
+    it('are counted for the account that is open, and the last count stands while the site does not tell', async () => {
+        const handler = TestBed.inject(AddonNotificationsMainMenuHandler);
+        const counter = TestBed.inject(CorePushNotificationsProvider);
+        const events = TestBed.inject(CoreEventsProvider);
+        const getBadge = () =>
+            TestBed.inject(CoreMainMenuDelegate)
+                .getHandlers()
+                .find(({ name }) => name === handler.name)?.badge;
+        site.control.notify('teacher', {});
+        const teacher = await logIn(site.url, 'teacher');
+        await vi.waitUntil(() => getBadge() === '1');
+        await TestBed.inject(CoreSitesProvider).logout();
+        const student = await logIn(site.url);
+        await vi.waitUntil(() => getBadge() === '2');
+
+        site.control.notify('teacher', {});
+        events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, teacher);
+        await vi.waitUntil(async () => (await counter.getSiteCounter(teacher)) === 2);
+        expect(getBadge()).toBe('2');
+
+        site.control.notify('student', {});
+        site.control.fail('error500', COUNT);
+        site.control.forgetRequests();
+        events.trigger(AddonNotificationsProvider.READ_CRON_EVENT, {}, student);
+        await vi.waitUntil(() => isAsked(COUNT));
+        await settle();
+        expect([getBadge(), await counter.getSiteCounter(student)]).toEqual(['2', 2]);
+        site.control.behave();
+        await TestBed.inject(AddonNotificationsCronHandler).execute();
+        await vi.waitUntil(() => getBadge() === '3');
+
+        // A count that ends after the logout is nobody's.
+        site.control.slow(200, COUNT);
+        const count = handler.updateBadge();
+        await TestBed.inject(CoreSitesProvider).logout();
+        await count;
+        expect(handler.getDisplayData()).toMatchObject({ badge: '', loading: true });
+    });
+
+    it.each([
+        ['one list', []],
+        ['a list of the read and one of the others', [LIST, COUNT]],
+    ])('are all read, each once, from a site with %s', async (_, missing) => {
+        site.control.beOlder('3.1', '2016052300', missing);
+        const read = 1;
+        for (let id = 1; id <= 50; id++) {
+            site.control.notify('student', { subject: `${id}`, created: id, read: id % 3 ? 0 : read });
+        }
+        const siteId = await logIn(site.url);
+        const provider = TestBed.inject(AddonNotificationsProvider);
+        const list: AddonNotificationsRecord[] = [];
+        for (let canLoadMore = true; canLoadMore;) {
+            const page = await TestBed.inject(AddonNotificationsHelperProvider).getNotifications(list);
+            canLoadMore = page.canLoadMore;
+            list.push(...page.notifications);
+            for (const notification of page.notifications.filter((entry) => !entry.read)) {
+                await provider.markNotificationRead(notification.id, siteId);
+                notification.isMarkedRead = true;
+            }
+            await provider.invalidateNotificationsList(siteId);
+        }
+        expect([list.length, new Set(list.map(({ id }) => id)).size]).toEqual([54, 54]);
+    });
+
+    it('open their own links, but nothing that would start something on the device', async () => {
+        const siteId = await logIn(site.url);
+        const utils = TestBed.inject(CoreUtilsProvider);
+        const opened = vi.spyOn(utils, 'openInBrowser').mockReturnValue();
+        const tap = async (customdata: Record<string, unknown>) => {
+            redirect.mockClear();
+            await TestBed.inject(CorePushNotificationsDelegate).clicked({
+                notif: 1,
+                brelvocomponent: 'x',
+                id: 900,
+                site: siteId,
+                customdata,
+            });
+        };
+
+        await tap({ appurl: 'https://news.example/1', appurlopenin: 'browser' });
+        await vi.waitUntil(() => opened.mock.calls.length);
+        expect([opened.mock.lastCall, redirect.mock.calls]).toEqual([['https://news.example/1'], []]);
+
+        await tap({ appurl: 'intent://pay#Intent;end', appurlopenin: 'browser' });
+        await vi.waitUntil(() => redirect.mock.calls.length);
+        expect([opened.mock.calls.length, redirect.mock.lastCall?.[0]]).toEqual([1, 'AddonNotificationsListPage']);
+    });
+});
