@@ -245,6 +245,14 @@ export class CoreFileProvider {
         return this.files.listDir(this.basePath, this.toRelativePath(path));
     }
 
+    /** The files in a folder, and in those below it. */
+    async getFilesBelow(path: string): Promise<FileEntry[]> {
+        const listBelow = async (entry: DeviceEntry): Promise<FileEntry[]> =>
+            entry.isFile ? [entry] : (await Promise.all((await entry.readEntries()).map(listBelow))).flat();
+
+        return listBelow(await this.getDir(path));
+    }
+
     getFileObjectFromFileEntry(entry: FileEntry): Promise<File> {
         return entry.file();
     }

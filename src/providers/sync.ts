@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreEventsProvider } from './events';
-import { CoreFileProvider, DeviceEntry, FileEntry } from './file';
+import { CoreFileProvider, FileEntry } from './file';
 import { CoreSitesProvider } from './sites';
 import { CoreRefusedWork, CoreSyncRecord, outboxSchema, REFUSED_WORK_TABLE, SYNC_TABLE, syncSchema } from './sync/tables';
 
@@ -139,9 +139,7 @@ export class CoreSyncProvider {
 
     /** The files that the user had added to refused work. */
     async getRefusedFiles({ id }: CoreRefusedWork, siteId = this.sites.getCurrentSiteId()): Promise<FileEntry[]> {
-        const entries = await this.files.getDirectoryContents(this.getRefusedFolder(id, siteId)).catch((): DeviceEntry[] => []);
-
-        return entries.filter((entry) => entry.isFile);
+        return this.files.getFilesBelow(this.getRefusedFolder(id, siteId)).catch(() => []);
     }
 
     private getRefusedFolder(id: number, siteId: string): string {

@@ -46,7 +46,7 @@ export abstract class CoreCourseActivitySyncBaseProvider<
 
     /** The events that tell screens what an automatic synchronisation did. Their data has the `activityId`. */
     getEvents(): CoreEventName[] {
-        return this.outboxes.flatMap(({ event }) => event ?? []);
+        return [...new Set(this.outboxes.flatMap(({ event }) => event ?? []))];
     }
 
     /** Whether anything of an activity waits. */

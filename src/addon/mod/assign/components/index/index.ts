@@ -1,0 +1,215 @@
+import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreFilesComponent } from '@components/files/files';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
+import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+import { AddonModAssignProvider } from '../../providers/assign';
+import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
+import type { AddonModAssignEventData } from '../../providers/events';
+import type { AddonModAssignAssign, AddonModAssignGradingSummary } from '../../providers/records';
+import { AddonModAssignSubmissionComponent } from '../submission/submission';
+
+const { NEED_GRADING, SUBMISSION_STATUS_DRAFT, SUBMISSION_STATUS_SUBMITTED, WARN_GROUPS_OPTIONAL, WARN_GROUPS_REQUIRED } =
+    AddonModAssignProvider;
+
+/** An assignment: for students their own work, for graders how many have handed in something. */
+@Component({
+    selector: 'addon-mod-assign-index',
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModAssignSubmissionComponent,
+        CoreCourseActivityComponent,
+        CoreFilesComponent,
+        CoreIconComponent,
+        IonItem,
+        IonLabel,
+        IonList,
+        TranslatePipe,
+    ],
+})
+export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModAssignAssign> {
+    protected override fetchContentDefaultError = 'addon.mod_assign.errorgetassign';
+
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly times = inject(CoreTimeUtilsProvider);
+    private readonly submission = viewChild(AddonModAssignSubmissionComponent);
+
+    protected readonly records = this.assignments.records;
+    protected readonly offlineWork = inject(AddonModAssignSyncProvider);
+
+    protected readonly canViewAllSubmissions = signal(false);
+    protected readonly canViewOwnSubmission = signal(false);
+    protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
+    protected readonly groupId = signal(0);
+    protected readonly summary = signal<AddonModAssignGradingSummary | undefined>(undefined);
+    /** When the assignment was loaded last, in seconds. */
+    private readonly now = signal(0);
+
+    /** Older sites count for all groups together. */
+    protected readonly showNumbers = computed(() => !this.groupInfo()?.groups.length || this.isSiteFrom('3.5'));
+    protected readonly groupWarning = computed(() => {
+        const { warnofungroupedusers: warning } = this.summary() ?? {};
+        if (warning === true || warning === 1 || warning === WARN_GROUPS_REQUIRED) {
+            return 'addon.mod_assign.ungroupedusers';
+        }
+
+        return warning === WARN_GROUPS_OPTIONAL ? 'addon.mod_assign.ungroupedusersoptional' : '';
+    });
+    /** The lists that a grader can open. */
+    protected readonly lists = computed(() => {
+        const { activity, summary } = this;
+        const numbers = summary();
+        if (!numbers) {
+            return [];
+        }
+        const isTeam = !!activity()!.teamsubmission;
+        const handedIn = [
+            { status: SUBMISSION_STATUS_DRAFT, text: 'numberofdraftsubmissions', count: numbers.submissiondraftscount },
+            {
+                status: SUBMISSION_STATUS_SUBMITTED,
+                text: 'numberofsubmittedassignments',
+                count: numbers.submissionssubmittedcount,
+            },
+            { status: NEED_GRADING, text: 'numberofsubmissionsneedgrading', count: numbers.submissionsneedgradingcount },
+        ].filter(
+            ({ status, count }) =>
+                (status !== SUBMISSION_STATUS_DRAFT || !!activity()!.submissiondrafts || count > 0) &&
+                (status !== NEED_GRADING || this.isSiteFrom('3.2')),
+        );
+
+        return [
+            { status: undefined, text: isTeam ? 'numberofteams' : 'numberofparticipants', count: numbers.participantcount },
+            ...(numbers.submissionsenabled ? handedIn : []),
+        ];
+    });
+    protected readonly timeRemaining = computed(() => {
+        const remaining = this.activity()!.duedate - this.now();
+
+        return remaining > 0
+            ? this.times.formatDuration(remaining, 3)
+            : (this.translate.instant('addon.mod_assign.assignmentisdue') as string);
+    });
+    protected readonly lateSubmissions = computed(() => {
+        const { duedate, cutoffdate } = this.activity()!;
+        if (duedate <= this.now() || !cutoffdate) {
+            return '';
+        }
+
+        return cutoffdate > this.now()
+            ? (this.translate.instant('addon.mod_assign.latesubmissionsaccepted', {
+                  $a: this.times.userDate(cutoffdate * 1000),
+              }) as string)
+            : (this.translate.instant('addon.mod_assign.nomoresubmissionsaccepted') as string);
+    });
+
+    /** Changes with each choice of a group, so that what comes for the one before is dropped. */
+    private groupChange = 0;
+
+    override async ngOnInit(): Promise<void> {
+        const siteId = this.sitesProvider.getCurrentSiteId();
+        const userId = this.sitesProvider.getCurrentSiteUserId();
+        const isOwn = (data: AddonModAssignEventData) => data.assignmentId === this.activity()?.id && data.userId === userId;
+        const { GRADED_EVENT, SUBMISSION_SAVED_EVENT, SUBMITTED_FOR_GRADING_EVENT } = AddonModAssignProvider;
+        for (const name of [GRADED_EVENT, SUBMISSION_SAVED_EVENT, SUBMITTED_FOR_GRADING_EVENT] as const) {
+            this.screen.on(
+                name,
+                (data) => {
+                    if (!isOwn(data)) {
+                        return;
+                    }
+                    if (name === SUBMITTED_FOR_GRADING_EVENT) {
+                        this.courseProvider.checkModuleCompletion(this.courseId(), this.module()!.completiondata, siteId);
+                    }
+                    void this.refreshContent(false);
+                },
+                siteId,
+            );
+        }
+        await super.ngOnInit();
+    }
+
+    protected override async loadActivity(assign: AddonModAssignAssign, refresh: boolean): Promise<void> {
+        const options = { cmId: assign.cmid, siteId: this.siteId };
+        const { canviewsubmissions } = await this.assignments.getSubmissions(assign.id, options);
+        if (canviewsubmissions) {
+            const info = await this.groups.getActivityGroupInfo(assign.cmid, false, undefined, this.siteId);
+            this.groupInfo.set(info);
+            await this.setGroup(this.groups.validateGroupId(this.groupId() || this.group() || 0, info), assign);
+        } else {
+            this.canViewOwnSubmission.set(await this.canViewOwn(assign));
+        }
+        this.canViewAllSubmissions.set(canviewsubmissions);
+        this.now.set(Math.floor(Date.now() / 1000));
+        if (refresh) {
+            await this.submission()?.invalidateAndRefresh(false);
+        }
+    }
+
+    protected override async logActivityView(id: number, name: string): Promise<void> {
+        await this.assignments.logView(id, name, this.siteId);
+        const log = this.canViewAllSubmissions()
+            ? this.assignments.logGradingView(id, name, this.siteId)
+            : this.canViewOwnSubmission() && this.assignments.logSubmissionView(id, name, this.siteId);
+        await this.utils.ignoreErrors(Promise.resolve(log));
+    }
+
+    /** Shows the numbers of a group; 0 for all. */
+    protected async setGroup(groupId: number, assign = this.activity()!): Promise<void> {
+        const change = ++this.groupChange;
+        const options = { groupId, cmId: assign.cmid, siteId: this.siteId };
+        const { gradingsummary } = await this.assignments.getSubmissionStatus(assign.id, options);
+        if (change === this.groupChange) {
+            this.groupId.set(groupId);
+            this.summary.set(gradingsummary);
+        }
+    }
+
+    protected async chooseGroup(select: HTMLSelectElement): Promise<void> {
+        try {
+            await this.setGroup(Number(select.value));
+        } catch (error) {
+            select.value = String(this.groupId());
+            this.screen.showError(error, this.fetchContentDefaultError);
+        }
+    }
+
+    protected goToSubmissionList(status: string | undefined, count: number): void {
+        const module = this.module();
+        if (module && (!status || count || !this.showNumbers())) {
+            void this.navCtrl?.push('AddonModAssignSubmissionListPage', {
+                courseId: this.courseId(),
+                groupId: this.groupId(),
+                moduleId: module.id,
+                status,
+            });
+        }
+    }
+
+    private async canViewOwn(assign: AddonModAssignAssign): Promise<boolean> {
+        try {
+            await this.assignments.getSubmissionStatus(assign.id, { cmId: assign.cmid, siteId: this.siteId });
+
+            return true;
+        } catch (error) {
+            if ((error as { errorcode?: string } | undefined)?.errorcode === 'nopermission') {
+                return false;
+            }
+            throw error;
+        }
+    }
+
+    private isSiteFrom(release: string): boolean {
+        return !!this.sitesProvider.getCurrentSite()?.isVersionGreaterEqualThan(release);
+    }
+}

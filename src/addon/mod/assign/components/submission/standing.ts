@@ -1,0 +1,114 @@
+import type { TranslateService } from '@ngx-translate/core';
+
+import type { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+import type { AddonModAssignOfflineSubmissionEntry } from '../../providers/assign-offline';
+import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from '../../providers/records';
+import {
+    AddonModAssignColor,
+    getSubmissionObjectFromAttempt,
+    getSubmissionStatusColor,
+    SubmissionStatus,
+} from '../../providers/statuses';
+
+/** How a submission stands, told so that nobody can take one state for another. */
+export interface AddonModAssignStanding {
+    icon: string;
+    /** Key of the text that names it. */
+    title: string;
+    /** Key of a text that says what that means. */
+    info?: string;
+    color: AddonModAssignColor;
+    /** When it got there, in seconds. */
+    time?: number;
+}
+
+/** How much time is left, or by how much it was missed. */
+export interface AddonModAssignTimeLeft {
+    text: string;
+    kind: '' | 'overdue' | 'latesubmission' | 'earlysubmission';
+}
+
+/** @param waiting What is on the device and not on the site. */
+export function describeStanding(
+    assign: AddonModAssignAssign,
+    { lastattempt }: AddonModAssignSubmissionStatus,
+    waiting?: AddonModAssignOfflineSubmissionEntry,
+): AddonModAssignStanding {
+    if (waiting) {
+        return {
+            icon: 'phone-portrait-outline',
+            title: 'core.notsent',
+            info: `addon.mod_assign.stateondevice${waiting.submitted ? 'submitted' : ''}info`,
+            color: 'warning',
+            time: waiting.timemodified,
+        };
+    }
+
+    const submission = getSubmissionObjectFromAttempt(assign, lastattempt);
+    const isShutOut = !!assign.teamsubmission && !!assign.preventsubmissionnotingroup && !lastattempt?.submissiongroup;
+    if (!submission || submission.status === SubmissionStatus.new || isShutOut) {
+        const isOpen = isShutOut || lastattempt?.submissionsenabled !== false;
+        const reason = !isOpen ? 'noonlinesubmissions' : assign.teamsubmission ? 'nosubmission' : 'noattempt';
+
+        return {
+            icon: 'ellipse-outline',
+            title: `addon.mod_assign.${reason}`,
+            info: isShutOut ? 'addon.mod_assign.notingroup' : undefined,
+            color: getSubmissionStatusColor(reason),
+        };
+    }
+
+    const { status, timemodified: time } = submission;
+    const isDraft = status === SubmissionStatus.draft;
+    const isSubmitted = status === SubmissionStatus.submitted;
+    const waitsForOthers = isDraft && !!lastattempt?.submissiongroupmemberswhoneedtosubmit?.length && !lastattempt.cansubmit;
+
+    return {
+        icon: isSubmitted ? 'checkmark-circle' : isDraft ? 'create-outline' : 'refresh-outline',
+        title: `addon.mod_assign.submissionstatus_${status}`,
+        info: isSubmitted
+            ? 'addon.mod_assign.statesubmittedinfo'
+            : isDraft
+              ? `addon.mod_assign.statedraft${waitsForOthers ? 'team' : ''}info`
+              : undefined,
+        color: getSubmissionStatusColor(status),
+        time,
+    };
+}
+
+export function describeTimeLeft(
+    assign: AddonModAssignAssign,
+    { lastattempt, gradingsummary }: AddonModAssignSubmissionStatus,
+    translate: TranslateService,
+    times: CoreTimeUtilsProvider,
+): AddonModAssignTimeLeft | undefined {
+    if (!(assign.duedate > 0)) {
+        return undefined;
+    }
+    const due = lastattempt?.extensionduedate || assign.duedate;
+    const submission = getSubmissionObjectFromAttempt(assign, lastattempt);
+    const say = (key: string, seconds: number, units: number) =>
+        translate.instant(`addon.mod_assign.${key}`, { $a: times.formatDuration(seconds, units) }) as string;
+
+    if (submission?.status === SubmissionStatus.submitted) {
+        const late = submission.timemodified - due;
+        if (late > 0) {
+            return { text: say('submittedlate', late, 2), kind: 'latesubmission' };
+        }
+
+        return {
+            text: late ? say('submittedearly', -late, 2) : translate.instant('addon.mod_assign.submittedontime'),
+            kind: 'earlysubmission',
+        };
+    }
+
+    const remaining = due - Math.floor(Date.now() / 1000);
+    if (remaining > 0) {
+        return { text: times.formatDuration(remaining, 3), kind: '' };
+    }
+
+    return lastattempt?.submissionsenabled || gradingsummary?.submissionsenabled
+        ? { text: say('overdue', -remaining, 3), kind: 'overdue' }
+        : { text: translate.instant('addon.mod_assign.duedatereached'), kind: '' };
+}

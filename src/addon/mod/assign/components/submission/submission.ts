@@ -1,0 +1,345 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChildren } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreCourseActivitySender, CoreCourseActivityWork } from '@core/course/providers/activity-sender';
+import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { NavController } from '@navigation/nav-controller';
+import { pageNamed } from '@navigation/pages';
+import { CoreScreen } from '@navigation/screen';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonModAssignProvider } from '../../providers/assign';
+import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
+import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } from '../../providers/assign-offline';
+import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
+import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from '../../providers/records';
+import { isBlindMarking, SubmissionStatus } from '../../providers/statuses';
+import { describeStanding, describeTimeLeft } from './standing';
+
+const { ATTEMPT_REOPEN_METHOD_NONE, UNLIMITED_ATTEMPTS } = AddonModAssignProvider;
+
+/** What somebody has handed in for an assignment: how it stands, what it holds, and what can be done with it. */
+@Component({
+    selector: 'addon-mod-assign-submission',
+    templateUrl: './submission.html',
+    styleUrl: './submission.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreFormatDatePipe, CoreFormatTextDirective, CoreIconComponent, CoreLoadingComponent, IonButton, TranslatePipe],
+})
+export class AddonModAssignSubmissionComponent implements OnInit {
+    readonly courseId = input.required<number>();
+    readonly moduleId = input.required<number>();
+    /** Of the student whom a grader looks at, or the blind id. Without it the user's own work is shown. */
+    readonly submitId = input<number>();
+    readonly blindId = input<number>();
+
+    readonly loaded = signal(false);
+    readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
+    readonly status = signal<AddonModAssignSubmissionStatus>({});
+    protected readonly loadError = signal('');
+    /** What is on this device and not on the site. */
+    protected readonly waiting = signal<AddonModAssignOfflineSubmissionEntry | undefined>(undefined);
+    protected readonly unsupportedPlugins = signal<string[]>([]);
+    protected readonly groupName = signal('');
+    protected readonly membersToSubmit = signal<string[]>([]);
+    protected readonly graderName = signal('');
+    protected readonly isStatementAccepted = signal(false);
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly nav = inject(NavController, { optional: true });
+    private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly screen = new CoreScreen();
+    private readonly sender = inject(CoreCourseActivitySender);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly currentUserId = inject(CoreSitesProvider).getCurrentSiteUserId();
+    private readonly sync = inject(AddonModAssignSyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly times = inject(CoreTimeUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly uploads = inject(CoreFileUploaderHelperProvider);
+    private readonly users = inject(CoreUserProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly pluginHosts = viewChildren<{ invalidate(): Promise<unknown> }>('plugin');
+
+    protected readonly component = AddonModAssignProvider.COMPONENT;
+    /** Whether a grader looks at the work of somebody else. */
+    protected readonly isOthers = computed(() => !!this.submitId());
+    protected readonly lastAttempt = computed(() => this.status().lastattempt);
+    protected readonly feedback = computed(() => this.status().feedback);
+    protected readonly submission = computed(
+        () => this.assign() && this.assignments.getSubmissionObjectFromAttempt(this.assign()!, this.lastAttempt()),
+    );
+    protected readonly previous = computed(() => this.status().previousattempts?.at(-1));
+    protected readonly isReopened = computed(() => this.submission()?.status === SubmissionStatus.reopened);
+    protected readonly standing = computed(() => describeStanding(this.assign()!, this.status(), this.waiting()));
+    protected readonly timeLeft = computed(() => describeTimeLeft(this.assign()!, this.status(), this.translate, this.times));
+    protected readonly gradingStatus = computed(() =>
+        this.assignments.getSubmissionGradingStatusTranslationId(this.lastAttempt()?.gradingstatus),
+    );
+
+    protected readonly hasOfflineContent = computed(() => Object.keys(this.waiting()?.plugindata ?? {}).length > 0);
+    protected readonly canSubmit = computed(() => {
+        const isSubmittable =
+            !!this.lastAttempt()?.cansubmit ||
+            (this.hasOfflineContent() && this.assignments.canSubmitOffline(this.assign()!, this.status()));
+
+        return !this.isOthers() && !this.waiting()?.submitted && isSubmittable;
+    });
+    protected readonly canEdit = computed(
+        () =>
+            !this.isOthers() && !!this.lastAttempt()?.canedit && (!this.waiting()?.submitted || !this.assign()!.submissiondrafts),
+    );
+    protected readonly isStatementMissing = computed(() => {
+        const { requiresubmissionstatement, submissionstatement } = this.assign()!;
+
+        return !!requiresubmissionstatement && submissionstatement === undefined;
+    });
+    protected readonly statement = computed(() => {
+        const { requiresubmissionstatement, submissiondrafts, submissionstatement } = this.assign()!;
+
+        return requiresubmissionstatement && submissiondrafts && !this.isOthers() ? submissionstatement : undefined;
+    });
+
+    protected readonly attempt = computed(() => {
+        const { attemptreopenmethod, maxattempts = UNLIMITED_ATTEMPTS } = this.assign()!;
+        const submission = this.submission();
+        if (!submission || !attemptreopenmethod || attemptreopenmethod === ATTEMPT_REOPEN_METHOD_NONE) {
+            return '';
+        }
+        const number = submission.attemptnumber + 1;
+        const params = { $a: { number, all: maxattempts } };
+
+        return maxattempts === UNLIMITED_ATTEMPTS
+            ? String(number)
+            : (this.translate.instant('addon.mod_assign.attemptofmany', params) as string);
+    });
+
+    /** The submission whose plug-ins are shown: until a new attempt is begun, the one before. */
+    protected readonly shown = computed((): AddonModAssignSubmission | undefined => {
+        const { teamsubmission, preventsubmissionnotingroup } = this.assign()!;
+        if (teamsubmission && preventsubmissionnotingroup && !this.lastAttempt()?.submissiongroup) {
+            return undefined;
+        }
+        const before = this.previous()?.submission;
+
+        return this.isReopened() && before?.plugins?.length ? before : this.submission();
+    });
+
+    async ngOnInit(): Promise<void> {
+        await this.loadData(this.isOthers());
+    }
+
+    /** Loads everything anew. Never fails. */
+    async invalidateAndRefresh(sync: boolean): Promise<void> {
+        const assign = this.assign();
+        await Promise.allSettled([
+            this.assignments.invalidateAssignmentData(this.courseId(), this.siteId),
+            ...(assign
+                ? [
+                      this.assignments.invalidateSubmissionStatusData(
+                          assign.id,
+                          this.submitId(),
+                          undefined,
+                          !!this.blindId(),
+                          this.siteId,
+                      ),
+                      this.assignments.invalidateAssignmentUserMappingsData(assign.id, this.siteId),
+                      this.assignments.invalidateListParticipantsData(assign.id, this.siteId),
+                  ]
+                : []),
+            ...this.pluginHosts().map((host) => host.invalidate()),
+        ]);
+        await this.loadData(sync);
+    }
+
+    /** @param sync Whether to send first what waits. */
+    protected async loadData(sync = false): Promise<void> {
+        try {
+            const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
+            if (sync) {
+                await this.sendWaiting(assign);
+            }
+            const [status, waiting] = await Promise.all([
+                this.assignments.getSubmissionStatus(assign.id, {
+                    userId: this.submitId(),
+                    isBlind: !!this.blindId(),
+                    cmId: assign.cmid,
+                    siteId: this.siteId,
+                }),
+                // What waits on this device is the user's own.
+                this.isOthers()
+                    ? undefined
+                    : this.offline.getSubmission(assign.id, undefined, this.siteId).catch(() => undefined),
+            ]);
+            const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
+            const [unsupported] = await Promise.all([
+                this.assignments.getUnsupportedEditPlugins(submission?.plugins ?? []),
+                this.loadTeam(assign, status),
+                this.loadGrader(status),
+            ]);
+            this.unsupportedPlugins.set(unsupported);
+            this.waiting.set(waiting);
+            this.status.set(status);
+            this.assign.set(assign);
+            this.loadError.set('');
+        } catch (error) {
+            if (!this.assign()) {
+                const fallback = this.translate.instant('addon.mod_assign.errorgetassign');
+                this.loadError.set(this.domUtils.getErrorMessage(error) || fallback);
+            }
+            this.screen.showError(error, 'addon.mod_assign.errorgetassign');
+        }
+        this.loaded.set(true);
+    }
+
+    protected goToEdit(): void {
+        const params = { moduleId: this.moduleId(), courseId: this.courseId(), blindId: this.blindId() };
+        void this.nav?.push(pageNamed('AddonModAssignEditPage'), params);
+    }
+
+    /** Begins a new attempt with what the last one held. */
+    protected async copyPrevious(): Promise<void> {
+        const assign = this.assign()!;
+        const before = this.previous()?.submission;
+        if (!this.app.isOnline()) {
+            void this.domUtils.showErrorModal('core.networkerrormsg', true);
+
+            return;
+        }
+        if (!before) {
+            this.goToEdit();
+
+            return;
+        }
+        const isDone = await this.send({
+            confirm: async () =>
+                this.uploads.confirmUploadFile(await this.helper.getSubmissionSizeForCopy(assign, before).catch(() => -1), true),
+            send: async () => {
+                await this.helper.copyPreviousAttempt(assign, before);
+
+                return true;
+            },
+            errorMessage: 'core.error',
+        });
+        if (isDone) {
+            if (!assign.submissiondrafts) {
+                this.announceSubmitted();
+            }
+            await this.invalidateAndRefresh(false);
+            this.goToEdit();
+        }
+    }
+
+    protected async submitForGrading(): Promise<void> {
+        const assign = this.assign()!;
+        if (assign.requiresubmissionstatement && !this.isStatementAccepted()) {
+            void this.domUtils.showErrorModal('addon.mod_assign.acceptsubmissionstatement', true);
+
+            return;
+        }
+        const isDone = await this.send({
+            confirm: () => this.domUtils.showConfirm(this.translate.instant('addon.mod_assign.confirmsubmission')),
+            send: () =>
+                this.assignments.submitForGrading(
+                    assign.id,
+                    this.courseId(),
+                    this.isStatementAccepted(),
+                    this.submission()?.timemodified ?? 0,
+                    this.siteId,
+                ),
+            errorMessage: 'core.error',
+        });
+        if (isDone) {
+            this.announceSubmitted();
+        }
+        // After a refusal the site may know more than the screen.
+        await this.invalidateAndRefresh(false);
+    }
+
+    protected showAdvancedGrade(): void {
+        const { advancedgrade, gradefordisplay = '' } = this.feedback() ?? {};
+        if (advancedgrade) {
+            void this.textUtils.viewText(this.translate.instant('core.grades.grade'), gradefordisplay, {
+                component: this.component,
+                componentId: this.moduleId(),
+            });
+        }
+    }
+
+    private send(work: CoreCourseActivityWork): Promise<boolean> {
+        const { id, cmid, name } = this.assign()!;
+        const module = { id: cmid, instance: id, name, modname: 'assign' } as CoreCourseModuleData;
+
+        return this.sender.send(work, module, this.courseId(), this.siteId);
+    }
+
+    private announceSubmitted(): void {
+        this.events.trigger(
+            AddonModAssignProvider.SUBMITTED_FOR_GRADING_EVENT,
+            { assignmentId: this.assign()!.id, submissionId: this.submission()?.id, userId: this.currentUserId },
+            this.siteId,
+        );
+    }
+
+    /** A failure is no reason not to show what is there. */
+    private async sendWaiting({ id }: AddonModAssignAssign): Promise<void> {
+        const result = await this.utils.ignoreErrors(this.sync.syncAssign(id, this.siteId));
+        if (result?.updated) {
+            this.events.trigger(
+                AddonModAssignSyncProvider.MANUAL_SYNCED,
+                { ...result, assignId: id, context: 'submission', submitId: this.submitId() },
+                this.siteId,
+            );
+        }
+    }
+
+    /** The group's name, and who of it still has to submit. Names that cannot be read now are left out. */
+    private async loadTeam(assign: AddonModAssignAssign, { lastattempt }: AddonModAssignSubmissionStatus): Promise<void> {
+        const groupId = lastattempt?.submissiongroup;
+        const members = (groupId && lastattempt?.submissiongroupmemberswhoneedtosubmit) || [];
+        const { groups = [] } = groupId
+            ? await this.groups.getActivityAllowedGroups(assign.cmid, undefined, this.siteId).catch(() => ({ groups: [] }))
+            : {};
+        const names = await Promise.all(members.map((id) => this.getMemberName(assign, id).catch(() => undefined)));
+
+        this.groupName.set(groups.find(({ id }) => Number(id) === groupId)?.name ?? '');
+        this.membersToSubmit.set(names.filter((name) => !!name) as string[]);
+    }
+
+    private async getMemberName(assign: AddonModAssignAssign, userId: number): Promise<string> {
+        if (isBlindMarking(assign)) {
+            const options = { cmId: assign.cmid, siteId: this.siteId };
+            const blindId = await this.assignments.getAssignmentUserMappings(assign.id, userId, options);
+
+            return this.translate.instant('addon.mod_assign.participant', { $a: blindId }) as string;
+        }
+
+        return (await this.users.getProfile(userId, this.courseId(), false, this.siteId)).fullname;
+    }
+
+    private async loadGrader({ feedback }: AddonModAssignSubmissionStatus): Promise<void> {
+        const graderId = feedback?.grade?.grader ?? 0;
+        const profile = await (graderId > 0 &&
+            this.utils.ignoreErrors(this.users.getProfile(graderId, this.courseId(), false, this.siteId)));
+        this.graderName.set(profile ? profile.fullname : '');
+    }
+}

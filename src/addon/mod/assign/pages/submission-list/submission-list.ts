@@ -1,0 +1,231 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreScreen } from '@navigation/screen';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonModAssignProvider } from '../../providers/assign';
+import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
+import type { AddonModAssignAssign, AddonModAssignListedSubmission, AddonModAssignSubmission } from '../../providers/records';
+import { AddonModAssignSubmissionRows } from '../../providers/submission-rows';
+
+/** Who has handed in something for an assignment, and whose work waits for a grade. The work itself opens beside the list. */
+@Component({
+    selector: 'page-addon-mod-assign-submission-list',
+    templateUrl: './submission-list.html',
+    styleUrl: './submission-list.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreLongListComponent,
+        CoreSplitViewComponent,
+        CoreUserAvatarComponent,
+        IonAvatar,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModAssignSubmissionListPage implements OnInit {
+    readonly courseId = input.required<number>();
+    readonly moduleId = input.required<number>();
+    /** The group that is shown first; 0 for all. */
+    readonly groupId = input(0);
+    /** Shows only submissions of this status, or those that need a grade. */
+    readonly status = input<string>();
+
+    protected readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
+    protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
+    protected readonly shownGroupId = signal(0);
+    protected readonly rows = signal<AddonModAssignListedSubmission[]>([]);
+    /** Whether the site can tell who takes part. */
+    protected readonly haveAllParticipants = signal(true);
+    protected readonly loaded = signal(false);
+    protected readonly loadError = signal('');
+    protected readonly selectedId = signal<number | undefined>(undefined);
+
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly rowsProvider = inject(AddonModAssignSubmissionRows);
+    private readonly screen = new CoreScreen();
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly sync = inject(AddonModAssignSyncProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+
+    protected readonly filterName = computed(() => {
+        const status = this.status();
+        const key =
+            status === AddonModAssignProvider.NEED_GRADING
+                ? 'numberofsubmissionsneedgrading'
+                : status
+                  ? `submissionstatus_${status}`
+                  : 'numberofparticipants';
+
+        return `addon.mod_assign.${key}`;
+    });
+    protected readonly trackRow = ({ submitid }: AddonModAssignListedSubmission) => submitid;
+
+    private submissions: AddonModAssignSubmission[] = [];
+    /** Changes with each choice of a group, so that what comes for the one before is dropped. */
+    private groupChange = 0;
+
+    async ngOnInit(): Promise<void> {
+        const userId = this.sites.getCurrentSiteUserId();
+        const { AUTO_SYNCED, MANUAL_SYNCED } = AddonModAssignSyncProvider;
+        const reload = (isOther: boolean) => {
+            if (isOther && this.loaded()) {
+                void this.refreshAllData(false);
+            }
+        };
+        const isThis = (assignId: unknown) => Number(assignId) === this.assign()?.id;
+        this.screen.on(
+            AddonModAssignProvider.GRADED_EVENT,
+            (data) => reload(isThis(data.assignmentId) && data.userId === userId),
+            this.siteId,
+        );
+        this.screen.on(AUTO_SYNCED, ({ activityId }) => reload(isThis(activityId)), this.siteId);
+        this.screen.on(
+            MANUAL_SYNCED,
+            ({ assignId, context }) => reload(isThis(assignId) && context !== 'submission-list'),
+            this.siteId,
+        );
+
+        await this.fetchAssignment(true);
+        const [first] = this.rows();
+        if (first && this.selectedId() === undefined && this.splitView().isOn()) {
+            this.loadSubmission(first);
+        }
+    }
+
+    protected loadSubmission({ submitid, blindid }: AddonModAssignListedSubmission): void {
+        if (submitid === this.selectedId() && this.splitView().isOn()) {
+            return;
+        }
+        this.selectedId.set(submitid);
+        void this.splitView().push('AddonModAssignSubmissionReviewPage', {
+            courseId: this.courseId(),
+            moduleId: this.moduleId(),
+            submitId: submitid!,
+            blindId: blindid,
+        });
+    }
+
+    protected async chooseGroup(select: HTMLSelectElement): Promise<void> {
+        try {
+            await this.setGroup(Number(select.value));
+        } catch (error) {
+            select.value = String(this.shownGroupId());
+            this.screen.showError(error, 'addon.mod_assign.errorgetassign');
+        }
+    }
+
+    protected async refresh(refresher: { complete(): unknown }): Promise<void> {
+        await this.refreshAllData(true);
+        refresher.complete();
+    }
+
+    /** Never fails: an error is shown, and the rows stay. */
+    protected async fetchAssignment(sync: boolean): Promise<void> {
+        try {
+            const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
+            if (sync) {
+                await this.sendWaiting(assign);
+            }
+            const options = { cmId: assign.cmid, siteId: this.siteId };
+            const [result, info] = await Promise.all([
+                this.assignments.getSubmissions(assign.id, options),
+                this.groups.getActivityGroupInfo(assign.cmid, false, undefined, this.siteId),
+            ]);
+            if (!result.canviewsubmissions) {
+                throw this.translate.instant('addon.mod_assign.cannotviewsubmissions');
+            }
+            this.submissions = result.submissions ?? [];
+            this.groupInfo.set(info);
+            this.assign.set(assign);
+            await this.setGroup(this.groups.validateGroupId(this.shownGroupId() || this.groupId(), info));
+            this.loadError.set('');
+        } catch (error) {
+            const fallback = 'addon.mod_assign.errorgetassign';
+            this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant(fallback));
+            this.screen.showError(error, fallback);
+        }
+        this.loaded.set(true);
+    }
+
+    private async setGroup(groupId: number): Promise<void> {
+        const change = ++this.groupChange;
+        const isKnown = !!this.sites.getCurrentSite()?.wsAvailable('mod_assign_list_participants');
+        const rows = isKnown
+            ? await this.rowsProvider.getRows(this.assign()!, this.submissions, groupId, this.status(), this.siteId)
+            : [];
+        if (change === this.groupChange) {
+            this.haveAllParticipants.set(isKnown);
+            this.shownGroupId.set(groupId);
+            this.rows.set(rows);
+        }
+    }
+
+    private async refreshAllData(sync: boolean): Promise<void> {
+        const id = this.assign()?.id;
+        await Promise.allSettled([
+            this.assignments.invalidateAssignmentData(this.courseId(), this.siteId),
+            ...(id
+                ? [
+                      this.assignments.invalidateAllSubmissionData(id, this.siteId),
+                      this.assignments.invalidateAssignmentUserMappingsData(id, this.siteId),
+                      this.assignments.invalidateAssignmentGradesData(id, this.siteId),
+                      this.assignments.invalidateListParticipantsData(id, this.siteId),
+                  ]
+                : []),
+        ]);
+        await this.fetchAssignment(sync);
+    }
+
+    private async sendWaiting({ id }: AddonModAssignAssign): Promise<void> {
+        const result = await this.utils.ignoreErrors(this.sync.syncAssign(id, this.siteId));
+        if (result?.updated) {
+            const data = { ...result, assignId: id, context: 'submission-list' as const };
+            this.events.trigger(AddonModAssignSyncProvider.MANUAL_SYNCED, data, this.siteId);
+        }
+    }
+}

@@ -1,0 +1,210 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/course/downloads/activity-download';
+import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreUserProvider } from '@core/user/providers/user';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+
+import { AddonModAssignProvider } from './assign';
+import { AddonModAssignHelperProvider } from './assign-helper';
+import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignListedSubmission,
+    AddonModAssignSubmissionsResult,
+    AddonModAssignSubmissionStatus,
+} from './records';
+import { getSubmissionObjectFromAttempt, isBlindMarking } from './statuses';
+import { AddonModAssignSubmissionDelegate } from './submission-delegate';
+
+interface Whose {
+    userId: number;
+    groupId?: number;
+    isBlind: boolean;
+}
+
+/** Downloads assignments: for students their own work, for graders that of everybody whom they may see. */
+@Service()
+export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<AddonModAssignAssign> {
+    override readonly updatesNames = /^(configuration|submissions|grades|gradeitems|outcomes|comments|.*files)$/;
+
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly feedbackPlugins = inject(AddonModAssignFeedbackDelegate);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly submissionPlugins = inject(AddonModAssignSubmissionDelegate);
+    private readonly users = inject(CoreUserProvider);
+
+    constructor() {
+        super(inject(AddonModAssignProvider).records);
+    }
+
+    /** What others hand in is no change that the site tells a grader of. */
+    async canUseCheckUpdates(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<boolean> {
+        try {
+            const options = { cmId: module.id, siteId };
+            const { id } = await this.assignments.getAssignment(courseId, module.id, { siteId });
+            const { canviewsubmissions } = await this.assignments.getSubmissions(id, options);
+            if (!canviewsubmissions) {
+                await this.assignments.getSubmissionStatus(id, options);
+            }
+
+            return !canviewsubmissions;
+        } catch {
+            return false;
+        }
+    }
+
+    /** Gives none if it cannot be found out. */
+    override async getFiles(
+        module: CoreCourseModuleData,
+        courseId: number,
+        _single?: boolean,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<CoreWSExternalFile[]> {
+        try {
+            const options = { cmId: module.id, siteId };
+            const assign = await this.assignments.getAssignment(courseId, module.id, { siteId });
+            const result = await this.assignments.getSubmissions(assign.id, options);
+            const whose = result.canviewsubmissions
+                ? (await this.helper.getSubmissionsUserData(assign, result.submissions, 0, options)).map(toOwner)
+                : [await this.getOwn(siteId)];
+            const files = await Promise.all(
+                whose.map((who) =>
+                    this.ifPermitted(async () =>
+                        this.getStatusFiles(
+                            assign,
+                            await this.assignments.getSubmissionStatusWithRetry(assign, { ...options, ...who }),
+                            siteId,
+                        ),
+                    ),
+                ),
+            );
+
+            return [...this.getOwnFiles(module, assign), ...files.flatMap((list) => list ?? [])];
+        } catch {
+            return [];
+        }
+    }
+
+    protected async downloadAnswers(
+        assign: AddonModAssignAssign,
+        options: CoreCourseDownloadOptions,
+        module: CoreCourseModuleData,
+    ): Promise<CoreWSExternalFile[]> {
+        const { siteId } = options;
+        const [result, { groups }, own] = await Promise.all([
+            this.assignments.getSubmissions(assign.id, options),
+            this.groups.getActivityGroupInfo(assign.cmid, false, undefined, siteId),
+            this.getOwn(siteId),
+            isBlindMarking(assign) && this.utils.ignoreErrors(this.assignments.getAssignmentUserMappings(assign.id, -1, options)),
+        ]);
+        const files = await Promise.all([
+            this.downloadStatus(assign, own, options),
+            ...(result.canviewsubmissions
+                ? [this.downloadAll(assign, result, groups.length ? groups.map(({ id }) => id) : [0], own, options)]
+                : []),
+        ]);
+
+        return [...this.getOwnFiles(module, assign), ...files.flat()];
+    }
+
+    /** What a grader sees: each group with its numbers, and the work of everybody in it. */
+    private async downloadAll(
+        assign: AddonModAssignAssign,
+        { submissions = [] }: AddonModAssignSubmissionsResult,
+        groupIds: number[],
+        own: Whose,
+        options: CoreCourseDownloadOptions,
+    ): Promise<CoreWSExternalFile[]> {
+        const lists = await Promise.all(
+            groupIds.map((groupId) => this.helper.getSubmissionsUserData(assign, submissions, groupId, options)),
+        );
+        // Some may be in several groups.
+        const rows = new Map(lists.flat().map((row) => [row.submitid, row]));
+        const others = [...rows.values()].map(toOwner).filter(({ userId, isBlind }) => isBlind || userId !== own.userId);
+        const [files] = await Promise.all([
+            Promise.all(others.map((who) => this.downloadStatus(assign, who, options))),
+            ...groupIds.filter(Boolean).map((groupId) => this.downloadStatus(assign, { ...own, groupId }, options)),
+            !assign.markingworkflow && this.assignments.getAssignmentGrades(assign.id, options),
+            this.utils.ignoreErrors(this.users.prefetchUserAvatars([...rows.values()], 'userprofileimageurl', options.siteId)),
+        ]);
+
+        return files.flat();
+    }
+
+    /** Whatever the app shows of one submission. Nothing of those that the user may not see. */
+    private async downloadStatus(
+        assign: AddonModAssignAssign,
+        who: Whose,
+        options: CoreCourseDownloadOptions,
+    ): Promise<CoreWSExternalFile[]> {
+        const { siteId, courseId } = options;
+        const status = await this.ifPermitted(() =>
+            this.assignments.getSubmissionStatusWithRetry(assign, { ...options, ...who }),
+        );
+        if (!status) {
+            return [];
+        }
+        const { lastattempt, feedback } = status;
+        const submission = getSubmissionObjectFromAttempt(assign, lastattempt) ?? this.helper.createEmptySubmission();
+        const people = [
+            ...(isBlindMarking(assign)
+                ? []
+                : [...(lastattempt?.submissiongroupmemberswhoneedtosubmit ?? []), submission.userid ?? 0]),
+            feedback?.grade?.grader ?? 0,
+        ];
+        await Promise.all([
+            ...(submission.id ? (submission.plugins ?? []) : []).map((plugin) =>
+                this.submissionPlugins.prefetch(assign, submission, plugin, siteId),
+            ),
+            ...(feedback?.plugins ?? []).map((plugin) => this.feedbackPlugins.prefetch(assign, submission, plugin, siteId)),
+            this.courseProvider.getModuleBasicGradeInfo(assign.cmid, siteId),
+            this.users.prefetchProfiles(people, courseId, siteId),
+        ]);
+
+        return this.utils.ignoreErrors(this.getStatusFiles(assign, status, siteId), []);
+    }
+
+    private async getStatusFiles(
+        assign: AddonModAssignAssign,
+        { lastattempt, feedback }: AddonModAssignSubmissionStatus,
+        siteId: string,
+    ): Promise<CoreWSExternalFile[]> {
+        const submission = getSubmissionObjectFromAttempt(assign, lastattempt) ?? this.helper.createEmptySubmission();
+        const files = await Promise.all([
+            ...(submission.plugins ?? []).map((plugin) =>
+                this.submissionPlugins.getPluginFiles(assign, submission, plugin, siteId),
+            ),
+            ...(feedback?.plugins ?? []).map((plugin) => this.feedbackPlugins.getPluginFiles(assign, submission, plugin, siteId)),
+        ]);
+
+        return files.flat();
+    }
+
+    private getOwnFiles(module: CoreCourseModuleData, assign: AddonModAssignAssign): CoreWSExternalFile[] {
+        return [...(assign.introattachments ?? []), ...this.getIntroFilesFromInstance(module, assign)];
+    }
+
+    private async getOwn(siteId: string): Promise<Whose> {
+        return { userId: (await this.sitesProvider.getSite(siteId)).getUserId(), isBlind: false };
+    }
+
+    /** Gives nothing if the site says that the user may not see it. */
+    private async ifPermitted<T>(read: () => Promise<T>): Promise<T | undefined> {
+        try {
+            return await read();
+        } catch (error) {
+            if ((error as { errorcode?: string } | undefined)?.errorcode === 'nopermission') {
+                return undefined;
+            }
+            throw error;
+        }
+    }
+}
+
+const toOwner = ({ submitid = 0, blindid }: AddonModAssignListedSubmission): Whose => ({
+    userId: submitid,
+    isBlind: !!blindid,
+});

@@ -1,0 +1,334 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreGroupsProvider } from '@core/course/providers/groups';
+import {
+    CoreAttachment,
+    CoreFileUploaderOfflineFiles,
+    CoreFileUploaderProvider,
+    CoreLocalAttachment,
+} from '@core/fileuploader/providers/fileuploader';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreActivityWSOptions } from '@providers/sites/records';
+
+import { AddonModAssignProvider } from './assign';
+import { AddonModAssignOfflineProvider } from './assign-offline';
+import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignFeedback,
+    AddonModAssignListedSubmission,
+    AddonModAssignParticipant,
+    AddonModAssignPlugin,
+    AddonModAssignPluginData,
+    AddonModAssignSubmission,
+} from './records';
+import { isBlindMarking, SubmissionStatus } from './statuses';
+import { AddonModAssignSubmissionDelegate } from './submission-delegate';
+
+/** What the controls of a form hold, by name. */
+type InputData = Record<string, unknown>;
+
+/** What the screens of assignments ask of all plug-ins of a submission together, and of all participants. */
+@Service()
+export class AddonModAssignHelperProvider {
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly feedbackPlugins = inject(AddonModAssignFeedbackDelegate);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly submissionPlugins = inject(AddonModAssignSubmissionDelegate);
+    private readonly uploader = inject(CoreFileUploaderProvider);
+
+    /** A new attempt can always be begun; what is there already, only if each plug-in can do it. */
+    async canEditSubmissionOffline(assign: AddonModAssignAssign, submission?: AddonModAssignSubmission): Promise<boolean> {
+        if (!submission) {
+            return false;
+        }
+        const isNew = submission.status === SubmissionStatus.new || submission.status === SubmissionStatus.reopened;
+
+        return (
+            isNew ||
+            (await ofAll(submission, (plugin) => this.submissionPlugins.canPluginEditOffline(assign, submission, plugin))).every(
+                Boolean,
+            )
+        );
+    }
+
+    /** Drops what plug-ins kept for the form only. */
+    async clearSubmissionPluginTmpData(
+        assign: AddonModAssignAssign,
+        submission: AddonModAssignSubmission,
+        inputData: InputData,
+    ): Promise<void> {
+        await ofAll(submission, (plugin) =>
+            this.submissionPlugins.clearPluginTmpData(assign, submission, plugin, inputData).catch(() => undefined),
+        );
+    }
+
+    /** Begins a new attempt with what an earlier one held. */
+    async copyPreviousAttempt(assign: AddonModAssignAssign, previous: AddonModAssignSubmission): Promise<void> {
+        const data: AddonModAssignPluginData = {};
+        await ofAll(previous, (plugin) => this.submissionPlugins.copyPluginSubmissionData(assign, plugin, data));
+        if (Object.keys(data).length) {
+            await this.assignments.saveSubmissionOnline(assign.id, data);
+        }
+    }
+
+    /** One that is not on the site. */
+    createEmptySubmission(): AddonModAssignListedSubmission {
+        return { id: 0, attemptnumber: 0, timemodified: 0, status: SubmissionStatus.new };
+    }
+
+    isSubmissionEmpty(assign: AddonModAssignAssign, submission?: AddonModAssignSubmission): boolean {
+        return (submission?.plugins ?? []).every((plugin) => this.submissionPlugins.isPluginEmpty(assign, plugin));
+    }
+
+    /** Who takes part. Those who may see no list of all get what their groups list. */
+    async getParticipants(
+        assign: AddonModAssignAssign,
+        groupId = 0,
+        options: CoreActivityWSOptions = {},
+    ): Promise<AddonModAssignParticipant[]> {
+        const all = { cmId: assign.cmid, ...options, siteId: options.siteId ?? this.sites.getCurrentSiteId() };
+        const participants = await this.assignments.listParticipants(assign.id, groupId, all);
+        if (groupId || participants.length) {
+            return participants;
+        }
+        const { groups } = await this.groups.getActivityGroupInfo(assign.cmid, false, undefined, all.siteId);
+        const lists = await Promise.all(groups.map(({ id }) => this.assignments.listParticipants(assign.id, id, all)));
+        const byId = new Map(lists.flat().map((participant) => [participant.id, participant]));
+
+        return [...byId.values()].sort((a, b) => a.id - b.id);
+    }
+
+    /** The settings of a plug-in, by name. */
+    getPluginConfig({ configs }: AddonModAssignAssign, subtype: string, type: string): Record<string, string> {
+        const own = configs.filter((config) => config.subtype === subtype && config.plugin === type);
+
+        return Object.fromEntries(own.map(({ name, value }) => [name, value]));
+    }
+
+    /** The types of the plug-ins that an assignment uses. */
+    getPluginsEnabled({ configs }: AddonModAssignAssign, subtype: string): { type: string }[] {
+        return configs
+            .filter((config) => config.subtype === subtype && config.name === 'enabled' && parseInt(config.value, 10) === 1)
+            .map(({ plugin }) => ({ type: plugin }));
+    }
+
+    /** In bytes. */
+    async getSubmissionSizeForCopy(assign: AddonModAssignAssign, previous: AddonModAssignSubmission): Promise<number> {
+        return sum(await ofAll(previous, (plugin) => this.submissionPlugins.getPluginSizeForCopy(assign, plugin)));
+    }
+
+    /** In bytes. */
+    async getSubmissionSizeForEdit(
+        assign: AddonModAssignAssign,
+        submission: AddonModAssignSubmission,
+        inputData: InputData,
+    ): Promise<number> {
+        return sum(
+            await ofAll(submission, (plugin) =>
+                this.submissionPlugins.getPluginSizeForEdit(assign, submission, plugin, inputData),
+            ),
+        );
+    }
+
+    /**
+     * Who takes part in a group, each with a submission: those of the list first, then an empty one for everybody else. Nobody learns
+     * a name where marking is blind.
+     */
+    async getSubmissionsUserData(
+        assign: AddonModAssignAssign,
+        submissions: AddonModAssignSubmission[] = [],
+        groupId?: number,
+        options: CoreActivityWSOptions = {},
+    ): Promise<AddonModAssignListedSubmission[]> {
+        const all = { cmId: assign.cmid, ...options };
+        const participants = new Map((await this.getParticipants(assign, groupId, all)).map((entry) => [entry.id, entry]));
+        const isBlind = isBlindMarking(assign);
+
+        const listed = submissions.map(async (submission): Promise<AddonModAssignListedSubmission | undefined> => {
+            const { userid = 0, blindid } = submission;
+            const submitid = userid > 0 ? userid : (blindid ?? 0);
+            const participant = participants.get(submitid);
+            if (submitid <= 0 || !participant) {
+                return undefined;
+            }
+            participants.delete(submitid);
+            const row: AddonModAssignListedSubmission = {
+                ...submission,
+                submitid,
+                ...describeGroups(participant),
+                ...(isBlind ? {} : describePerson(participant)),
+            };
+            if (isBlind && userid > 0) {
+                // The site does not hide who it is.
+                delete row.userid;
+                row.blindid = await this.assignments.getAssignmentUserMappings(assign.id, submitid, all);
+            }
+
+            return row.userfullname || row.blindid ? row : undefined;
+        });
+        const rows = (await Promise.all(listed)).filter((row) => !!row);
+
+        const others = [...participants.values()]
+            .sort((a, b) => a.id - b.id)
+            .map((participant) => ({
+                ...this.createEmptySubmission(),
+                submitid: participant.id,
+                ...describeGroups(participant),
+                ...(isBlind ? { blindid: participant.id } : { userid: participant.id, ...describePerson(participant) }),
+                status: participant.submitted ? SubmissionStatus.submitted : SubmissionStatus.new,
+            }));
+
+        return [...rows, ...others];
+    }
+
+    /** A plug-in that cannot tell counts as changed: nothing that was written must get lost. */
+    async hasSubmissionDataChanged(
+        assign: AddonModAssignAssign,
+        submission: AddonModAssignSubmission,
+        inputData: InputData,
+    ): Promise<boolean> {
+        const changes = await ofAll(submission, (plugin) =>
+            this.submissionPlugins.hasPluginDataChanged(assign, submission, plugin, inputData).catch(() => true),
+        );
+
+        return changes.some(Boolean);
+    }
+
+    /** The same for what a grader wrote. */
+    async hasFeedbackDataChanged(
+        assign: AddonModAssignAssign,
+        submission: AddonModAssignSubmission | undefined,
+        feedback: AddonModAssignFeedback,
+        userId: number,
+    ): Promise<boolean> {
+        try {
+            const data = await this.prepareFeedbackPluginData(assign.id, userId, feedback);
+            const changes = await ofAll(feedback, (plugin) =>
+                this.feedbackPlugins.hasPluginDataChanged(
+                    assign,
+                    submission ?? this.createEmptySubmission(),
+                    plugin,
+                    data,
+                    userId,
+                ),
+            );
+
+            return changes.some(Boolean);
+        } catch {
+            return true;
+        }
+    }
+
+    /** What goes with a grade. */
+    async prepareFeedbackPluginData(
+        assignId: number,
+        userId: number,
+        feedback: AddonModAssignFeedback,
+        siteId?: string,
+    ): Promise<AddonModAssignPluginData> {
+        const data: AddonModAssignPluginData = {};
+        await ofAll(feedback, (plugin) => this.feedbackPlugins.preparePluginFeedbackData(assignId, userId, plugin, data, siteId));
+
+        return data;
+    }
+
+    /** What the form holds, as it is sent or, if `offline` is set, stored. Fails with a text for the user. */
+    async prepareSubmissionPluginData(
+        assign: AddonModAssignAssign,
+        submission: AddonModAssignSubmission,
+        inputData: InputData,
+        offline?: boolean,
+        userId?: number,
+        siteId?: string,
+    ): Promise<AddonModAssignPluginData> {
+        const data: AddonModAssignPluginData = {};
+        await ofAll(submission, (plugin) =>
+            this.submissionPlugins.preparePluginSubmissionData(
+                assign,
+                submission,
+                plugin,
+                inputData,
+                data,
+                offline,
+                userId,
+                siteId,
+            ),
+        );
+
+        return data;
+    }
+
+    /** The files that wait with a submission in one of its folders. Fails when there is no folder. */
+    async getStoredSubmissionFiles(
+        assignId: number,
+        folderName: string,
+        userId?: number,
+        siteId?: string,
+    ): Promise<CoreLocalAttachment[]> {
+        return this.uploader.getStoredFiles(await this.getPluginFolder(assignId, folderName, userId, siteId));
+    }
+
+    /** Where a plug-in keeps the files that wait with a submission. */
+    async getPluginFolder(assignId: number, folderName: string, userId?: number, siteId?: string): Promise<string> {
+        return `${await this.offline.getSubmissionFolder(assignId, userId, siteId)}/${folderName}`;
+    }
+
+    /** Uploads all files into a new draft area, and gives its id. */
+    uploadFiles(assignId: number, files: CoreAttachment[], siteId?: string): Promise<number> {
+        return this.uploader.uploadOrReuploadFiles(files, AddonModAssignProvider.COMPONENT, assignId, siteId);
+    }
+
+    uploadOrStoreFiles(
+        assignId: number,
+        folderName: string,
+        files: CoreAttachment[],
+        offline: true,
+        userId?: number,
+        siteId?: string,
+    ): Promise<CoreFileUploaderOfflineFiles>;
+    uploadOrStoreFiles(
+        assignId: number,
+        folderName: string,
+        files: CoreAttachment[],
+        offline?: boolean,
+        userId?: number,
+        siteId?: string,
+    ): Promise<CoreFileUploaderOfflineFiles | number>;
+    /** Stores the files of a form for later, or uploads them at once. */
+    async uploadOrStoreFiles(
+        assignId: number,
+        folderName: string,
+        files: CoreAttachment[],
+        offline?: boolean,
+        userId?: number,
+        siteId?: string,
+    ): Promise<CoreFileUploaderOfflineFiles | number> {
+        return offline
+            ? this.uploader.storeFilesToUpload(await this.getPluginFolder(assignId, folderName, userId, siteId), files)
+            : this.uploadFiles(assignId, files, siteId);
+    }
+}
+
+/** Asks something of all plug-ins at once. */
+function ofAll<T>(
+    { plugins = [] }: { plugins?: AddonModAssignPlugin[] },
+    ask: (plugin: AddonModAssignPlugin) => Promise<T>,
+): Promise<T[]> {
+    return Promise.all(plugins.map(ask));
+}
+
+const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0);
+
+const describePerson = ({ fullname, profileimageurl }: AddonModAssignParticipant) => ({
+    userfullname: fullname,
+    userprofileimageurl: profileimageurl,
+});
+
+const describeGroups = ({ groups, groupid, groupname }: AddonModAssignParticipant) => ({
+    manyGroups: !!groups && groups.length > 1,
+    noGroups: !!groups && !groups.length,
+    ...(groupname ? { groupid, groupname } : {}),
+});

@@ -1,0 +1,209 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreFileProvider } from '@providers/file';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreOfflineRow, CoreOfflineTable, integer, json, real, text } from '@providers/sync/offline-table';
+
+import type { AddonModAssignPluginData } from './records';
+
+/** A submission that waits to be sent. Times are seconds. */
+export type AddonModAssignOfflineSubmissionEntry = CoreOfflineRow<AddonModAssignOfflineProvider['submissions']>;
+export type AddonModAssignOfflineGradeEntry = CoreOfflineRow<AddonModAssignOfflineProvider['grades']>;
+
+const now = () => Math.floor(Date.now() / 1000);
+
+/** Keeps what was handed in and graded until the site has it: one row for each student of an assignment. */
+@Service()
+export class AddonModAssignOfflineProvider {
+    static readonly SUBMISSIONS_TABLE = 'addon_mod_assign_submissions';
+    static readonly SUBMISSIONS_GRADES_TABLE = 'addon_mod_assign_submissions_grading';
+
+    readonly submissions = new CoreOfflineTable(
+        AddonModAssignOfflineProvider.SUBMISSIONS_TABLE,
+        {
+            assignid: integer,
+            courseid: integer,
+            userid: integer,
+            plugindata: json<AddonModAssignPluginData>(),
+            /** When the submission had last been changed on the site, as far as the student knew. */
+            onlinetimemodified: integer,
+            timecreated: integer,
+            timemodified: integer,
+            /** 1 if it is to be submitted for grading, too. */
+            submitted: integer,
+            /** 1 if the student accepted the statement. */
+            submissionstatement: integer,
+        },
+        ['assignid', 'userid'],
+        { name: 'AddonModAssignOfflineProvider', version: 1 },
+    );
+
+    readonly grades = new CoreOfflineTable(
+        AddonModAssignOfflineProvider.SUBMISSIONS_GRADES_TABLE,
+        {
+            assignid: integer,
+            courseid: integer,
+            /** Of the student, or the blind id. */
+            userid: integer,
+            /** -1 for no grade of a scale. */
+            grade: real,
+            attemptnumber: integer,
+            addattempt: integer,
+            workflowstate: text,
+            applytoall: integer,
+            /** The chosen values, by the numbers of the outcomes. */
+            outcomes: json<Record<string, number | string>>(),
+            plugindata: json<AddonModAssignPluginData>(),
+            timemodified: integer,
+            /** When the site had last taken a grade, as far as the grader knew; 0 for never. */
+            onlinegradeddate: integer,
+        },
+        ['assignid', 'userid'],
+        { name: 'AddonModAssignOfflineGrades', version: 1 },
+    );
+
+    private readonly files = inject(CoreFileProvider);
+    private readonly sites = inject(CoreSitesProvider);
+
+    /** Ids of the assignments of which something waits. */
+    async getAllAssigns(siteId?: string): Promise<number[]> {
+        const rows = await Promise.all([this.getAllSubmissions(siteId), this.getAllSubmissionsGrade(siteId)]);
+
+        return [...new Set(rows.flat().map(({ assignid }) => assignid))];
+    }
+
+    getAllSubmissions(siteId?: string): Promise<AddonModAssignOfflineSubmissionEntry[]> {
+        return this.submissions.getAll({}, siteId);
+    }
+
+    getAllSubmissionsGrade(siteId?: string): Promise<AddonModAssignOfflineGradeEntry[]> {
+        return this.grades.getAll({}, siteId);
+    }
+
+    getAssignSubmissions(assignid: number, siteId?: string): Promise<AddonModAssignOfflineSubmissionEntry[]> {
+        return this.submissions.getAll({ assignid }, siteId);
+    }
+
+    getAssignSubmissionsGrade(assignid: number, siteId?: string): Promise<AddonModAssignOfflineGradeEntry[]> {
+        return this.grades.getAll({ assignid }, siteId);
+    }
+
+    /** Fails when nothing waits. */
+    async getSubmission(assignId: number, userId?: number, siteId?: string): Promise<AddonModAssignOfflineSubmissionEntry> {
+        return this.submissions.get(await this.getKey(assignId, userId, siteId), siteId);
+    }
+
+    /** Fails when nothing waits. */
+    async getSubmissionGrade(assignId: number, userId?: number, siteId?: string): Promise<AddonModAssignOfflineGradeEntry> {
+        return this.grades.get(await this.getKey(assignId, userId, siteId), siteId);
+    }
+
+    /** Where plug-ins keep the files of a submission that waits: each in a folder of its own. */
+    async getSubmissionFolder(assignId: number, userId?: number, siteId?: string): Promise<string> {
+        const site = await this.sites.getSite(siteId);
+
+        return `${this.files.getSiteFolder(site.getId())}/offlineassign/${assignId}/${userId || site.getUserId()}`;
+    }
+
+    async hasAssignOfflineData(assignId: number, siteId?: string): Promise<boolean> {
+        const rows = await Promise.all([
+            this.getAssignSubmissions(assignId, siteId),
+            this.getAssignSubmissionsGrade(assignId, siteId),
+        ]).catch(() => []);
+
+        return rows.flat().length > 0;
+    }
+
+    /** A submission as it is to be stored. It is still to be sent after a change on the site that the student has not seen. */
+    async createSubmission(
+        assignId: number,
+        courseId: number,
+        pluginData: AddonModAssignPluginData | undefined,
+        onlineTimemodified: number,
+        isSubmitted: boolean,
+        userId?: number,
+        siteId?: string,
+    ): Promise<AddonModAssignOfflineSubmissionEntry> {
+        const key = await this.getKey(assignId, userId, siteId);
+        const earlier = await this.submissions.get(key, siteId).catch(() => undefined);
+
+        return {
+            ...key,
+            courseid: courseId,
+            plugindata: pluginData ?? {},
+            // What waits was begun on an older version, and nobody has looked at a newer one since.
+            onlinetimemodified: earlier?.onlinetimemodified ?? onlineTimemodified,
+            timecreated: now(),
+            timemodified: now(),
+            submitted: Number(isSubmitted),
+            submissionstatement: 0,
+        };
+    }
+
+    async saveSubmission(...submission: Parameters<AddonModAssignOfflineProvider['createSubmission']>): Promise<void> {
+        await this.submissions.put(await this.createSubmission(...submission), submission[6]);
+    }
+
+    /** What waits, or nothing but this wish, to be submitted for grading. */
+    async createSubmitted(
+        assignId: number,
+        courseId: number,
+        isSubmitted: boolean,
+        isStatementAccepted: boolean,
+        onlineTimemodified: number,
+        userId?: number,
+        siteId?: string,
+    ): Promise<AddonModAssignOfflineSubmissionEntry> {
+        const earlier = await this.getSubmission(assignId, userId, siteId).catch(() => undefined);
+        const row =
+            earlier ??
+            (await this.createSubmission(assignId, courseId, undefined, onlineTimemodified, isSubmitted, userId, siteId));
+
+        return { ...row, submitted: Number(isSubmitted), submissionstatement: Number(isStatementAccepted) };
+    }
+
+    async markSubmitted(...submission: Parameters<AddonModAssignOfflineProvider['createSubmitted']>): Promise<void> {
+        await this.submissions.put(await this.createSubmitted(...submission), submission[6]);
+    }
+
+    createGrade(
+        assignId: number,
+        userId: number,
+        courseId: number,
+        grade: number,
+        attemptNumber: number,
+        addAttempt: boolean,
+        workflowState: string,
+        applyToAll: boolean,
+        outcomes: Record<string, number | string> = {},
+        pluginData: AddonModAssignPluginData = {},
+        onlineGradedDate = 0,
+    ): AddonModAssignOfflineGradeEntry {
+        return {
+            assignid: assignId,
+            courseid: courseId,
+            userid: userId,
+            grade,
+            attemptnumber: attemptNumber,
+            addattempt: Number(addAttempt),
+            workflowstate: workflowState,
+            applytoall: Number(applyToAll),
+            outcomes,
+            plugindata: pluginData,
+            timemodified: now(),
+            onlinegradeddate: onlineGradedDate,
+        };
+    }
+
+    async deleteSubmission(assignId: number, userId?: number, siteId?: string): Promise<void> {
+        await this.submissions.delete(await this.getKey(assignId, userId, siteId), siteId);
+    }
+
+    async deleteSubmissionGrade(assignId: number, userId?: number, siteId?: string): Promise<void> {
+        await this.grades.delete(await this.getKey(assignId, userId, siteId), siteId);
+    }
+
+    private async getKey(assignid: number, userId?: number, siteId?: string) {
+        return { assignid, userid: userId || (await this.sites.getSite(siteId)).getUserId() };
+    }
+}

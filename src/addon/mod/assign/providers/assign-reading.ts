@@ -1,0 +1,317 @@
+import { inject } from '@angular/core';
+
+import { CoreError } from '@classes/error';
+import { CoreSite } from '@providers/site';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreActivityWSOptions } from '@providers/sites/records';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import type { CoreWSExternalFile, CoreWSExternalWarning } from '@providers/ws/records';
+
+import { AddonModAssignRecords } from './assign-records';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignGrade,
+    AddonModAssignListedSubmission,
+    AddonModAssignParticipant,
+    AddonModAssignPlugin,
+    AddonModAssignSubmission,
+    AddonModAssignSubmissionsResult,
+    AddonModAssignSubmissionStatus,
+    AddonModAssignSubmissionStatusOptions,
+} from './records';
+import * as statuses from './statuses';
+import { AddonModAssignSubmissionDelegate } from './submission-delegate';
+
+const GET_SUBMISSION_STATUS = 'mod_assign_get_submission_status';
+const LIST_PARTICIPANTS = 'mod_assign_list_participants';
+
+/** The site's codes for answers that are empty for a reason. */
+const NO_PERMISSION = '1';
+const NO_GRADES = '3';
+
+/** Reads assignments, what was handed in, and the grades. */
+export abstract class AddonModAssignReading {
+    static readonly COMPONENT = 'bvaModAssign';
+
+    readonly records = new AddonModAssignRecords(AddonModAssignReading.COMPONENT);
+
+    readonly getSubmissionStatusColor = statuses.getSubmissionStatusColor;
+    readonly getSubmissionGradingStatusColor = statuses.getSubmissionGradingStatusColor;
+    readonly getSubmissionGradingStatusTranslationId = statuses.getSubmissionGradingStatusTranslationId;
+    readonly getSubmissionObjectFromAttempt = statuses.getSubmissionObjectFromAttempt;
+    readonly isSubmissionOpen = statuses.isSubmissionOpen;
+    readonly canSubmitOffline = statuses.canSubmitOffline;
+
+    protected readonly sites = inject(CoreSitesProvider);
+    protected readonly utils = inject(CoreUtilsProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly submissionPlugins = inject(AddonModAssignSubmissionDelegate);
+
+    /** Whether a site has assignments. */
+    async isPluginEnabled(siteId?: string): Promise<boolean> {
+        return this.records.isAvailable(await this.sites.getSite(siteId));
+    }
+
+    /** Whether graders can choose outcomes in the app: only one of the two functions that take grades takes those. */
+    isOutcomesEditEnabled(): boolean {
+        return !!this.sites.getCurrentSite()?.wsAvailable('mod_assign_submit_grading_form');
+    }
+
+    /** That of a course module. */
+    getAssignment(courseId: number, cmId: number, options?: CoreActivityWSOptions): Promise<AddonModAssignAssign> {
+        return this.records.get(courseId, cmId, options);
+    }
+
+    getAssignmentById(courseId: number, assignId: number, options?: CoreActivityWSOptions): Promise<AddonModAssignAssign> {
+        return this.records.find(courseId, 'id', assignId, options);
+    }
+
+    getAssignmentByField(
+        courseId: number,
+        field: keyof AddonModAssignAssign,
+        value: unknown,
+        options?: CoreActivityWSOptions,
+    ): Promise<AddonModAssignAssign> {
+        return this.records.find(courseId, field, value, options);
+    }
+
+    /** Gives the blind id of a user; -1 if the list is only to be stored. */
+    async getAssignmentUserMappings(assignId: number, userId: number, options?: CoreActivityWSOptions): Promise<number> {
+        const { assignments, warnings } = await this.records.read<{
+            assignments: { assignmentid: number; mappings: { id: number; userid: number }[] }[];
+            warnings?: CoreWSExternalWarning[];
+        }>(
+            `${assignId}:mappings`,
+            'mod_assign_get_user_mappings',
+            { assignmentids: [assignId] },
+            { assignments: [{ assignmentid: 0, mappings: [{ id: 0, userid: 0 }] }] },
+            { updateFrequency: CoreSite.FREQUENCY_OFTEN, ...options },
+        );
+        if (assignments.length && !(userId > 0)) {
+            return -1;
+        }
+        const mappings = assignments[0]?.assignmentid === assignId ? assignments[0].mappings : [];
+        const mapping = mappings.find(({ userid }) => userid === userId);
+        if (!mapping) {
+            throw (!assignments.length && warnings?.[0]) || new CoreError();
+        }
+
+        return mapping.id;
+    }
+
+    async getAssignmentGrades(assignId: number, options?: CoreActivityWSOptions): Promise<AddonModAssignGrade[]> {
+        const { assignments, warnings } = await this.records.read<{
+            assignments: { assignmentid: number; grades: AddonModAssignGrade[] }[];
+            warnings?: CoreWSExternalWarning[];
+        }>(
+            `${assignId}:grades`,
+            'mod_assign_get_grades',
+            { assignmentids: [assignId] },
+            { assignments: [{ assignmentid: 0, grades: [{ userid: 0 }] }] },
+            options,
+        );
+        if (assignments[0]?.assignmentid === assignId) {
+            return assignments[0].grades;
+        }
+        const warning = assignments.length ? undefined : warnings?.[0];
+        if (String(warning?.warningcode) === NO_GRADES) {
+            return [];
+        }
+        throw warning ?? new CoreError();
+    }
+
+    /** All submissions, for who may see them. */
+    async getSubmissions(assignId: number, options?: CoreActivityWSOptions): Promise<AddonModAssignSubmissionsResult> {
+        const { assignments, warnings } = await this.records.read<{
+            assignments: { submissions: AddonModAssignSubmission[] }[];
+            warnings?: CoreWSExternalWarning[];
+        }>(
+            `${assignId}:submissions`,
+            'mod_assign_get_submissions',
+            { assignmentids: [assignId] },
+            { assignments: [{ submissions: [{ id: 0, status: '' }] }] },
+            { updateFrequency: CoreSite.FREQUENCY_OFTEN, ...options },
+        );
+        if (String(warnings?.[0]?.warningcode) === NO_PERMISSION) {
+            return { canviewsubmissions: false };
+        }
+        if (!assignments.length) {
+            throw new CoreError();
+        }
+
+        return { canviewsubmissions: true, submissions: assignments[0].submissions };
+    }
+
+    /** How far a user is: what was handed in, whether more is taken, and the feedback. */
+    async getSubmissionStatus(
+        assignId: number,
+        options: AddonModAssignSubmissionStatusOptions = {},
+    ): Promise<AddonModAssignSubmissionStatus> {
+        const { userId, groupId, isBlind, filter = true, cmId, readingStrategy } = options;
+        const site = await this.sites.getSite(options.siteId);
+        const who = this.fixSubmissionStatusParams(site, userId, groupId, isBlind);
+        const params = { assignid: assignId, userid: who.userId, ...(who.groupId ? { groupid: who.groupId } : {}) };
+
+        return site.read<AddonModAssignSubmissionStatus>(GET_SUBMISSION_STATUS, params, {
+            cacheKey: this.getSubmissionStatusCacheKey(assignId, who.userId, who.groupId, who.isBlind),
+            // An editor without a connection gets the text as it was shown.
+            getCacheUsingCacheKey: true,
+            filter,
+            rewriteurls: filter,
+            saveToCache: filter,
+            component: this.records.component,
+            componentId: cmId,
+            shape: {},
+            ...this.sites.getReadingStrategyPreSets(readingStrategy),
+        });
+    }
+
+    /** Asks the site itself if what is stored has no submission: it may be older than that. */
+    async getSubmissionStatusWithRetry(
+        assign: AddonModAssignAssign,
+        options: AddonModAssignSubmissionStatusOptions = {},
+    ): Promise<AddonModAssignSubmissionStatus> {
+        const all = { cmId: assign.cmid, ...options };
+        const status = await this.getSubmissionStatus(assign.id, all);
+        if (statuses.getSubmissionObjectFromAttempt(assign, status.lastattempt)) {
+            return status;
+        }
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+
+        return this.getSubmissionStatus(assign.id, { ...all, readingStrategy }).catch(() => status);
+    }
+
+    /** The key under which a user's status is stored. */
+    getSubmissionStatusCacheKey(assignId: number, userId: number, groupId = 0, isBlind = false): string {
+        return this.records.getAnswerKey(`${assignId}:status:${userId}:${groupId}:${Number(isBlind)}`, GET_SUBMISSION_STATUS);
+    }
+
+    /** Fails on sites that do not list them. */
+    async listParticipants(
+        assignId: number,
+        groupId = 0,
+        options: CoreActivityWSOptions = {},
+    ): Promise<AddonModAssignParticipant[]> {
+        const site = await this.sites.getSite(options.siteId);
+        if (!site.wsAvailable(LIST_PARTICIPANTS)) {
+            throw new CoreError();
+        }
+
+        return this.records.read<AddonModAssignParticipant[]>(
+            `${assignId}:participants:${groupId}`,
+            LIST_PARTICIPANTS,
+            { assignid: assignId, groupid: groupId, filter: '' },
+            [{ id: 0 }],
+            { updateFrequency: CoreSite.FREQUENCY_OFTEN, ...options },
+        );
+    }
+
+    /** Whether a submission of the list has no grade, or has changed since. */
+    async needsSubmissionToBeGraded(submission: AddonModAssignListedSubmission, assignId: number): Promise<boolean> {
+        const { gradingstatus, submitid, blindid, timemodified } = submission;
+        const { graded, released } = statuses.GradingStatus;
+        if (gradingstatus !== graded && gradingstatus !== released) {
+            return true;
+        }
+        const { feedback } = await this.getSubmissionStatus(assignId, { userId: submitid, isBlind: !!blindid });
+
+        return !feedback?.gradeddate || feedback.gradeddate < timemodified;
+    }
+
+    /** The files of a plug-in. */
+    getSubmissionPluginAttachments(plugin: AddonModAssignPlugin): CoreWSExternalFile[] {
+        const files = (plugin.fileareas ?? []).flatMap((area) => area?.files ?? []);
+        for (const file of files) {
+            file.filename ||= file.filepath?.replace(/^\//, '');
+        }
+
+        return files;
+    }
+
+    /** The text of a plug-in. @param keepUrls Whether the places of files stay as they are, for an editor. */
+    getSubmissionPluginText({ editorfields = [], fileareas = [] }: AddonModAssignPlugin, keepUrls = false): string {
+        const text = editorfields.map((field) => field.text).join('');
+
+        return keepUrls || !fileareas[0] ? text : this.textUtils.replacePluginfileUrls(text, fileareas[0].files);
+    }
+
+    /** The names of plug-ins that can be edited in a browser only. */
+    async getUnsupportedEditPlugins(plugins: AddonModAssignPlugin[]): Promise<string[]> {
+        const supported = await Promise.all(plugins.map(({ type }) => this.submissionPlugins.isPluginSupportedForEdit(type)));
+
+        return plugins.filter((_, index) => !supported[index]).map(({ name }) => name);
+    }
+
+    /** Makes old all that the screens of an assignment show. */
+    invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
+        return this.records.invalidateContent(moduleId, courseId, siteId);
+    }
+
+    invalidateAssignmentData(courseId: number, siteId?: string): Promise<void> {
+        return this.records.invalidate(courseId, siteId);
+    }
+
+    invalidateAssignmentUserMappingsData(assignId: number, siteId?: string): Promise<void> {
+        return this.records.invalidateAnswers(`${assignId}:mappings`, siteId);
+    }
+
+    invalidateAssignmentGradesData(assignId: number, siteId?: string): Promise<void> {
+        return this.records.invalidateAnswers(`${assignId}:grades`, siteId);
+    }
+
+    invalidateSubmissionData(assignId: number, siteId?: string): Promise<void> {
+        return this.records.invalidateAnswers(`${assignId}:submissions`, siteId);
+    }
+
+    async invalidateSubmissionStatusData(
+        assignId: number,
+        userId?: number,
+        groupId?: number,
+        isBlind?: boolean,
+        siteId?: string,
+    ): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        const who = this.fixSubmissionStatusParams(site, userId, groupId, isBlind);
+        await site.invalidateWsCacheForKey(this.getSubmissionStatusCacheKey(assignId, who.userId, who.groupId, who.isBlind));
+    }
+
+    /** Makes the list, and how far each user is, old. */
+    async invalidateAllSubmissionData(assignId: number, siteId?: string): Promise<void> {
+        await Promise.all([
+            this.invalidateSubmissionData(assignId, siteId),
+            this.records.invalidateAnswers(`${assignId}:status`, siteId),
+        ]);
+    }
+
+    invalidateListParticipantsData(assignId: number, siteId?: string): Promise<void> {
+        return this.records.invalidateAnswers(`${assignId}:participants`, siteId);
+    }
+
+    logView(assignId: number, name?: string, siteId?: string): Promise<void> {
+        return this.log('mod_assign_view_assign', assignId, name, siteId);
+    }
+
+    /** Tells the site that a grader looked at all submissions. */
+    logGradingView(assignId: number, name?: string, siteId?: string): Promise<void> {
+        return this.log('mod_assign_view_grading_table', assignId, name, siteId);
+    }
+
+    logSubmissionView(assignId: number, name?: string, siteId?: string): Promise<void> {
+        return this.log('mod_assign_view_submission_status', assignId, name, siteId);
+    }
+
+    private log(method: string, assignId: number, name?: string, siteId?: string): Promise<void> {
+        return this.records.logView(method, { assignid: assignId }, assignId, name, siteId);
+    }
+
+    /** Whose status it is, in one form for the question and for the place where the answer is stored. */
+    private fixSubmissionStatusParams(site: CoreSite, userId?: number, groupId?: number, isBlind?: boolean) {
+        return {
+            userId: userId || site.getUserId(),
+            // Older sites know no groups here.
+            groupId: site.isVersionGreaterEqualThan('3.5') ? groupId || 0 : 0,
+            isBlind: !!userId && !!isBlind,
+        };
+    }
+}

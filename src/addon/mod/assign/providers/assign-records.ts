@@ -1,0 +1,57 @@
+import { inject } from '@angular/core';
+
+import { CoreError } from '@classes/error';
+import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreActivityWSOptions } from '@providers/sites/records';
+
+import type { AddonModAssignAssign } from './records';
+
+const GET_ASSIGNMENTS = 'mod_assign_get_assignments';
+
+interface Answer {
+    courses: { assignments: AddonModAssignAssign[] }[];
+}
+
+/** What a site knows of assignments. It answers their records by courses, with a name of its own for the course module. */
+export class AddonModAssignRecords extends CoreCourseActivityRecords<AddonModAssignAssign> {
+    private readonly siteRegistry = inject(CoreSitesProvider);
+
+    constructor(component: string) {
+        super({ type: 'assign', component, method: GET_ASSIGNMENTS, list: '' });
+    }
+
+    override async find(
+        courseId: number,
+        field: keyof AddonModAssignAssign,
+        value: unknown,
+        options: CoreActivityWSOptions = {},
+    ): Promise<AddonModAssignAssign> {
+        const site = await this.siteRegistry.getSite(options.siteId);
+        const read = (more: object) =>
+            site.read<Answer>(
+                GET_ASSIGNMENTS,
+                { courseids: [courseId], ...more },
+                {
+                    cacheKey: this.getCourseKey(courseId),
+                    updateFrequency: CoreSite.FREQUENCY_RARELY,
+                    component: this.component,
+                    shape: { courses: [{ assignments: [{ id: 0, cmid: 0 }] }] },
+                    ...this.siteRegistry.getReadingStrategyPreSets(options.readingStrategy),
+                },
+            );
+        // Older sites do not know the parameter, and older answers were stored without it.
+        const { courses } = await read({ includenotenrolledcourses: 1 }).catch(() => read({}));
+        const assign = courses[0]?.assignments.find((entry) => String(entry[field]) === String(value));
+        if (!assign) {
+            throw new CoreError();
+        }
+
+        return { ...assign, coursemodule: assign.cmid, configs: assign.configs ?? [] };
+    }
+
+    override get(courseId: number, moduleId: number, options?: CoreActivityWSOptions): Promise<AddonModAssignAssign> {
+        return this.find(courseId, 'cmid', moduleId, options);
+    }
+}

@@ -1,0 +1,199 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
+import { CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreWSError } from '@providers/ws';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonModAssignProvider } from './assign';
+import {
+    AddonModAssignOfflineGradeEntry,
+    AddonModAssignOfflineProvider,
+    AddonModAssignOfflineSubmissionEntry,
+} from './assign-offline';
+import type { AddonModAssignSyncResult } from './events';
+import type { AddonModAssignFeedback, AddonModAssignSubmissionStatus } from './records';
+import { SubmissionStatus } from './statuses';
+import { AddonModAssignSubmissionSender } from './submission-sender';
+
+/** Sends what was handed in and graded offline. */
+@Service()
+export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_assign_autom_synced';
+    /** For the screens of an assignment: one of them has sent what waited. */
+    static readonly MANUAL_SYNCED = 'addon_mod_assign_manual_synced';
+
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly sender = inject(AddonModAssignSubmissionSender);
+
+    readonly submissions = this.createActivityOutbox<
+        AddonModAssignOfflineSubmissionEntry,
+        AddonModAssignSubmissionStatus | undefined
+    >({
+        table: this.offline.submissions,
+        getItemId: ({ assignid }) => assignid,
+        getActivityId: ({ assignid }) => assignid,
+        send: (row, sending) => this.sender.send(row, sending),
+        hasArrived: (row, siteId) => this.sender.hasArrived(row, siteId),
+        updateStored: (row, stored) => this.enterSubmission(row, stored),
+        describe: async (row, siteId) => ({
+            name: await this.getName(row, siteId),
+            text: this.sender.getText(row),
+            folder: await this.offline.getSubmissionFolder(row.assignid, row.userid, siteId),
+        }),
+        cleanUp: (row, siteId) => this.sender.cleanUp(row, siteId),
+        refresh: (rows, siteId) => this.refresh(rows, siteId),
+        event: AddonModAssignSyncProvider.AUTO_SYNCED,
+        getEventData: ({ assignid }) => ({ assignId: assignid, gradesBlocked: [] }),
+    });
+
+    readonly grades = this.createActivityOutbox<AddonModAssignOfflineGradeEntry, void>({
+        table: this.offline.grades,
+        getItemId: ({ assignid, userid }) => this.getGradeSyncId(assignid, userid),
+        getActivityId: ({ assignid }) => assignid,
+        send: (row, sending) => this.sendGrade(row, sending),
+        describe: async (row, siteId) => ({ name: await this.getName(row, siteId), text: this.sender.getText(row) }),
+        refresh: (rows, siteId) => this.refresh(rows, siteId),
+        event: AddonModAssignSyncProvider.AUTO_SYNCED,
+        getEventData: ({ assignid }) => ({ assignId: assignid, gradesBlocked: [] }),
+    });
+
+    constructor() {
+        super('AddonModAssignSyncProvider', AddonModAssignProvider.COMPONENT, 'assign');
+    }
+
+    /** Names the grade of one student: while somebody works on it, the others are sent. */
+    getGradeSyncId(assignId: number, userId: number): string {
+        return `grade#${assignId}#${userId}`;
+    }
+
+    syncAllAssignments(siteId?: string): Promise<void> {
+        return this.syncAll(siteId);
+    }
+
+    syncAssign(assignId: number, siteId?: string): Promise<AddonModAssignSyncResult> {
+        return this.syncActivity(assignId, siteId);
+    }
+
+    async syncAssignIfNeeded(assignId: number, siteId?: string): Promise<AddonModAssignSyncResult | undefined> {
+        return (await this.isSyncNeeded(assignId, siteId)) ? this.syncAssign(assignId, siteId) : undefined;
+    }
+
+    override async syncActivity(
+        assignId: number,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<AddonModAssignSyncResult> {
+        await this.logHelper.syncIfNeeded(this.itemComponent, assignId, siteId);
+        const gradesBlocked: number[] = [];
+        const syncGrade = async ({ userid }: AddonModAssignOfflineGradeEntry): Promise<CoreSyncResult> => {
+            try {
+                return await this.grades.sync(this.getGradeSyncId(assignId, userid), siteId);
+            } catch (error) {
+                if (!(error instanceof CoreSyncBlockedError)) {
+                    throw error;
+                }
+                gradesBlocked.push(userid);
+
+                return { warnings: [], updated: false, remains: true };
+            }
+        };
+        const grades = await this.offline.getAssignSubmissionsGrade(assignId, siteId);
+        const results = await Promise.all([this.submissions.sync(assignId, siteId), ...grades.map(syncGrade)]);
+
+        return {
+            warnings: [...new Set(results.flatMap(({ warnings }) => warnings))],
+            updated: results.some(({ updated }) => updated),
+            remains: results.some(({ remains }) => remains),
+            gradesBlocked,
+        };
+    }
+
+    /** The place of a grade in a scale, whose grades are joined by commas: the first is 1, and 0 stands for none of them. */
+    getSelectedScaleId(scale: string, selected: string): number {
+        return ['', ...scale.split(',').map((grade) => grade.trim())].indexOf(selected.trim() || '') || 0;
+    }
+
+    private async sendGrade(
+        row: AddonModAssignOfflineGradeEntry,
+        { siteId, fresh, wasTaken }: CoreOutboxSending<AddonModAssignOfflineGradeEntry>,
+    ): Promise<void> {
+        const { assignid, userid, courseid } = row;
+        const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
+        const { feedback } = await this.assignments.getSubmissionStatus(assignid, {
+            ...fresh,
+            cmId: assign.cmid,
+            userId: userid,
+            isBlind: !!assign.blindmarking && !assign.revealidentities,
+        });
+        const isOwn = wasTaken || (Number(feedback?.grade?.grade) === row.grade && this.hasComments(feedback, row));
+        if ((feedback?.gradeddate ?? 0) > row.onlinegradeddate && !isOwn) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
+        }
+
+        await this.assignments.submitGradingFormOnline(
+            assignid,
+            userid,
+            row.grade,
+            row.attemptnumber,
+            !!row.addattempt,
+            row.workflowstate,
+            !!row.applytoall,
+            row.outcomes,
+            row.plugindata,
+            siteId,
+        );
+    }
+
+    private hasComments({ plugins = [] }: AddonModAssignFeedback = {}, { plugindata }: AddonModAssignOfflineGradeEntry): boolean {
+        return Object.entries(plugindata).every(([name, data]) =>
+            plugins.some((plugin) => name.startsWith(`assignfeedback${plugin.type}`) && this.sender.hasText(plugin, data)),
+        );
+    }
+
+    /** Without a connection the student sees what the site took. Usually that was read again when it was sent. */
+    private enterSubmission(
+        row: AddonModAssignOfflineSubmissionEntry,
+        { answer, change }: CoreOutboxStoredAnswers<AddonModAssignSubmissionStatus | undefined>,
+    ): void {
+        change<AddonModAssignSubmissionStatus>(
+            this.assignments.getSubmissionStatusCacheKey(row.assignid, row.userid),
+            (status) => {
+                if (answer) {
+                    Object.assign(status, answer);
+
+                    return;
+                }
+                const { teamsubmission, submission } = status.lastattempt ?? {};
+                const changed = teamsubmission ?? submission;
+                if (!changed) {
+                    return;
+                }
+                changed.status = row.submitted ? SubmissionStatus.submitted : SubmissionStatus.draft;
+                for (const plugin of changed.plugins ?? []) {
+                    const data = row.plugindata[`${plugin.type}_editor`] as { text?: string } | undefined;
+                    if (data?.text !== undefined && plugin.editorfields?.[0]) {
+                        plugin.editorfields[0].text = data.text;
+                    }
+                }
+            },
+        );
+    }
+
+    private async getName(
+        { courseid, assignid }: Pick<AddonModAssignOfflineSubmissionEntry, 'courseid' | 'assignid'>,
+        siteId: string,
+    ): Promise<string> {
+        return (await this.assignments.getAssignmentById(courseid, assignid, { siteId })).name;
+    }
+
+    private async refresh(rows: { assignid: number; courseid: number }[], siteId: string): Promise<void> {
+        for (const { assignid, courseid } of rows.slice(0, 1)) {
+            const { cmid } = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
+            await this.assignments.invalidateContent(cmid, courseid, siteId);
+        }
+    }
+}
+
+export class AddonModAssignSync extends makeSingleton(AddonModAssignSyncProvider) {}

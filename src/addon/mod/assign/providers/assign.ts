@@ -1,0 +1,206 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreInterceptor } from '@classes/interceptor';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreWSExternalWarning } from '@providers/ws/records';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonModAssignOfflineProvider } from './assign-offline';
+import { AddonModAssignReading } from './assign-reading';
+import { AddonModAssignSync } from './assign-sync';
+import type { AddonModAssignPluginData } from './records';
+import { GradingStatus, SubmissionStatus } from './statuses';
+
+/** What a grader gives, in the order in which the functions take it. */
+type Grading = [
+    assignId: number,
+    userId: number,
+    grade: number,
+    attemptNumber: number,
+    addAttempt: boolean,
+    workflowState: string,
+    applyToAll: boolean,
+    outcomes: Record<string, number | string>,
+    pluginData: AddonModAssignPluginData,
+    siteId?: string,
+];
+
+/**
+ * Assignments: work that students hand in and graders look at. What is handed in or graded is stored first and then sent, at once if
+ * there is a connection.
+ */
+@Service()
+export class AddonModAssignProvider extends AddonModAssignReading {
+    static readonly ROOT_CACHE_KEY = 'bvaModAssign:';
+
+    static readonly SUBMISSION_STATUS_NEW = SubmissionStatus.new;
+    static readonly SUBMISSION_STATUS_DRAFT = SubmissionStatus.draft;
+    static readonly SUBMISSION_STATUS_SUBMITTED = SubmissionStatus.submitted;
+    static readonly SUBMISSION_STATUS_REOPENED = SubmissionStatus.reopened;
+    static readonly GRADING_STATUS_GRADED = GradingStatus.graded;
+    static readonly GRADING_STATUS_NOT_GRADED = GradingStatus.notGraded;
+    static readonly GRADED_FOLLOWUP_SUBMIT = GradingStatus.gradedFollowUpSubmit;
+    static readonly MARKING_WORKFLOW_STATE_RELEASED = GradingStatus.released;
+    /** Stands for submissions without a current grade, where lists are filtered by status. */
+    static readonly NEED_GRADING = 'needgrading';
+
+    static readonly WARN_GROUPS_REQUIRED = 'warnrequired';
+    static readonly WARN_GROUPS_OPTIONAL = 'warnoptional';
+    static readonly UNLIMITED_ATTEMPTS = -1;
+    static readonly ATTEMPT_REOPEN_METHOD_NONE = 'none';
+
+    static readonly SUBMISSION_SAVED_EVENT = 'addon_mod_assign_submission_saved';
+    static readonly SUBMITTED_FOR_GRADING_EVENT = 'addon_mod_assign_submitted_for_grading';
+    static readonly GRADED_EVENT = 'addon_mod_assign_graded';
+
+    private readonly offline = inject(AddonModAssignOfflineProvider);
+    /** By account. */
+    private readonly gradingOfflineEnabled = new Map<string, boolean>();
+
+    /**
+     * Hands in what the plug-ins prepared for being stored: their files are uploaded on the way. Gives whether the site has it, or
+     * fails when the site refuses it.
+     *
+     * @param allowOffline Whether it may wait for a connection.
+     * @param timemodified When the submission that the student changed was last changed on the site.
+     * @param hasDrafts Whether submitting for grading is a step of its own.
+     */
+    async saveSubmission(
+        assignId: number,
+        courseId: number,
+        pluginData: AddonModAssignPluginData,
+        allowOffline: boolean,
+        timemodified: number,
+        hasDrafts: boolean,
+        userId?: number,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<boolean> {
+        const { submissions } = this.offline;
+        const row = await this.offline.createSubmission(assignId, courseId, pluginData, timemodified, !hasDrafts, userId, siteId);
+        const earlier = await this.offline.getSubmission(assignId, row.userid, siteId).catch(() => undefined);
+        try {
+            return (await AddonModAssignSync.instance.submissions.submit(row, siteId)).sent;
+        } catch (error) {
+            if (earlier) {
+                // The form holds it, and may be left. Something waited before, so what the site refused must not be lost either.
+                await submissions.put(row, siteId);
+            }
+            throw error;
+        }
+    }
+
+    /** Fails when the site does not take it. */
+    saveSubmissionOnline(assignId: number, pluginData: AddonModAssignPluginData, siteId?: string): Promise<void> {
+        return this.write('mod_assign_save_submission', { assignmentid: assignId, plugindata: pluginData }, siteId);
+    }
+
+    /** Ends the work on a submission, with all that waits of it. Gives whether the site has it. */
+    async submitForGrading(
+        assignId: number,
+        courseId: number,
+        isStatementAccepted: boolean,
+        timemodified: number,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<boolean> {
+        const row = await this.offline.createSubmitted(
+            assignId,
+            courseId,
+            true,
+            isStatementAccepted,
+            timemodified,
+            undefined,
+            siteId,
+        );
+
+        return (await AddonModAssignSync.instance.submissions.submit(row, siteId)).sent;
+    }
+
+    submitForGradingOnline(assignId: number, isStatementAccepted: boolean, siteId?: string): Promise<void> {
+        const params = { assignmentid: assignId, acceptsubmissionstatement: Number(isStatementAccepted) };
+
+        return this.write('mod_assign_submit_for_grading', params, siteId);
+    }
+
+    /** Whether grades may wait. Other sites could not show what the student's grade is meanwhile. */
+    async isGradingOfflineEnabled(siteId = this.sites.getCurrentSiteId()): Promise<boolean> {
+        const known = this.gradingOfflineEnabled.get(siteId);
+        if (known !== undefined) {
+            return known;
+        }
+        const isEnabled = (await this.sites.getSite(siteId)).wsAvailable('gradereport_user_get_grade_items');
+        this.gradingOfflineEnabled.set(siteId, isEnabled);
+
+        return isEnabled;
+    }
+
+    /** Gives whether the site has the grade, or fails when it refuses it. */
+    async submitGradingForm(
+        assignId: number,
+        userId: number,
+        courseId: number,
+        grade: number,
+        attemptNumber: number,
+        addAttempt: boolean,
+        workflowState: string,
+        applyToAll: boolean,
+        outcomes: Record<string, number | string>,
+        pluginData: AddonModAssignPluginData,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<boolean> {
+        const values = [grade, attemptNumber, addAttempt, workflowState, applyToAll, outcomes, pluginData] as const;
+        if (!(await this.isGradingOfflineEnabled(siteId))) {
+            await this.submitGradingFormOnline(assignId, userId, ...values, siteId);
+
+            return true;
+        }
+        const known = await this.getKnownGradedDate(assignId, userId, siteId);
+        const earlier = await this.offline.getSubmissionGrade(assignId, userId, siteId).catch(() => undefined);
+        const row = this.offline.createGrade(assignId, userId, courseId, ...values, earlier?.onlinegradeddate ?? known);
+
+        return (await AddonModAssignSync.instance.grades.submit(row, siteId)).sent;
+    }
+
+    async submitGradingFormOnline(...grading: Grading): Promise<void> {
+        const [assignId, userId, grade, attemptNumber, addAttempt, workflowState, applyToAll, outcomes, pluginData, siteId] =
+            grading;
+        const site = await this.sites.getSite(siteId);
+        const student = userId || site.getUserId();
+        const values = {
+            grade,
+            attemptnumber: attemptNumber,
+            addattempt: Number(addAttempt),
+            workflowstate: workflowState,
+            applytoall: Number(applyToAll),
+        };
+        if (site.wsAvailable('mod_assign_submit_grading_form')) {
+            const chosen = Object.entries(outcomes).map(([item, value]) => [`outcome_${item}[${student}]`, value]);
+            const form = CoreInterceptor.serialize({ ...values, ...Object.fromEntries(chosen), ...pluginData }, true);
+            const params = { assignmentid: assignId, userid: student, jsonformdata: JSON.stringify(form) };
+
+            return this.write('mod_assign_submit_grading_form', params, siteId);
+        }
+        const params = { assignmentid: assignId, userid: student, ...values, plugindata: pluginData };
+        await site.write('mod_assign_save_grade', params, { responseExpected: false });
+    }
+
+    /** When the user was graded, as the grader has seen it. */
+    private async getKnownGradedDate(assignId: number, userId: number, siteId: string): Promise<number> {
+        const readingStrategy = CoreSitesReadingStrategy.OnlyCache;
+        const read = (isBlind: boolean) =>
+            this.getSubmissionStatus(assignId, { userId, isBlind, siteId, readingStrategy }).catch(() => undefined);
+        const status = (await read(false)) ?? (await read(true));
+
+        return status?.feedback?.gradeddate ?? 0;
+    }
+
+    /** Fails with the first of the warnings that the site answers. */
+    private async write(method: string, params: Record<string, unknown>, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        const warnings = await site.write<CoreWSExternalWarning[] | undefined>(method, params);
+        if (warnings?.length) {
+            throw warnings[0];
+        }
+    }
+}
+
+export class AddonModAssign extends makeSingleton(AddonModAssignProvider) {}

@@ -1,0 +1,35 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import {
+    CorePushNotificationsClickHandler,
+    CorePushNotificationsNotificationData,
+} from '@core/pushnotifications/providers/delegate';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonModAssignProvider } from './assign';
+
+/** Opens the assignment of a notification about something handed in, or graded. */
+@Service()
+export class AddonModAssignPushClickHandler implements CorePushNotificationsClickHandler {
+    readonly name = 'AddonModAssignPushClickHandler';
+    readonly priority = 200;
+    readonly featureName = 'CoreCourseModuleDelegate_AddonModAssign';
+
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    handles({ notif, brelvocomponent, name }: CorePushNotificationsNotificationData): boolean {
+        return this.utils.isTrueOrOne(notif) && brelvocomponent === 'mod_assign' && name === 'assign_notification';
+    }
+
+    async handleClick({ contexturl = '', courseid, site }: CorePushNotificationsNotificationData): Promise<void> {
+        const moduleId = Number(this.urls.extractUrlParams(contexturl).id);
+        // What is stored was read before that happened.
+        await this.utils.ignoreErrors(this.assignments.invalidateContent(moduleId, Number(courseid), site));
+        await this.courseHelper.navigateToModule(moduleId, site, Number(courseid));
+    }
+}

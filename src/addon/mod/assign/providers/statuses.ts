@@ -1,0 +1,111 @@
+import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionAttempt } from './records';
+
+/** How far a submission is, as sites name it. */
+export const SubmissionStatus = {
+    new: 'new',
+    draft: 'draft',
+    submitted: 'submitted',
+    reopened: 'reopened',
+} as const;
+
+export const GradingStatus = {
+    graded: 'graded',
+    notGraded: 'notgraded',
+    /** Graded, and changed by the student since. Only the app says so. */
+    gradedFollowUpSubmit: 'gradedfollowupsubmit',
+    /** The grade is open to the student, where marking has a workflow. */
+    released: 'released',
+} as const;
+
+export type AddonModAssignColor = 'success' | 'info' | 'danger' | 'light' | 'warning';
+
+/** Colour of a submission's status; also of those that say why there is no submission. */
+export function getSubmissionStatusColor(status: string): AddonModAssignColor {
+    switch (status) {
+        case SubmissionStatus.submitted:
+            return 'success';
+        case SubmissionStatus.draft:
+            return 'info';
+        case SubmissionStatus.new:
+        case 'noattempt':
+        case 'noonlinesubmissions':
+        case 'nosubmission':
+        case GradingStatus.gradedFollowUpSubmit:
+            return 'danger';
+        default:
+            return 'light';
+    }
+}
+
+export function getSubmissionGradingStatusColor(status?: string): AddonModAssignColor {
+    switch (status) {
+        case GradingStatus.graded:
+        case GradingStatus.released:
+            return 'success';
+        case GradingStatus.notGraded:
+        case GradingStatus.gradedFollowUpSubmit:
+            return 'danger';
+        default:
+            return 'light';
+    }
+}
+
+/** Key of the text for a grading status, which may be a state of the marking workflow. */
+export function getSubmissionGradingStatusTranslationId(status?: string): string | undefined {
+    if (!status) {
+        return undefined;
+    }
+    const { graded, notGraded, gradedFollowUpSubmit } = GradingStatus;
+    const isState = ![graded, notGraded, gradedFollowUpSubmit].some((other) => other === status);
+
+    return `addon.mod_assign.${isState ? 'markingworkflowstate' : ''}${status}`;
+}
+
+/** What the user, or the user's group, works on. */
+export function getSubmissionObjectFromAttempt(
+    assign: Pick<AddonModAssignAssign, 'teamsubmission'>,
+    attempt?: AddonModAssignSubmissionAttempt,
+): AddonModAssignSubmission | undefined {
+    return (assign.teamsubmission ? attempt?.teamsubmission : attempt?.submission) ?? undefined;
+}
+
+/** Whether work is still taken: only the dates, locks and earlier submissions count. */
+export function isSubmissionOpen(
+    assign: AddonModAssignAssign | undefined,
+    status: { lastattempt?: AddonModAssignSubmissionAttempt } | undefined,
+): boolean {
+    if (!assign || !status) {
+        return false;
+    }
+    const now = Date.now() / 1000;
+    const attempt = status.lastattempt;
+    const { allowsubmissionsfromdate = 0, cutoffdate = 0 } = assign;
+    // An extension never makes the time shorter, and without an end there is nothing to extend.
+    const end = cutoffdate && Math.max(cutoffdate, attempt?.extensionduedate ?? 0);
+    const isDone =
+        !!assign.submissiondrafts && getSubmissionObjectFromAttempt(assign, attempt)?.status === SubmissionStatus.submitted;
+
+    return !attempt?.locked && allowsubmissionsfromdate <= now && (!end || now <= end) && !isDone;
+}
+
+/** Whether work that waits to be sent can be submitted for grading. */
+export function canSubmitOffline(
+    assign: AddonModAssignAssign,
+    status: { lastattempt?: AddonModAssignSubmissionAttempt },
+): boolean {
+    const { submission, teamsubmission, submissiongroup } = status.lastattempt ?? {};
+    const isSubmitted = [submission, teamsubmission].some((entry) => entry?.status === SubmissionStatus.submitted);
+    const lacksGroup = !!teamsubmission && !!assign.preventsubmissionnotingroup && !submissiongroup;
+
+    return (
+        isSubmissionOpen(assign, status) &&
+        !!(submission || teamsubmission) &&
+        !isSubmitted &&
+        !lacksGroup &&
+        !!assign.submissiondrafts
+    );
+}
+
+/** Whether graders must not learn whose work it is. */
+export const isBlindMarking = (assign: Pick<AddonModAssignAssign, 'blindmarking' | 'revealidentities'>): boolean =>
+    !!assign.blindmarking && !assign.revealidentities;

@@ -1,0 +1,85 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { AddonModAssignProvider } from './assign';
+import { AddonModAssignHelperProvider } from './assign-helper';
+import { AddonModAssignOfflineProvider } from './assign-offline';
+import type { AddonModAssignAssign, AddonModAssignListedSubmission, AddonModAssignSubmission } from './records';
+import { GradingStatus, SubmissionStatus } from './statuses';
+
+const { NEED_GRADING } = AddonModAssignProvider;
+
+/** Makes the rows in which graders see who has handed in something. */
+@Service()
+export class AddonModAssignSubmissionRows {
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly translate = inject(TranslateService);
+
+    /** Those of a group, in the order of the site. @param filter A status, or `NEED_GRADING`; all without it. */
+    async getRows(
+        assign: AddonModAssignAssign,
+        submissions: AddonModAssignSubmission[],
+        groupId: number,
+        filter: string | undefined,
+        siteId: string,
+    ): Promise<AddonModAssignListedSubmission[]> {
+        const options = { cmId: assign.cmid, siteId };
+        const [all, grades, waiting] = await Promise.all([
+            this.helper.getSubmissionsUserData(assign, submissions, groupId, options),
+            assign.markingworkflow ? [] : this.assignments.getAssignmentGrades(assign.id, options),
+            this.offline.getAssignSubmissionsGrade(assign.id, siteId).catch(() => []),
+        ]);
+        const status = filter === NEED_GRADING ? SubmissionStatus.submitted : filter;
+        const candidates = all.filter((row) => !status || row.status === status);
+        const isWanted = await Promise.all(
+            candidates.map((row) => filter !== NEED_GRADING || this.assignments.needsSubmissionToBeGraded(row, assign.id)),
+        );
+
+        const gradedAt = new Map<number, number>();
+        for (const { userid, timemodified } of grades) {
+            gradedAt.set(userid, Math.max(timemodified, gradedAt.get(userid) ?? 0));
+        }
+        const waitingSince = new Map(waiting.map(({ userid, timemodified }) => [userid, timemodified]));
+
+        return candidates
+            .filter((_, index) => isWanted[index])
+            .map((row) => {
+                const isWaiting = (waitingSince.get(row.submitid!) ?? 0) > row.timemodified;
+
+                return this.describe(row, gradedAt.get(row.userid!), !assign.markingworkflow, isWaiting);
+            });
+    }
+
+    /** @param isWaiting Whether a grade is on this device and not on the site. */
+    private describe(
+        row: AddonModAssignListedSubmission,
+        gradedAt: number | undefined,
+        canFollowUp: boolean,
+        isWaiting: boolean,
+    ): AddonModAssignListedSubmission {
+        const hasFollowUp =
+            canFollowUp && row.gradingstatus === GradingStatus.graded && !!gradedAt && gradedAt < row.timemodified;
+        const gradingstatus = hasFollowUp ? GradingStatus.gradedFollowUpSubmit : row.gradingstatus;
+        const statusColor = this.assignments.getSubmissionStatusColor(row.status);
+        const gradingColor = isWaiting ? '' : this.assignments.getSubmissionGradingStatusColor(gradingstatus);
+        const isGradingEnough = statusColor === 'success' && !!gradingstatus;
+        const saysNothing = statusColor === 'danger' && gradingColor === 'danger';
+
+        return {
+            ...row,
+            gradingstatus,
+            statusColor,
+            gradingColor,
+            statusTranslated: isGradingEnough
+                ? ''
+                : (this.translate.instant(`addon.mod_assign.submissionstatus_${row.status}`) as string),
+            gradingStatusTranslationId: isWaiting
+                ? 'addon.mod_assign.gradenotsynced'
+                : saysNothing
+                  ? ''
+                  : this.assignments.getSubmissionGradingStatusTranslationId(gradingstatus),
+        };
+    }
+}

@@ -1,0 +1,219 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreError } from '@classes/error';
+import { CoreFileProvider } from '@providers/file';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreActivityWSOptions } from '@providers/sites/records';
+import { CoreOutboxSending } from '@providers/sync/outbox';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+import { CoreWSError } from '@providers/ws';
+
+import { AddonModAssignProvider } from './assign';
+import { AddonModAssignHelperProvider } from './assign-helper';
+import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } from './assign-offline';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignPlugin,
+    AddonModAssignPluginData,
+    AddonModAssignSubmissionStatus,
+} from './records';
+import { getSubmissionObjectFromAttempt, SubmissionStatus } from './statuses';
+import { AddonModAssignSubmissionDelegate } from './submission-delegate';
+
+type Row = AddonModAssignOfflineSubmissionEntry;
+
+/**
+ * Takes submissions that wait to the site: first the content, then the word that it is final. It may have been stopped after any of
+ * these steps, and goes on from there.
+ */
+@Service()
+export class AddonModAssignSubmissionSender {
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly plugins = inject(AddonModAssignSubmissionDelegate);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+
+    /** Gives how the submission stands then, if the site still tells. */
+    async send(row: Row, sending: CoreOutboxSending<Row>): Promise<AddonModAssignSubmissionStatus | undefined> {
+        const { siteId, fresh } = sending;
+        const assign = await this.assignments.getAssignmentById(row.courseid, row.assignid, { siteId });
+        const status = await this.readStatus(assign, row, fresh);
+        const read = () => this.readStatus(assign, row, fresh).catch(() => undefined);
+        const getTime = ({ lastattempt }: AddonModAssignSubmissionStatus) =>
+            getSubmissionObjectFromAttempt(assign, lastattempt)?.timemodified ?? 0;
+
+        let latest: AddonModAssignSubmissionStatus | undefined = status;
+        let isFirstTry = false;
+        const savedTime = await sending.uploadOnce('saved', async () => {
+            isFirstTry = true;
+            if (await this.isSaved(assign, status, row, getTime(status), sending)) {
+                return getTime(status);
+            }
+            await this.save(assign, status, row, sending);
+            latest = await read();
+
+            return latest && getTime(latest);
+        });
+
+        if (this.mustBeSubmitted(assign, status, row)) {
+            if (!isFirstTry && savedTime !== undefined && savedTime !== getTime(status)) {
+                // Somebody else has gone on with it since it was saved.
+                throw this.createConflict();
+            }
+            await this.assignments.submitForGradingOnline(assign.id, !!row.submissionstatement, siteId);
+            latest = await read();
+        }
+
+        return latest;
+    }
+
+    /** Whether nothing of a row is left to do, although the site's answer to it got lost. */
+    async hasArrived(row: Row, siteId: string): Promise<boolean> {
+        const assign = await this.assignments.getAssignmentById(row.courseid, row.assignid, { siteId });
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+        const status = await this.readStatus(assign, row, { siteId, readingStrategy });
+
+        return !this.mustBeSubmitted(assign, status, row) && (await this.isOnSite(assign, status, row, siteId));
+    }
+
+    /** Removes the files that waited with a submission. */
+    async cleanUp(row: Row, siteId: string): Promise<void> {
+        const assign = await this.assignments.getAssignmentById(row.courseid, row.assignid, { siteId }).catch(() => undefined);
+        if (assign) {
+            const submission = this.helper.createEmptySubmission();
+            await Promise.allSettled(
+                this.getPlugins(assign).map((plugin) =>
+                    this.plugins.deletePluginOfflineData(assign, submission, plugin, row, siteId),
+                ),
+            );
+        }
+        const folder = await this.offline.getSubmissionFolder(row.assignid, row.userid, siteId);
+        await this.files.removeDir(folder).catch(() => undefined);
+    }
+
+    /** Whether a plug-in on the site has the text that waits for it. */
+    hasText(plugin: AddonModAssignPlugin, data: unknown): boolean {
+        return isText(data) && this.getWords(this.assignments.getSubmissionPluginText(plugin)) === this.getWords(data.text);
+    }
+
+    /** What the user wrote, to be read again when the site refuses it. */
+    getText({ plugindata }: Pick<Row, 'plugindata'>): string {
+        return Object.values(plugindata)
+            .filter(isText)
+            .map(({ text }) => text)
+            .join('');
+    }
+
+    private mustBeSubmitted(assign: AddonModAssignAssign, { lastattempt }: AddonModAssignSubmissionStatus, row: Row): boolean {
+        const isSubmitted = getSubmissionObjectFromAttempt(assign, lastattempt)?.status === SubmissionStatus.submitted;
+
+        return !!assign.submissiondrafts && !!row.submitted && !isSubmitted;
+    }
+
+    /** Whether there is nothing to save. Fails if somebody else has changed the submission since the student saw it. */
+    private async isSaved(
+        assign: AddonModAssignAssign,
+        status: AddonModAssignSubmissionStatus,
+        row: Row,
+        timeOnSite: number,
+        { siteId, wasTaken }: CoreOutboxSending<Row>,
+    ): Promise<boolean> {
+        const hasContent = Object.keys(row.plugindata).length > 0;
+        if (timeOnSite === row.onlinetimemodified || wasTaken) {
+            return !hasContent;
+        }
+        // After a break the newer version may be the student's own.
+        if (!hasContent || !(await this.isOnSite(assign, status, row, siteId))) {
+            throw this.createConflict();
+        }
+
+        return true;
+    }
+
+    private async save(
+        assign: AddonModAssignAssign,
+        status: AddonModAssignSubmissionStatus,
+        row: Row,
+        { siteId, uploadOnce }: CoreOutboxSending<Row>,
+    ): Promise<void> {
+        const submission = getSubmissionObjectFromAttempt(assign, status.lastattempt) ?? this.helper.createEmptySubmission();
+        const plugins = this.getPlugins(assign, submission.plugins);
+        const data: AddonModAssignPluginData = {};
+        await Promise.all(
+            plugins.map((plugin) =>
+                this.plugins.preparePluginSyncData(assign, submission, plugin, row, data, siteId, uploadOnce),
+            ),
+        );
+        if (!Object.keys(data).length) {
+            // The app cannot read what it stored: it may lack a plug-in of the site just now.
+            throw new CoreError(this.translate.instant('addon.mod_assign.errornothingtosend'));
+        }
+        await this.assignments.saveSubmissionOnline(assign.id, data, siteId);
+    }
+
+    private readStatus(assign: AddonModAssignAssign, { userid }: Row, options: CoreActivityWSOptions) {
+        return this.assignments.getSubmissionStatus(assign.id, { ...options, userId: userid, cmId: assign.cmid });
+    }
+
+    /** The plug-ins of a submission; those that it will have if it does not exist yet. */
+    private getPlugins(assign: AddonModAssignAssign, plugins: AddonModAssignPlugin[] = []): AddonModAssignPlugin[] {
+        return plugins.length
+            ? plugins
+            : this.helper.getPluginsEnabled(assign, 'assignsubmission').map(({ type }) => ({ type, name: type }));
+    }
+
+    private createConflict(): CoreWSError {
+        return CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissionmodified'));
+    }
+
+    /** Whether the site holds the very content that waits. Of what nobody can compare that is not certain. */
+    private async isOnSite(
+        assign: AddonModAssignAssign,
+        status: AddonModAssignSubmissionStatus,
+        row: Row,
+        siteId: string,
+    ): Promise<boolean> {
+        const plugins = getSubmissionObjectFromAttempt(assign, status.lastattempt)?.plugins ?? [];
+        const comparisons = Object.entries(row.plugindata).map(async ([name, data]) => {
+            const plugin = plugins.find(({ type }) => name.startsWith(type));
+
+            return !!plugin && (isFiles(data) ? this.hasFiles(plugin, data, row, siteId) : this.hasText(plugin, data));
+        });
+
+        return (await Promise.all(comparisons)).every(Boolean);
+    }
+
+    private async hasFiles(plugin: AddonModAssignPlugin, { online }: StoredFiles, row: Row, siteId: string): Promise<boolean> {
+        const folder = await this.offline.getSubmissionFolder(row.assignid, row.userid, siteId);
+        const stored = await this.files.getFilesBelow(folder).catch(() => []);
+        const waiting = await Promise.all(stored.map(async (entry) => `${entry.name} ${await this.files.getSize(entry)}`));
+        const onSite = this.assignments.getSubmissionPluginAttachments(plugin);
+        const others = onSite.filter(({ filename }) => !online.some((file) => file.filename === filename));
+
+        return (
+            onSite.length === online.length + waiting.length &&
+            others.every(({ filename, filesize }) => waiting.includes(`${filename} ${filesize}`))
+        );
+    }
+
+    /** Sites tidy up what they store, so only the words count, and what is shown beside them. */
+    private getWords(html: string): string {
+        const pictures = html.match(/<(img|video|audio|iframe)\b/gi) ?? [];
+
+        return this.textUtils.cleanTags(html).replace(/\s+/g, '') + pictures.join('').toLowerCase();
+    }
+}
+
+interface StoredFiles {
+    online: Pick<CoreWSExternalFile, 'filename'>[];
+    offline: number;
+}
+
+const isRecord = (data: unknown): data is Record<string, unknown> => !!data && typeof data === 'object';
+const isText = (data: unknown): data is { text: string } => isRecord(data) && typeof data.text === 'string';
+const isFiles = (data: unknown): data is StoredFiles => isRecord(data) && Array.isArray(data.online);
