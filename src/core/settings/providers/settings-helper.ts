@@ -53,12 +53,12 @@ export class CoreSettingsHelper {
     private readonly translate = inject(TranslateService);
 
     private readonly syncPromises = signal<ReadonlyMap<string, Promise<void>>>(new Map());
-    private readonly darkDevice = window.matchMedia('(prefers-color-scheme: dark)');
+    private readonly darkDevice: MediaQueryList | undefined = window.matchMedia?.('(prefers-color-scheme: dark)');
     private colorScheme: CoreColorScheme = 'light';
     private colorSchemes?: readonly CoreColorScheme[];
 
     constructor() {
-        this.darkDevice.addEventListener('change', () => this.applyPalette());
+        this.darkDevice?.addEventListener('change', () => this.applyPalette());
         if (!CoreConfigConstants.forceColorScheme) {
             this.events.onMultiple(
                 [CoreEventsProvider.LOGIN, CoreEventsProvider.SITE_UPDATED, CoreEventsProvider.LOGOUT],
@@ -212,7 +212,7 @@ export class CoreSettingsHelper {
     }
 
     private applyPalette(): void {
-        const isDark = this.colorScheme === 'dark' || (this.colorScheme === 'auto' && this.darkDevice.matches);
+        const isDark = this.colorScheme === 'dark' || (this.colorScheme === 'auto' && !!this.darkDevice?.matches);
         document.documentElement.classList.toggle(DARK_PALETTE, isDark);
     }
 
@@ -220,7 +220,7 @@ export class CoreSettingsHelper {
         if (CoreConfigConstants.forceColorScheme) {
             return [CoreConfigConstants.forceColorScheme];
         }
-        const canFollowDevice = window.matchMedia('(prefers-color-scheme)').media !== 'not all';
+        const canFollowDevice = !!this.darkDevice && window.matchMedia('(prefers-color-scheme)').media !== 'not all';
 
         return canFollowDevice ? ['light', 'dark', 'auto'] : ['light', 'dark'];
     }

@@ -1,0 +1,89 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreWSProvider } from '@providers/ws';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { AddonRemoteThemesProvider } from './providers/remotethemes';
+import { AddonRemoteThemesModule } from './remotethemes.module';
+
+describe('the style sheet of a site', () => {
+    let demo: RunningDemoSite;
+    let sites: CoreSitesProvider;
+    let themes: AddonRemoteThemesProvider;
+
+    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => demo.close());
+
+    beforeEach(() => {
+        demo.control.reset();
+        demo.control.setStyleSheet('body { color: teal }');
+        TestBed.configureTestingModule({ imports: [AddonRemoteThemesModule], providers: provideTesting() });
+        TestBed.inject(AddonRemoteThemesModule);
+        sites = TestBed.inject(CoreSitesProvider);
+        themes = TestBed.inject(AddonRemoteThemesProvider);
+    });
+
+    afterEach(() => {
+        vi.restoreAllMocks();
+        document.head.querySelectorAll('style').forEach((element) => element.remove());
+    });
+
+    const element = (key: string) => document.querySelector<HTMLStyleElement>(`#mobilecssurl-${key}`);
+    const stylesInForce = () =>
+        [...document.head.querySelectorAll('style')].filter((style) => !style.disabled).map(({ textContent }) => textContent);
+
+    it('counts for its own account alone, and no longer than the user is there', async () => {
+        const siteId = await logIn(demo.url);
+        await vi.waitUntil(() => stylesInForce().includes('body { color: teal }'));
+
+        await sites.logout();
+        expect(stylesInForce()).toEqual([]);
+
+        // An update that began while the user was there.
+        demo.control.setStyleSheet('body { color: navy }');
+        vi.spyOn(themes, 'get').mockResolvedValue({ styles: 'body { color: navy }' });
+        await themes.load(siteId);
+        expect(element(siteId)!.textContent).toContain('navy');
+        expect(stylesInForce()).toEqual([]);
+
+        await sites.deleteSite(siteId);
+        expect(element(siteId)).toBeNull();
+    });
+
+    it('goes when the site withdraws it', async () => {
+        const siteId = await logIn(demo.url);
+        await vi.waitUntil(() => stylesInForce().includes('body { color: teal }'));
+
+        demo.control.setStyleSheet(undefined);
+        await sites.updateSiteInfo(siteId);
+        await vi.waitUntil(() => element(siteId)!.textContent === '');
+    });
+
+    it('shows on the login of its site, but not when the user has left that before it came', async () => {
+        const config = { mobilecssurl: `${demo.url}/theme/mobile.css` } as never;
+        await themes.loadTmpStylesForSiteConfig(config);
+        expect(stylesInForce()).toEqual(['body { color: teal }']);
+        themes.unloadTmpStyles();
+        expect(stylesInForce()).toEqual([]);
+
+        const answer = Promise.withResolvers<string>();
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'getText').mockReturnValue(answer.promise);
+        const load = themes.loadTmpStylesForSiteConfig(config);
+        themes.unloadTmpStyles();
+        answer.resolve('body { color: red }');
+        await load;
+        expect(stylesInForce()).toEqual([]);
+    });
+
+    it.each([
+        ['a { color: red }', 'a { color: red }'],
+        ['old {} /* 3.5 styles */ new {}', ' new {}'],
+        ['old {} /** 3.5.0 STYLE **/ new {}', 'old {} /** 3.5.0 STYLE **/ new {}'],
+        ['old {} /**3.5.0Style*/ new {}', ' new {}'],
+    ])('of %j takes %j, and all of that again', (sheet, styles) => {
+        expect(themes.get35Styles(sheet)).toBe(styles);
+        expect(themes.get35Styles(styles)).toBe(styles);
+    });
+});
