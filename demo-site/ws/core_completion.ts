@@ -71,7 +71,7 @@ export const core_completion_get_course_completion_status = fn({ courseid: int, 
         status,
         complete: timecompleted > 0,
         timecompleted: timecompleted || null,
-        details: { type: what, criteria: title, requirement: required, status },
+        details: { type: title, criteria: what, requirement: required, status },
     });
     const activities = modulesOf(course)
         .filter((module) => module.completion !== CompletionTracking.none && call.canOpen(module))
@@ -84,7 +84,7 @@ export const core_completion_get_course_completion_status = fn({ courseid: int, 
                 'Activity completion',
                 done ? time : 0,
                 done ? 'Yes' : 'No',
-                call.name(module.name),
+                `<a href="${call.url}/mod/${module.modname}/view.php?id=${module.id}">${call.name(module.name)}</a>`,
                 'Marking yourself complete',
             );
         });

@@ -25,9 +25,17 @@ const renamed: Record<string, string> = {
     unlock: 'lock-open',
 };
 
+/** Icons of the font that the icon set has too. With these, nobody loads the font for the main menu or a list of grades. */
+const alsoInSet: Record<string, string> = {
+    'fa-folder': 'folder',
+    'fa-newspaper-o': 'newspaper-outline',
+    'fa-square-o': 'square-outline',
+    'fa-tasks': 'list',
+};
+
 /** The name under which the icon set knows an icon now. */
 export function currentIconName(name: string): string {
     const plain = name.replace(/^(ios|md)-/, '');
 
-    return renamed[plain] ?? plain;
+    return renamed[plain] ?? alsoInSet[plain] ?? plain;
 }

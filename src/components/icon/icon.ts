@@ -11,7 +11,7 @@ const FONT_STYLES = 'assets/font-awesome/css/font-awesome.min.css';
     selector: 'core-icon',
     template: `
         @if (isFont()) {
-            <span [class]="'fa ' + name()" aria-hidden="true"></span>
+            <span [class]="'fa ' + current()" aria-hidden="true"></span>
         } @else if (src()) {
             <ion-icon [src]="src()" aria-hidden="true" />
         }
@@ -74,10 +74,11 @@ export class CoreIconComponent {
     readonly flipRtl = input(false, { transform: booleanAttribute });
     readonly fixedWidth = input(false, { alias: 'fixed-width', transform: booleanAttribute });
 
-    protected readonly isFont = computed(() => !!this.name()?.startsWith('fa-'));
+    protected readonly current = computed(() => currentIconName(this.name() ?? ''));
+    protected readonly isFont = computed(() => this.current().startsWith('fa-'));
     /** The icons lie beside the app, and only those shown are loaded. Sites name icons too, so a name must be nothing else. */
     protected readonly src = computed(() => {
-        const name = currentIconName(this.name() ?? '');
+        const name = this.current();
 
         return /^[a-z0-9-]+$/.test(name) ? `svg/${name}.svg` : undefined;
     });

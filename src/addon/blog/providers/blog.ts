@@ -98,15 +98,13 @@ export class AddonBlogProvider {
     async logView(filter: AddonBlogFilter = {}, siteId?: string): Promise<void> {
         const method = 'core_blog_view_entries';
         const filters = this.toParameter(filter);
-        void this.pushNotifications.logViewEvent(undefined, undefined, 'blog', method, { ...filter }, siteId);
+        void this.pushNotifications.logViewListEvent('blog', method, { ...filter }, siteId);
         const site = await this.sites.getSite(siteId);
         await site.write(method, { filters });
     }
 
     private toParameter(filter: AddonBlogFilter): { name: string; value: unknown }[] {
-        const entries = this.utils.objectToArrayOfObjects(filter, 'name', 'value');
-
-        return entries.filter(({ value }) => this.utils.notNullOrUndefined(value));
+        return this.utils.objectToArrayOfObjects(filter, 'name', 'value');
     }
 }
 

@@ -154,7 +154,7 @@ export class CoreGradesProvider {
         const site = await this.sites.getSite(siteId);
         const params = { courseid: courseId || site.getSiteHomeId() };
         const method = 'gradereport_overview_view_grade_report';
-        void this.pushNotifications.logViewEvent(undefined, undefined, 'grades', method, params, siteId);
+        void this.pushNotifications.logViewListEvent('grades', method, params, siteId);
         await site.write(method, params);
     }
 

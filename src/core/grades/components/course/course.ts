@@ -11,23 +11,19 @@ import {
     OnInit,
     signal,
 } from '@angular/core';
-import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonItem } from '@ionic/angular/ion-item';
-import { IonLabel } from '@ionic/angular/ion-label';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
-import { CoreUserProfile } from '@core/user/providers/records';
-import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
+import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
@@ -38,13 +34,9 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreGradesProvider } from '../../providers/grades';
 import { CoreGradesHelperProvider } from '../../providers/grades-helper';
-import { CoreGradesColumnName, CoreGradesFormattedTable } from '../../providers/records';
+import { CoreGradesFormattedTable } from '../../providers/records';
 import { CoreGradesItemIconComponent } from '../item-icon/item-icon';
-import { toShownRows } from './report';
-
-/** How wide a column has to be for its texts, in letters' heights. */
-const COLUMN_WIDTHS: Partial<Record<CoreGradesColumnName, number>> = { gradeitem: 15, feedback: 14 };
-const COLUMN_WIDTH = 5.5;
+import { getColumnWidth, isTextColumn, toShownRows } from './report';
 
 /** The grades of one user in one course, as a table. */
 @Component({
@@ -54,17 +46,15 @@ const COLUMN_WIDTH = 5.5;
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreEmptyBoxComponent,
+        CoreExternalContentDirective,
         CoreFormatTextDirective,
         CoreGradesItemIconComponent,
         CoreIconComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
-        CoreUserAvatarComponent,
-        IonAvatar,
+        CoreUserHeadingComponent,
         IonButton,
         IonContent,
-        IonItem,
-        IonLabel,
         IonRefresher,
         IonRefresherContent,
         NgTemplateOutlet,
@@ -82,14 +72,13 @@ export class CoreGradesCourseComponent implements OnInit {
     readonly gradesTable = signal<CoreGradesFormattedTable | undefined>(undefined);
 
     protected readonly id = computed(() => Number(this.courseId()));
+    /** How wide the table is, in heights of a letter, since larger texts need more room. */
+    protected readonly width = signal(0);
+    protected readonly min = Math.min;
     protected readonly openedId = signal<number | undefined>(undefined);
-    /** Whoever's grades these are, if they are not the user's own. */
-    protected readonly otherUser = signal<CoreUserProfile | undefined>(undefined);
     /** Whether there is room for all columns. If not, an item and one value show, and a tap opens the rest. */
-    protected readonly isWide = computed(() => this.width() >= this.neededWidth());
-    protected readonly columns = computed(() =>
-        (this.gradesTable()?.columns ?? []).filter(({ hiddenPhone }) => this.isWide() || !hiddenPhone),
-    );
+    protected readonly isWide = computed(() => this.width() >= this.allColumns().reduce((sum, { width }) => sum + width, 0));
+    protected readonly columns = computed(() => this.allColumns().filter(({ hiddenPhone }) => this.isWide() || !hiddenPhone));
     protected readonly shownColumns = computed(() => new Set(this.columns().map(({ name }) => name)));
     protected readonly rows = computed(() => {
         const table = this.gradesTable();
@@ -103,16 +92,17 @@ export class CoreGradesCourseComponent implements OnInit {
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly nav = inject(NavController);
     private readonly screen = new CoreScreen();
-    private readonly sites = inject(CoreSitesProvider);
-    private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
     private readonly textUtils = inject(CoreTextUtilsProvider);
-    private readonly users = inject(CoreUserProvider);
+    private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
-    /** In letters' heights, since larger texts need more room. */
-    private readonly width = signal(0);
-    private readonly neededWidth = computed(() =>
-        (this.gradesTable()?.columns ?? []).reduce((sum, { name }) => sum + (COLUMN_WIDTHS[name] ?? COLUMN_WIDTH), 0),
+    private readonly allColumns = computed(() =>
+        (this.gradesTable()?.columns ?? []).map(({ name, hiddenPhone }) => {
+            const heading: string = this.translate.instant(`core.grades.${name}`);
+
+            return { name, hiddenPhone, heading, isText: isTextColumn(name), width: getColumnWidth(name, heading, this.rows()) };
+        }),
     );
 
     constructor() {
@@ -128,7 +118,6 @@ export class CoreGradesCourseComponent implements OnInit {
     }
 
     async ngOnInit(): Promise<void> {
-        void this.loadUser();
         await this.fetchData();
         this.gradesLoaded.set(true);
         this.gotoGrade(this.gradeId());
@@ -161,19 +150,13 @@ export class CoreGradesCourseComponent implements OnInit {
         this.openedId.set(Number(gradeId));
         const params = { courseId: this.id(), userId: this.userId(), gradeId: Number(gradeId) };
         const masterNav = this.splitView?.getMasterNav();
-        if (masterNav?.active()?.name === 'CoreGradesCourseSplitPage') {
-            void this.splitView!.push('CoreGradesGradePage', params);
+        if (this.splitView && masterNav === this.nav) {
+            void this.splitView.push('CoreGradesGradePage', params);
         } else if (masterNav) {
+            // The table is itself what was chosen from a list, such as that of all courses.
             void masterNav.push('CoreGradesCourseSplitPage', params);
         } else {
             void this.nav.push(this.app.isWide() ? 'CoreGradesCourseSplitPage' : 'CoreGradesGradePage', params);
-        }
-    }
-
-    private async loadUser(): Promise<void> {
-        const userId = Number(this.userId()) || undefined;
-        if (userId && userId !== this.sites.getCurrentSiteUserId()) {
-            this.otherUser.set(await this.utils.ignoreErrors(this.users.getProfile(userId, this.id(), true, this.siteId)));
         }
     }
 }

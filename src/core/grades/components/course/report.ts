@@ -5,9 +5,11 @@ import { CoreGradesColumnName, CoreGradesFormattedRow, CoreGradesFormattedTable 
 /** A value as the report shows it: most are plain texts, and a report of hundreds of rows owes its speed to that. */
 export interface CoreGradesShownValue {
     column: CoreGradesColumnName;
-    text?: string;
-    /** In place of the text where that would not say it all, such as a picture. */
+    text: string;
+    /** In place of the text where that would not say it, such as a formula. */
     html?: string;
+    /** Address of the first picture. */
+    picture?: string;
 }
 
 /** A line of the report. */
@@ -22,17 +24,23 @@ export interface CoreGradesShownRow {
     values: CoreGradesShownValue[];
 }
 
-/** What a plain text cannot say: pictures, tables, links, formulas, marks of filters. */
-const RICH = /<(?:img|video|audio|source|iframe|object|embed|svg|math|table|a)\b|[$\\]|\{/i;
+/** What a plain text cannot say: drawings, tables, players, formulas, marks of filters. */
+const RICH = /<(?:video|audio|iframe|object|embed|svg|math|table)\b|\$\$|\\[([]|\{/i;
 const BLOCK_END = /<(?:br|\/p|\/div|\/li|\/h\d)\b/gi;
+
+/** Heights of a letter that a letter is wide, more or less, and those that a column keeps free. */
+const LETTER = 0.7;
+const PADDING = 1.75;
+const NARROWEST = 4;
+const WIDEST = 10;
+/** The least that columns of texts need, which wrap and share what room is left. */
+const TEXT_WIDTHS: Partial<Record<CoreGradesColumnName, number>> = { gradeitem: 11, feedback: 9 };
+
+export const isTextColumn = (column: CoreGradesColumnName): boolean => column in TEXT_WIDTHS;
 
 /** A text without any marks. */
 export function toPlainText(html: string, textUtils: CoreTextUtilsProvider): string {
     return textUtils.cleanTags(html.replace(BLOCK_END, ' $&'), true).replace(/\s+/g, ' ').trim();
-}
-
-export function toShownValue(html: string, column: CoreGradesColumnName, textUtils: CoreTextUtilsProvider): CoreGradesShownValue {
-    return RICH.test(html) ? { column, html } : { column, text: toPlainText(html, textUtils) };
 }
 
 export function toShownRows({ columns, rows }: CoreGradesFormattedTable, textUtils: CoreTextUtilsProvider): CoreGradesShownRow[] {
@@ -49,4 +57,29 @@ export function toShownRows({ columns, rows }: CoreGradesFormattedTable, textUti
         isHidden: /hidden|dimmed_text/.test(row.rowclass ?? ''),
         values: values.map(({ name }) => toShownValue(row[name] ?? '', name, textUtils)),
     }));
+}
+
+/** How wide a column has to be, in heights of a letter, so that neither its heading nor a value is broken. */
+export function getColumnWidth(column: CoreGradesColumnName, heading: string, rows: CoreGradesShownRow[]): number {
+    const longestWord = Math.max(...heading.split(' ').map((word) => word.length));
+    const longestValue = rows.reduce((longest, { values }) => {
+        const value = values.find((entry) => entry.column === column);
+
+        return Math.max(longest, value?.text.length ?? 0);
+    }, 0);
+    // Headings are smaller.
+    const letters = Math.max(longestWord * 0.9, longestValue);
+
+    return TEXT_WIDTHS[column] ?? Math.min(WIDEST, Math.max(NARROWEST, letters * LETTER + PADDING));
+}
+
+function toShownValue(html: string, column: CoreGradesColumnName, textUtils: CoreTextUtilsProvider): CoreGradesShownValue {
+    const value: CoreGradesShownValue = { column, text: toPlainText(html, textUtils) };
+    if (RICH.test(html)) {
+        value.html = html;
+    } else if (/<img\b/i.test(html)) {
+        value.picture = textUtils.convertToElement(html).querySelector('img')?.getAttribute('src') ?? undefined;
+    }
+
+    return value;
 }

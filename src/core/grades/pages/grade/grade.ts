@@ -24,6 +24,9 @@ import { CoreGradesProvider } from '../../providers/grades';
 import { CoreGradesHelperProvider } from '../../providers/grades-helper';
 import { CORE_GRADES_COLUMNS, CoreGradesFormattedRow } from '../../providers/records';
 
+/** What everybody looks for comes first. */
+const SHOWN = ['grade', ...CORE_GRADES_COLUMNS.filter((column) => column !== 'gradeitem' && column !== 'grade')] as const;
+
 /** The grade of one user for one thing, with all that the site tells of it. */
 @Component({
     selector: 'page-core-grades-grade',
@@ -65,7 +68,7 @@ export class CoreGradesGradePage implements OnInit {
     protected readonly values = computed(() => {
         const grade = this.grade() ?? {};
 
-        return CORE_GRADES_COLUMNS.filter((column) => column !== 'gradeitem' && grade[column]).map((column) =>
+        return SHOWN.filter((column) => grade[column]).map((column) =>
             column === 'feedback'
                 ? { column, html: grade[column] }
                 : { column, text: toPlainText(grade[column]!, this.textUtils) },

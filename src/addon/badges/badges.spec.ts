@@ -1,0 +1,73 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { AddonBadgesBadgeLinkHandler } from './providers/badge-link-handler';
+import { AddonBadgesProvider } from './providers/badges';
+import { AddonBadgesPushClickHandler } from './providers/push-click-handler';
+
+describe('Badges', () => {
+    let demo: RunningDemoSite;
+    let site: CoreSite;
+    let badges: AddonBadgesProvider;
+
+    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => demo.close());
+
+    beforeEach(async () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        site = await TestBed.inject(CoreSitesProvider).getSite(await logIn(demo.url));
+        badges = TestBed.inject(AddonBadgesProvider);
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    it('are those of the site or of one course, with what they stand for', async () => {
+        const getNames = async (courseId: number) =>
+            (await badges.getUserBadges(courseId, site.getUserId())).map(({ name }) => name);
+        await expect(getNames(0)).resolves.toEqual(['First week at Tidewater', 'First aid near water']);
+        await expect(getNames(2)).resolves.toEqual(['Reader of tides']);
+
+        const record = { uniquehash: 'a', name: 'A', badgeurl: '', dateissued: 1 };
+        const skill = { targetname: 'Reads' };
+        const cases = [
+            [{ alignment: [skill] }, [skill]],
+            [{ competencies: [skill] }, [skill]],
+            [{ alignment: [] }, []],
+            [{ alignment: [{}, skill] }, undefined],
+            [{}, undefined],
+        ] as const;
+        vi.spyOn(site, 'read').mockResolvedValue({ badges: cases.map(([more]) => ({ ...record, ...more })) });
+        const read = await badges.getUserBadges(0, 1);
+        expect(read.map(({ alignment }) => alignment)).toEqual(cases.map(([, expected]) => expected));
+    });
+
+    it('are opened from links and notices, where the site has badges', async () => {
+        const links = TestBed.inject(AddonBadgesBadgeLinkHandler);
+        expect(links.handles(`${demo.url}/badges/badge.php?hash=abc`)).toBe(true);
+        expect(links.handles(`${demo.url}/badges/badge.php?id=3`)).toBe(false);
+
+        const notices = TestBed.inject(AddonBadgesPushClickHandler);
+        const notice = { site: site.getId(), notif: '1', brelvocomponent: 'brelvo', name: 'badgerecipientnotice', usertoid: 2 };
+        const creatorNotice = { ...notice, name: 'badgecreatornotice' };
+        expect(await notices.handles(notice)).toBe(true);
+        expect(await notices.handles(creatorNotice)).toBe(false);
+        expect(await notices.handles({ ...creatorNotice, customdata: { hash: 'abc' } })).toBe(true);
+        expect(await notices.handles({ ...notice, notif: undefined })).toBe(false);
+
+        const redirect = vi.spyOn(TestBed.inject(CoreLoginHelperProvider), 'redirect').mockResolvedValue();
+        await notices.handleClick({ ...notice, customdata: { hash: 'abc' } });
+        await notices.handleClick(notice);
+        expect(redirect.mock.calls).toEqual([
+            ['AddonBadgesIssuedBadgePage', { courseId: 0, badgeHash: 'abc' }, site.getId()],
+            ['AddonBadgesUserBadgesPage', {}, site.getId()],
+        ]);
+
+        vi.spyOn(site, 'canUseAdvancedFeature').mockReturnValue(false);
+        expect(await notices.handles(notice)).toBe(false);
+    });
+});

@@ -1,0 +1,127 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    effect,
+    inject,
+    input,
+    OnInit,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreScreen } from '@navigation/screen';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonBadgesBadge, AddonBadgesProvider } from '../../providers/badges';
+
+/** The badges that somebody earned on the site, or in one course. */
+@Component({
+    selector: 'page-addon-badges-user-badges',
+    templateUrl: './user-badges.html',
+    styleUrl: './user-badges.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreExternalContentDirective,
+        CoreFormatDatePipe,
+        CoreLoadingComponent,
+        CoreSplitViewComponent,
+        CoreUserHeadingComponent,
+        IonBadge,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonBadgesUserBadgesPage implements OnInit {
+    /** The badges of the site when absent. */
+    readonly courseId = input<number>();
+    /** The current user when absent. */
+    readonly userId = input<number>();
+
+    readonly badges = signal<AddonBadgesBadge[]>([]);
+    readonly badgesLoaded = signal(false);
+    /** When the badges were read, in seconds. */
+    readonly currentTime = signal(0);
+    /** Of the badge that is open. */
+    readonly badgeHash = signal<string | undefined>(undefined);
+
+    private readonly badgesProvider = inject(AddonBadgesProvider);
+    private readonly screen = new CoreScreen();
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+    private readonly timeUtils = inject(CoreTimeUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly whose = computed(() => Number(this.userId()) || this.sites.getCurrentSiteUserId());
+    private readonly where = computed(() => Number(this.courseId()) || 0);
+
+    constructor() {
+        // Beside the list there is always a badge to look at, also when a phone is turned.
+        effect(() => {
+            const [first] = this.badges();
+            if (this.splitView().isOn() && this.badgesLoaded() && first && !untracked(this.badgeHash)) {
+                untracked(() => this.loadIssuedBadge(first.uniquehash));
+            }
+        });
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.fetchBadges();
+        this.badgesLoaded.set(true);
+    }
+
+    /** Never fails: what went wrong is shown. */
+    async fetchBadges(): Promise<void> {
+        this.currentTime.set(this.timeUtils.timestamp());
+        try {
+            this.badges.set(await this.badgesProvider.getUserBadges(this.where(), this.whose(), this.siteId));
+        } catch (error) {
+            this.screen.showError(error, 'addon.badges.errorloadbadges');
+        }
+    }
+
+    async refreshBadges(refresher: { complete(): unknown }): Promise<void> {
+        await this.utils.ignoreErrors(this.badgesProvider.invalidateUserBadges(this.where(), this.whose(), this.siteId));
+        await this.fetchBadges();
+        refresher.complete();
+    }
+
+    loadIssuedBadge(badgeHash: string): void {
+        this.badgeHash.set(badgeHash);
+        const params = { courseId: this.where(), userId: this.whose(), badgeHash };
+        void this.splitView().push('AddonBadgesIssuedBadgePage', params);
+    }
+}

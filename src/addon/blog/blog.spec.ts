@@ -1,0 +1,127 @@
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+
+import { NavController } from '@navigation/nav-controller';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { AddonBlogEntriesComponent } from './components/entries/entries';
+import { AddonBlogEntry, AddonBlogProvider } from './providers/blog';
+import { AddonBlogCourseOptionHandler } from './providers/course-option-handler';
+
+const SHORE = 2;
+
+describe('The blog', () => {
+    let demo: RunningDemoSite;
+    let blog: AddonBlogProvider;
+    let userId: number;
+
+    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => demo.close());
+
+    beforeEach(async () => {
+        demo.control.reset();
+        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: NavController, useValue: {} }] });
+        await logIn(demo.url);
+        blog = TestBed.inject(AddonBlogProvider);
+        userId = TestBed.inject(CoreSitesProvider).getCurrentSiteUserId();
+    });
+
+    afterEach(() => {
+        vi.unstubAllGlobals();
+        vi.restoreAllMocks();
+    });
+
+    /** A site with entries of these authors, the newest first. */
+    const fill = (...authors: number[]) => {
+        const all = authors.map((userid, index): AddonBlogEntry => ({
+            id: 100 - index,
+            userid,
+            summary: '',
+            created: 100 - index,
+            courseid: 0,
+        }));
+
+        return vi.spyOn(blog, 'getEntries').mockImplementation(async (filter = {}, page = 0) => {
+            const found = all.filter(({ userid }) => !filter.userid || userid === filter.userid);
+
+            return { entries: found.slice(page * 10, page * 10 + 10), totalentries: found.length };
+        });
+    };
+    const open = async (inputs: Partial<Record<'userId' | 'courseId' | 'cmId', number>> = {}) => {
+        const fixture: ComponentFixture<AddonBlogEntriesComponent> = TestBed.createComponent(AddonBlogEntriesComponent);
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        // The list asks for more by itself once its end is near: here nothing is near.
+        vi.stubGlobal(
+            'IntersectionObserver',
+            class {
+                observe(): void {}
+                unobserve(): void {}
+                disconnect(): void {}
+            },
+        );
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => fixture.componentInstance.loaded());
+
+        return fixture.componentInstance;
+    };
+    const other = 999;
+
+    it('keeps the pages of one filter together, whatever the order of its members', async () => {
+        const key = blog.getEntriesCacheKey({ courseid: 4, userid: 7 });
+        expect(blog.getEntriesCacheKey({ userid: 7, courseid: 4 })).toBe(key);
+
+        const filter = { courseid: SHORE } as { courseid?: number; userid?: number };
+        await blog.getEntries(filter);
+        // A screen changes its filter while the old list is still being made old.
+        const invalidation = blog.invalidateEntries(filter);
+        filter.userid = 7;
+        await invalidation;
+        demo.control.forgetRequests();
+        await blog.getEntries({ courseid: SHORE });
+        expect(demo.control.requests().flatMap(({ functions }) => functions)).toContain('core_blog_get_entries');
+    });
+
+    it('shows all entries or the user’s own, each once, and never loses the way to the rest', async () => {
+        const authors = Array.from({ length: 25 }, (_, index) => (index < 12 ? other : userId));
+        const getEntries = fill(...authors);
+        const screen = await open();
+        expect(screen.entries()).toHaveLength(10);
+
+        screen.onlyMyEntriesToggleChanged(true);
+        await vi.waitUntil(() => screen.entries().length === 20);
+        expect(getEntries.mock.lastCall!.slice(0, 2)).toEqual([{ userid: userId }, 0]);
+        await screen.loadMore();
+        expect(screen.entries()).toHaveLength(23);
+
+        // After a refresh only own entries are there: the others can still be had.
+        await screen.refresh();
+        expect(screen.entries()).toHaveLength(10);
+        screen.onlyMyEntriesToggleChanged(false);
+        for (let page = 0; page < 3; page++) {
+            await screen.loadMore();
+        }
+        expect(screen.entries().map(({ id }) => id)).toEqual(authors.map((_, index) => 100 - index));
+        getEntries.mockClear();
+        await screen.loadMore();
+        expect(getEntries).not.toHaveBeenCalled();
+    });
+
+    it('is a tab of courses with a block that leads to it, and comes with a download', async () => {
+        const handler = TestBed.inject(AddonBlogCourseOptionHandler);
+        const isEnabled = (courseId: number, blogs?: boolean) =>
+            handler.isEnabledForCourse(courseId, { type: '' }, blogs === undefined ? undefined : { blogs });
+        await expect(Promise.all([isEnabled(SHORE), isEnabled(SHORE, false), isEnabled(3, true)])).resolves.toEqual([
+            true,
+            false,
+            false,
+        ]);
+
+        const queue = vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'addFilesToQueue').mockResolvedValue();
+        await handler.prefetch({ id: SHORE });
+        expect(queue.mock.calls.map(([, files]) => files.map(({ filename }) => filename))).toEqual([
+            ['storm-log.txt', 'picture-4.svg'],
+        ]);
+    });
+});

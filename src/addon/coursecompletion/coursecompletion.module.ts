@@ -1,0 +1,29 @@
+import { inject, NgModule } from '@angular/core';
+
+import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
+import { CoreUserDelegate } from '@core/user/providers/user-delegate';
+import { CorePages } from '@navigation/pages';
+
+import { AddonCourseCompletionCourseOptionHandler } from './providers/course-option-handler';
+import { AddonCourseCompletionProvider } from './providers/coursecompletion';
+import { AddonCourseCompletionUserHandler } from './providers/user-handler';
+
+const PAGES = {
+    AddonCourseCompletionReportPage: () => import('./pages/report/report').then((m) => m.AddonCourseCompletionReportPage),
+};
+
+declare module '@navigation/pages' {
+    interface CorePageLoaders extends CorePagesOf<typeof PAGES> {}
+}
+
+/** The services that scripts of sites may use. */
+export const ADDON_COURSECOMPLETION_PROVIDERS = [AddonCourseCompletionProvider] as const;
+
+@NgModule()
+export class AddonCourseCompletionModule {
+    constructor() {
+        inject(CorePages).register(PAGES);
+        inject(CoreCourseOptionsDelegate).registerHandler(inject(AddonCourseCompletionCourseOptionHandler));
+        inject(CoreUserDelegate).registerHandler(inject(AddonCourseCompletionUserHandler));
+    }
+}

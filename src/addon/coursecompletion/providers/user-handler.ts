@@ -1,0 +1,62 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreUserProfile } from '@core/user/providers/records';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreUserDelegate, CoreUserProfileHandler, CoreUserProfileHandlerData } from '@core/user/providers/user-delegate';
+import { CoreEventsProvider } from '@providers/events';
+
+import { AddonCourseCompletionProvider } from './coursecompletion';
+
+/** The entry of a profile for how far the person is with a course. */
+@Service()
+export class AddonCourseCompletionUserHandler implements CoreUserProfileHandler {
+    readonly name = 'AddonCourseCompletion';
+    readonly priority = 200;
+    readonly type = CoreUserDelegate.TYPE_NEW_PAGE;
+
+    /** By user and course, as the site said. */
+    private readonly enabledCache = new Map<string, boolean>();
+    private readonly completion = inject(AddonCourseCompletionProvider);
+
+    constructor() {
+        const events = inject(CoreEventsProvider);
+        events.on(CoreEventsProvider.LOGOUT, () => this.enabledCache.clear());
+        events.on(CoreUserProvider.PROFILE_REFRESHED, ({ userId, courseId }) =>
+            this.enabledCache.delete(getKey(userId, courseId)),
+        );
+    }
+
+    isEnabled(): boolean {
+        return this.completion.isPluginViewEnabled();
+    }
+
+    async isEnabledForUser({ id }: CoreUserProfile, courseId?: number): Promise<boolean> {
+        if (!courseId || !(await this.completion.isPluginViewEnabledForCourse(courseId))) {
+            return false;
+        }
+        const key = getKey(id, courseId);
+        const isVisible = this.enabledCache.get(key) ?? (await this.completion.findOutIfVisible(courseId, id));
+        if (isVisible !== undefined) {
+            this.enabledCache.set(key, isVisible);
+        }
+
+        return !!isVisible;
+    }
+
+    getDisplayData(): CoreUserProfileHandlerData {
+        return {
+            icon: 'checkbox-outline',
+            title: 'addon.coursecompletion.coursecompletion',
+            class: 'addon-coursecompletion-handler',
+            action: (event, navCtrl, { id }, courseId) => {
+                event.preventDefault();
+                event.stopPropagation();
+                void navCtrl.push('AddonCourseCompletionReportPage', { courseId: courseId!, userId: id });
+            },
+        };
+    }
+}
+
+function getKey(userId: number, courseId?: number): string {
+    return `${userId}-${courseId}`;
+}
