@@ -1,0 +1,43 @@
+import { Directive, inject, input } from '@angular/core';
+
+import { CoreModals } from '@navigation/modals';
+
+import type { AddonModAssignAssign, AddonModAssignPlugin, AddonModAssignSubmission } from '../providers/records';
+import type { AddonModAssignInputData } from './submission-handler';
+
+/** Base of the components that show, or edit, a plug-in of the feedback to a submission. */
+@Directive()
+export abstract class AddonModAssignFeedbackPluginComponentBase {
+    readonly assign = input.required<AddonModAssignAssign>();
+    readonly submission = input<AddonModAssignSubmission>();
+    readonly plugin = input.required<AddonModAssignPlugin>();
+    /** Of the student, or the blind id. */
+    readonly userId = input.required<number>();
+    /** Settings of the plug-in, by name. */
+    readonly configs = input<Record<string, string>>({});
+    /** Whether the user may change this feedback. */
+    readonly canEdit = input(false);
+    /** Whether it stands in the form that changes it. It stays what it was at first. */
+    readonly edit = input(false);
+
+    private readonly modals = inject(CoreModals);
+
+    /** Makes old what the component has read of the site. */
+    invalidate(): Promise<unknown> {
+        return Promise.resolve();
+    }
+
+    /** Lets the grader change this feedback. Gives nothing if they went back, or may not do it. */
+    protected async editFeedback(): Promise<AddonModAssignInputData | undefined> {
+        if (!this.canEdit()) {
+            return undefined;
+        }
+
+        return this.modals.open('AddonModAssignEditFeedbackModalPage', {
+            assign: this.assign(),
+            submission: this.submission(),
+            plugin: this.plugin(),
+            userId: this.userId(),
+        });
+    }
+}

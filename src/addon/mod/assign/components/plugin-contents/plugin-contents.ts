@@ -1,0 +1,74 @@
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+
+import { CoreFilesComponent } from '@components/files/files';
+import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
+import { CoreFormatTextDirective } from '@directives/format-text';
+
+import { AddonModAssignProvider } from '../../providers/assign';
+import type { AddonModAssignAssign } from '../../providers/records';
+
+/** A named part of a submission or of the feedback to it: a text, files, and what stands inside the element. */
+@Component({
+    selector: 'addon-mod-assign-plugin-contents',
+    template: `
+        <section>
+            <h3 dir="auto">{{ name() }}</h3>
+            @if (note()) {
+                <p class="core-quiet">{{ note() }}</p>
+            }
+            @if (text()) {
+                <core-format-text
+                    [text]="text()"
+                    [component]="component"
+                    [componentId]="assign().cmid"
+                    [maxHeight]="80"
+                    [fullOnClick]="true"
+                    [fullTitle]="name()"
+                    [wsNotFiltered]="isOwnWriting()"
+                    contextLevel="module"
+                    [contextInstanceId]="assign().cmid"
+                    [courseId]="assign().course"
+                />
+            }
+            @if (files().length) {
+                <core-files [files]="files()" [component]="component" [componentId]="assign().cmid" [alwaysDownload]="true" />
+            }
+            <ng-content />
+        </section>
+    `,
+    styles: `
+        section {
+            margin: var(--core-space-6) 0;
+            overflow-wrap: anywhere;
+        }
+
+        h3 {
+            margin: 0 0 var(--core-space-1);
+            font-size: 1.125rem;
+            font-weight: 700;
+        }
+
+        p {
+            margin: 0 0 var(--core-space-2);
+        }
+
+        core-files {
+            margin-inline: calc(-1 * var(--core-space-4));
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreFilesComponent, CoreFormatTextDirective],
+})
+export class AddonModAssignPluginContentsComponent {
+    readonly assign = input.required<AddonModAssignAssign>();
+    readonly name = input.required<string>();
+    /** A word on what follows. */
+    readonly note = input('');
+    /** HTML. */
+    readonly text = input('');
+    readonly files = input<readonly CoreAttachment[]>([]);
+    /** Whether the text was written on this device, and the site has not filtered it yet. */
+    readonly isOwnWriting = input(false);
+
+    protected readonly component = AddonModAssignProvider.COMPONENT;
+}

@@ -1,0 +1,110 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
+import { FormControl } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import { AddonModAssignFeedbackPluginComponentBase } from '../../../classes/feedback-plugin-component';
+import { AddonModAssignPluginContentsComponent } from '../../../components/plugin-contents/plugin-contents';
+import { AddonModAssignProvider } from '../../../providers/assign';
+import { AddonModAssignFeedbackDelegate } from '../../../providers/feedback-delegate';
+import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
+
+/** The comment that goes with a grade, to be read or written. */
+@Component({
+    selector: 'addon-mod-assign-feedback-comments',
+    template: `
+        @if (edit()) {
+            @if (control(); as control) {
+                <core-rich-text-editor
+                    [control]="control"
+                    [placeholder]="plugin().name"
+                    name="assignfeedbackcomments_editor"
+                    [component]="component"
+                    [componentId]="assign().cmid"
+                    [autoSave]="true"
+                    contextLevel="module"
+                    [contextInstanceId]="assign().cmid"
+                    elementId="assignfeedbackcomments_editor"
+                    [draftExtraParams]="{ userid: userId(), action: 'grade' }"
+                />
+            }
+        } @else if (loaded() && (text() || canEdit())) {
+            <addon-mod-assign-plugin-contents
+                [assign]="assign()"
+                [name]="plugin().name"
+                [text]="text()"
+                [isOwnWriting]="!isSent()"
+            >
+                @if (!isSent()) {
+                    <p class="addon-mod-assign-not-sent core-quiet">
+                        <core-icon name="time" />
+                        {{ 'core.notsent' | translate }}
+                    </p>
+                }
+                @if (canEdit()) {
+                    <ion-button fill="outline" size="small" (click)="editComment()">
+                        <core-icon slot="start" name="create" />
+                        {{ (text() ? 'core.edit' : 'core.add') | translate }}
+                    </ion-button>
+                }
+            </addon-mod-assign-plugin-contents>
+        }
+    `,
+    styles: `
+        .addon-mod-assign-not-sent {
+            display: flex;
+            gap: var(--core-space-2);
+            align-items: center;
+            margin: var(--core-space-2) 0;
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [AddonModAssignPluginContentsComponent, CoreEditorComponentsModule, CoreIconComponent, IonButton, TranslatePipe],
+})
+export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedbackPluginComponentBase implements OnInit {
+    protected readonly component = AddonModAssignProvider.COMPONENT;
+    protected readonly text = signal('');
+    /** Whether the site has what is shown. */
+    protected readonly isSent = signal(true);
+    protected readonly loaded = signal(false);
+    /** What the editor changes. */
+    protected readonly control = signal<FormControl<string | null> | undefined>(undefined);
+
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly delegate = inject(AddonModAssignFeedbackDelegate);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+
+    async ngOnInit(): Promise<void> {
+        this.text.set(await this.getText().catch(() => ''));
+        if (this.edit()) {
+            this.control.set(new FormControl<string | null>(this.text()));
+        }
+        this.loaded.set(true);
+    }
+
+    protected async editComment(): Promise<void> {
+        const [assign, plugin, userId] = [this.assign(), this.plugin(), this.userId()];
+        const inputData = await this.editFeedback();
+        const text = inputData && AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData);
+        if (text !== undefined) {
+            await this.delegate.saveFeedbackDraft(assign.id, userId, plugin, { text, format: 1 });
+            this.isSent.set(false);
+            this.text.set(this.replacePluginfileUrls(text));
+        }
+    }
+
+    private async getText(): Promise<string> {
+        const draft = await this.delegate.getPluginDraftData(this.assign().id, this.userId(), this.plugin());
+        this.isSent.set(!draft);
+
+        return draft ? this.replacePluginfileUrls(String(draft.text)) : this.assignments.getSubmissionPluginText(this.plugin());
+    }
+
+    private replacePluginfileUrls(text: string): string {
+        return this.textUtils.replacePluginfileUrls(text, this.plugin().fileareas?.[0]?.files);
+    }
+}

@@ -1,0 +1,134 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+
+import type { AddonModAssignFeedbackHandler } from '../../../classes/feedback-handler';
+import type { AddonModAssignInputData } from '../../../classes/submission-handler';
+import { AddonModAssignProvider } from '../../../providers/assign';
+import { AddonModAssignOfflineProvider } from '../../../providers/assign-offline';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignPlugin,
+    AddonModAssignPluginData,
+    AddonModAssignSubmission,
+} from '../../../providers/records';
+
+/** A comment as the site takes it. */
+export interface AddonModAssignFeedbackComment {
+    /** HTML, with placeholders for the addresses of the files in it. */
+    text: string;
+    format: number;
+}
+
+/** The name of the editor, and of the comment in the data that goes with a grade. */
+const FIELD = 'assignfeedbackcomments_editor';
+
+/** Comments that graders write. They are drafts until the grade is given, and wait with it if it waits. */
+@Service()
+export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeedbackHandler {
+    readonly name = 'AddonModAssignFeedbackCommentsHandler';
+    readonly type = 'comments';
+
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    /** They outlive the screens, not the app. */
+    private readonly drafts = new Map<string, AddonModAssignFeedbackComment>();
+
+    /** The comment in the data of a form, with placeholders for the addresses of its files. Nothing if the form has none. */
+    static getTextFromInputData(
+        textUtils: CoreTextUtilsProvider,
+        { fileareas }: AddonModAssignPlugin,
+        { [FIELD]: value }: AddonModAssignInputData,
+    ): string | undefined {
+        const text = (value as Partial<AddonModAssignFeedbackComment> | undefined)?.text || value;
+
+        return typeof text === 'string' ? textUtils.restorePluginfileUrls(text, fileareas?.[0]?.files) : undefined;
+    }
+
+    isEnabled(): boolean {
+        return true;
+    }
+
+    getComponent() {
+        return import('../components/comments').then((m) => m.AddonModAssignFeedbackCommentsComponent);
+    }
+
+    getPluginFiles(
+        _assign: AddonModAssignAssign,
+        _submission: AddonModAssignSubmission,
+        plugin: AddonModAssignPlugin,
+    ): CoreWSExternalFile[] {
+        return this.assignments.getSubmissionPluginAttachments(plugin);
+    }
+
+    async hasDataChanged(
+        { id }: AddonModAssignAssign,
+        _submission: AddonModAssignSubmission,
+        plugin: AddonModAssignPlugin,
+        inputData: AddonModAssignInputData,
+        userId: number,
+    ): Promise<boolean> {
+        const text = AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData);
+        const initial = (await this.getWaiting(id, userId))?.text ?? this.assignments.getSubmissionPluginText(plugin, true);
+
+        // The form has line breaks of one kind only.
+        return text !== undefined && text !== initial.replace(/\r\n?/g, '\n');
+    }
+
+    /** A comment without tags becomes a paragraph, with its line breaks. */
+    async prepareFeedbackData(
+        assignId: number,
+        userId: number,
+        _plugin: AddonModAssignPlugin,
+        pluginData: AddonModAssignPluginData,
+        siteId?: string,
+    ): Promise<void> {
+        const draft = await this.getDraft(assignId, userId, siteId);
+        if (draft) {
+            pluginData[FIELD] = { ...draft, text: this.textUtils.formatHtmlLines(draft.text) };
+        }
+    }
+
+    /** A comment that waits with its grade counts as one: the next grade takes the place of that one, and must bring it along. */
+    async getDraft(
+        assignId: number,
+        userId: number,
+        siteId?: string,
+    ): Promise<(AddonModAssignFeedbackComment & AddonModAssignPluginData) | undefined> {
+        const draft = this.drafts.get(this.getKey(assignId, userId, siteId)) ?? (await this.getWaiting(assignId, userId, siteId));
+
+        return draft && { ...draft };
+    }
+
+    saveDraft(
+        assignId: number,
+        userId: number,
+        _plugin: AddonModAssignPlugin,
+        data: AddonModAssignPluginData,
+        siteId?: string,
+    ): void {
+        this.drafts.set(this.getKey(assignId, userId, siteId), data as unknown as AddonModAssignFeedbackComment);
+    }
+
+    discardDraft(assignId: number, userId: number, siteId?: string): void {
+        this.drafts.delete(this.getKey(assignId, userId, siteId));
+    }
+
+    private async getWaiting(
+        assignId: number,
+        userId: number,
+        siteId?: string,
+    ): Promise<AddonModAssignFeedbackComment | undefined> {
+        const grade = await this.offline.getSubmissionGrade(assignId, userId, siteId).catch(() => undefined);
+
+        return grade?.plugindata[FIELD] as AddonModAssignFeedbackComment | undefined;
+    }
+
+    private getKey(assignId: number, userId: number, siteId = this.sites.getCurrentSiteId()): string {
+        return `${siteId}#${assignId}#${userId}`;
+    }
+}

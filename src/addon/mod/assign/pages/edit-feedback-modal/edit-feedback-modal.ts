@@ -1,0 +1,137 @@
+import { ChangeDetectionStrategy, Component, ElementRef, inject, input, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreModalRef } from '@navigation/modals';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import type { AddonModAssignInputData } from '../../classes/submission-handler';
+import { AddonModAssignFeedbackPluginComponent } from '../../components/feedback-plugin/feedback-plugin';
+import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
+import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegate';
+import type { AddonModAssignAssign, AddonModAssignPlugin, AddonModAssignSubmission } from '../../providers/records';
+
+/** Lets a grader change one plug-in of the feedback to a student, and hands back what the form holds. It stores nothing. */
+@Component({
+    selector: 'page-addon-mod-assign-edit-feedback-modal',
+    template: `
+        <ion-header>
+            <ion-toolbar>
+                <ion-title>{{ plugin()?.name }}</ion-title>
+                <ion-buttons slot="end">
+                    <ion-button [attr.aria-label]="'core.close' | translate" (click)="closeModal()">
+                        <core-icon slot="icon-only" name="close" />
+                    </ion-button>
+                </ion-buttons>
+            </ion-toolbar>
+        </ion-header>
+        <ion-content>
+            @if (userId() && plugin()) {
+                <form #editFeedbackForm name="addon-mod_assign-edit-feedback-form" (submit)="done($event)">
+                    <addon-mod-assign-feedback-plugin
+                        [assign]="assign()"
+                        [submission]="submission()"
+                        [userId]="userId()"
+                        [plugin]="plugin()"
+                        [edit]="true"
+                    />
+                    <ion-button expand="block" (click)="done($event)">{{ 'core.done' | translate }}</ion-button>
+                </form>
+            }
+        </ion-content>
+    `,
+    styles: `
+        form {
+            display: grid;
+            grid-template-columns: minmax(0, 1fr);
+            gap: var(--core-space-4);
+            max-width: calc(var(--core-text-width) + 2 * var(--core-space-4));
+            margin-inline: auto;
+            padding: var(--core-space-4);
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModAssignFeedbackPluginComponent,
+        CoreIconComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModAssignEditFeedbackModalPage {
+    readonly assign = input.required<AddonModAssignAssign>();
+    readonly submission = input<AddonModAssignSubmission>();
+    readonly plugin = input<AddonModAssignPlugin>();
+    /** Of the student, or the blind id. */
+    readonly userId = input.required<number>();
+
+    readonly modal = inject<CoreModalRef<AddonModAssignInputData>>(CoreModalRef);
+
+    private readonly delegate = inject(AddonModAssignFeedbackDelegate);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('editFeedbackForm');
+    private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+    private forceLeave = false;
+
+    /** Asks before changes are given up. */
+    async ionViewCanLeave(): Promise<boolean> {
+        if (this.forceLeave) {
+            return true;
+        }
+        if (await this.hasDataChanged()) {
+            const isSure = this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
+            if (!(await this.utils.promiseWorks(isSure))) {
+                return false;
+            }
+        }
+        this.domUtils.triggerFormCancelledEvent(this.formElement(), this.siteId);
+
+        return true;
+    }
+
+    protected closeModal(data?: AddonModAssignInputData): void {
+        void this.modal.dismiss(data);
+    }
+
+    protected done(event: Event): void {
+        event.preventDefault();
+        event.stopPropagation();
+        const data = this.getInputData();
+        this.domUtils.triggerFormSubmittedEvent(this.formElement(), false, this.siteId);
+        this.forceLeave = true;
+        this.closeModal(data);
+    }
+
+    private getInputData(): AddonModAssignInputData {
+        return this.domUtils.getDataFromForm(this.formElement()?.nativeElement);
+    }
+
+    /** If nobody can tell, it counts as changed. */
+    private async hasDataChanged(): Promise<boolean> {
+        const plugin = this.plugin();
+        const submission = this.submission() ?? this.helper.createEmptySubmission();
+
+        return (
+            !!plugin &&
+            this.delegate
+                .hasPluginDataChanged(this.assign(), submission, plugin, this.getInputData(), this.userId())
+                .catch(() => true)
+        );
+    }
+}

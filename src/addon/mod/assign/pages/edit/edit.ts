@@ -1,0 +1,238 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    DestroyRef,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import type { CoreSyncEditing } from '@providers/sync/base-sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import type { AddonModAssignInputData } from '../../classes/submission-handler';
+import { AddonModAssignSubmissionPluginComponent } from '../../components/submission-plugin/submission-plugin';
+import { AddonModAssignProvider } from '../../providers/assign';
+import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
+import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
+import type { AddonModAssignAssign, AddonModAssignSubmission } from '../../providers/records';
+import { AddonModAssignSubmissionEditor } from '../../providers/submission-editor';
+
+const { SUBMISSION_SAVED_EVENT, SUBMITTED_FOR_GRADING_EVENT } = AddonModAssignProvider;
+
+/** How long a screen may seem to do nothing, in milliseconds. */
+const UNNOTICED = 100;
+
+/** Where students work on what they hand in. Nothing of it is sent behind their back while the page is open. */
+@Component({
+    selector: 'page-addon-mod-assign-edit',
+    templateUrl: './edit.html',
+    styles: `
+        form {
+            display: grid;
+            grid-template-columns: minmax(0, 1fr);
+            gap: var(--core-space-6);
+            max-width: calc(var(--core-text-width) + 2 * var(--core-space-4));
+            margin-inline: auto;
+            padding: var(--core-space-4);
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModAssignSubmissionPluginComponent,
+        CoreBackButtonComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModAssignEditPage implements OnInit {
+    readonly moduleId = input.required<number>();
+    readonly courseId = input.required<number>();
+    readonly blindId = input<number>();
+
+    protected readonly title = signal('');
+    protected readonly loaded = signal(false);
+    protected readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
+    protected readonly submission = signal<AddonModAssignSubmission | undefined>(undefined);
+    /** What the student declares by handing in the work, where saving is all there is to do. */
+    protected readonly submissionStatement = signal<string | undefined>(undefined);
+
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly editor = inject(AddonModAssignSubmissionEditor);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('editSubmissionForm');
+    private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly nav = inject(NavController);
+    private readonly page = inject(NAV_PAGE);
+    private readonly screen = new CoreScreen();
+    private readonly sender = inject(CoreCourseActivitySender);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();
+    private readonly sync = inject(AddonModAssignSyncProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly uploads = inject(CoreFileUploaderHelperProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    private editing?: CoreSyncEditing;
+    private forceLeave = false;
+
+    constructor() {
+        inject(DestroyRef).onDestroy(() => this.editing?.end());
+    }
+
+    async ngOnInit(): Promise<void> {
+        try {
+            await this.fetchAssignment();
+            this.loaded.set(true);
+        } catch (error) {
+            this.screen.showError(error, 'addon.mod_assign.errorgetassign');
+            await this.leaveWithoutCheck();
+        }
+    }
+
+    /** Asks before changes are given up. */
+    async ionViewCanLeave(): Promise<boolean> {
+        const [assign, submission] = [this.assign(), this.submission()];
+        if (this.forceLeave || !assign || !submission) {
+            return true;
+        }
+        if (await this.hasDataChanged(assign, submission)) {
+            const isSure = this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
+            if (!(await this.utils.promiseWorks(isSure))) {
+                return false;
+            }
+        }
+        void this.helper.clearSubmissionPluginTmpData(assign, submission, this.getInputData());
+        this.domUtils.triggerFormCancelledEvent(this.formElement(), this.siteId);
+
+        return true;
+    }
+
+    protected async save(): Promise<void> {
+        const [assign, submission] = [this.assign()!, this.submission()!];
+        if (!(await this.hasDataChanged(assign, submission))) {
+            await this.leaveWithoutCheck();
+
+            return;
+        }
+        await this.saveSubmission(assign, submission);
+    }
+
+    private async fetchAssignment(): Promise<void> {
+        const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
+        this.title.set(assign.name);
+        if (this.screen.isGone) {
+            return;
+        }
+        this.editing = this.sync.startEditing(assign.id, this.siteId);
+        await this.editing.ready;
+
+        const submission = await this.editor.load(assign, this.userId, !!this.blindId(), this.siteId);
+        if (assign.requiresubmissionstatement && !assign.submissiondrafts) {
+            this.submissionStatement.set(assign.submissionstatement);
+        }
+        this.assign.set(assign);
+        this.submission.set(submission);
+    }
+
+    private async hasDataChanged(assign: AddonModAssignAssign, submission: AddonModAssignSubmission): Promise<boolean> {
+        const answer = this.helper.hasSubmissionDataChanged(assign, submission, this.getInputData());
+        let loading: { dismiss(): unknown } | undefined;
+        const timeout = setTimeout(() => (loading = this.domUtils.showModalLoading()), UNNOTICED);
+        try {
+            return await answer;
+        } finally {
+            clearTimeout(timeout);
+            loading?.dismiss();
+        }
+    }
+
+    private async saveSubmission(assign: AddonModAssignAssign, submission: AddonModAssignSubmission): Promise<void> {
+        const inputData = this.getInputData();
+        let isSent: boolean | undefined;
+        await this.sender.send(
+            {
+                confirm: () => this.confirmSave(assign, submission, inputData),
+                send: async () => {
+                    isSent = await this.editor.save(assign, submission, inputData, this.userId, this.siteId);
+
+                    return !!isSent;
+                },
+                errorMessage: 'addon.mod_assign.errorsavesubmission',
+                showResult: async () => {
+                    this.editing?.end();
+                    await this.helper.clearSubmissionPluginTmpData(assign, submission, inputData);
+                    if (isSent !== undefined) {
+                        this.announce(assign, submission, isSent);
+                    }
+                    await this.leaveWithoutCheck();
+                },
+            },
+            { id: assign.cmid, instance: assign.id, name: assign.name, modname: 'assign' } as CoreCourseModuleData,
+            assign.course,
+            this.siteId,
+        );
+    }
+
+    private async confirmSave(
+        assign: AddonModAssignAssign,
+        submission: AddonModAssignSubmission,
+        inputData: AddonModAssignInputData,
+    ): Promise<void> {
+        if (this.submissionStatement() && !this.utils.isTrueOrOne(inputData['submissionstatement'])) {
+            throw this.translate.instant('addon.mod_assign.acceptsubmissionstatement');
+        }
+        const loading = this.domUtils.showModalLoading();
+        const size = await this.helper.getSubmissionSizeForEdit(assign, submission, inputData).catch(() => -1);
+        loading.dismiss();
+        await this.uploads.confirmUploadFile(size, true, true);
+    }
+
+    /** Tells the editors, which drop their drafts, and the other screens of the assignment. */
+    private announce(assign: AddonModAssignAssign, { id }: AddonModAssignSubmission, isSent: boolean): void {
+        const data = { assignmentId: assign.id, submissionId: id, userId: this.userId };
+        this.domUtils.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
+        this.events.trigger(SUBMISSION_SAVED_EVENT, data, this.siteId);
+        if (!assign.submissiondrafts) {
+            this.events.trigger(SUBMITTED_FOR_GRADING_EVENT, data, this.siteId);
+        }
+    }
+
+    private getInputData(): AddonModAssignInputData {
+        return this.domUtils.getDataFromForm(this.formElement()?.nativeElement);
+    }
+
+    private async leaveWithoutCheck(): Promise<void> {
+        this.forceLeave = true;
+        await this.nav.leave(this.page);
+    }
+}

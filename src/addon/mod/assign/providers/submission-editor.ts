@@ -1,0 +1,108 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+
+import type { AddonModAssignInputData } from '../classes/submission-handler';
+import { AddonModAssignProvider } from './assign';
+import { AddonModAssignHelperProvider } from './assign-helper';
+import { AddonModAssignOfflineProvider } from './assign-offline';
+import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from './records';
+
+/** Reads a submission for being edited, and saves what came of it. */
+@Service()
+export class AddonModAssignSubmissionEditor {
+    private readonly app = inject(CoreAppProvider);
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly translate = inject(TranslateService);
+
+    /** Fails if the user may not edit it, or not without a connection. */
+    async load(
+        assign: AddonModAssignAssign,
+        userId: number,
+        isBlind: boolean,
+        siteId: string,
+    ): Promise<AddonModAssignSubmission> {
+        const { lastattempt } = await this.readStatus(assign, userId, isBlind, siteId);
+        if (lastattempt && !lastattempt.canedit) {
+            const $a = this.translate.instant('addon.mod_assign.editsubmission');
+            throw this.translate.instant('core.nopermissions', { $a });
+        }
+        const submission = this.assignments.getSubmissionObjectFromAttempt(assign, lastattempt);
+        // Before the first word is written some sites tell nothing of the submission.
+        const plugins = this.helper.getPluginsEnabled(assign, 'assignsubmission').map(({ type }) => ({ type, name: type }));
+
+        return submission?.plugins?.length ? submission : { ...this.helper.createEmptySubmission(), ...submission, plugins };
+    }
+
+    /**
+     * Stores what the form holds, and sends it if there is a connection. Gives whether the site has it, or nothing if there was nothing
+     * to save. Fails if it cannot be saved like this, or the site refuses it.
+     */
+    async save(
+        assign: AddonModAssignAssign,
+        submission: AddonModAssignSubmission,
+        inputData: AddonModAssignInputData,
+        userId: number,
+        siteId: string,
+    ): Promise<boolean | undefined> {
+        const prepare = (offline: boolean) =>
+            this.helper.prepareSubmissionPluginData(assign, submission, inputData, offline, userId, siteId);
+        let data;
+        try {
+            data = await prepare(true);
+        } catch (error) {
+            // A text is what a plug-in says to the user. Anything else means that the device cannot store it, as when it is full.
+            if (typeof error === 'string' || !this.app.isOnline() || (await this.isWaiting(assign.id, userId, siteId))) {
+                throw error;
+            }
+            await this.assignments.saveSubmissionOnline(assign.id, await prepare(false), siteId);
+
+            return true;
+        }
+
+        return Object.keys(data).length
+            ? this.assignments.saveSubmission(
+                  assign.id,
+                  assign.course,
+                  data,
+                  true,
+                  submission.timemodified,
+                  !!assign.submissiondrafts,
+                  userId,
+                  siteId,
+              )
+            : undefined;
+    }
+
+    /** What editors need has not gone through filters. Only the site has that. */
+    private async readStatus(
+        assign: AddonModAssignAssign,
+        userId: number,
+        isBlind: boolean,
+        siteId: string,
+    ): Promise<AddonModAssignSubmissionStatus> {
+        const options = { userId, isBlind, cmId: assign.cmid, siteId };
+        try {
+            const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+
+            return await this.assignments.getSubmissionStatus(assign.id, { ...options, filter: false, readingStrategy });
+        } catch (error) {
+            const readingStrategy = CoreSitesReadingStrategy.PreferCache;
+            const status = await this.assignments.getSubmissionStatus(assign.id, { ...options, readingStrategy });
+            const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
+            if (!(await this.helper.canEditSubmissionOffline(assign, submission))) {
+                throw error;
+            }
+
+            return status;
+        }
+    }
+
+    private isWaiting(assignId: number, userId: number, siteId: string): Promise<boolean> {
+        return this.offline.submissions.has({ assignid: assignId, userid: userId }, siteId);
+    }
+}

@@ -1,0 +1,85 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
+
+import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
+import {
+    CoreAttachment,
+    CoreFileUploaderOfflineFiles,
+    CoreFileUploaderProvider,
+} from '@core/fileuploader/providers/fileuploader';
+import { CoreFileSessionProvider } from '@providers/file-session';
+
+import { AddonModAssignSubmissionPluginComponent } from '../../../classes/submission-plugin-component';
+import { AddonModAssignPluginContentsComponent } from '../../../components/plugin-contents/plugin-contents';
+import { AddonModAssignProvider } from '../../../providers/assign';
+import { AddonModAssignHelperProvider } from '../../../providers/assign-helper';
+import { AddonModAssignWaitingData } from '../../../providers/waiting-data';
+import { AddonModAssignSubmissionFileHandler } from '../providers/handler';
+
+/** The files of a submission, to be opened or changed. */
+@Component({
+    selector: 'addon-mod-assign-submission-file',
+    template: `
+        @if (edit()) {
+            @if (files(); as files) {
+                <h3>{{ plugin().name }}</h3>
+                <core-attachments
+                    [files]="files"
+                    [maxSize]="configs()['maxsubmissionsizebytes']"
+                    [maxSubmissions]="configs()['maxfilesubmissions']"
+                    [component]="component"
+                    [componentId]="assign().cmid"
+                    [acceptedTypes]="configs()['filetypeslist']"
+                    [allowOffline]="allowOffline()"
+                />
+            }
+        } @else if (files()?.length) {
+            <addon-mod-assign-plugin-contents [assign]="assign()" [name]="plugin().name" [files]="files()!" />
+        }
+    `,
+    styles: `
+        h3 {
+            margin: 0 0 var(--core-space-2);
+            font-size: 0.9375rem;
+            font-weight: 600;
+        }
+
+        core-attachments {
+            margin-inline: calc(-1 * var(--core-space-4));
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [AddonModAssignPluginContentsComponent, CoreAttachmentsComponent],
+})
+export class AddonModAssignSubmissionFileComponent extends AddonModAssignSubmissionPluginComponent implements OnInit {
+    protected readonly component = AddonModAssignProvider.COMPONENT;
+    protected readonly files = signal<CoreAttachment[] | undefined>(undefined);
+
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly session = inject(CoreFileSessionProvider);
+    private readonly uploader = inject(CoreFileUploaderProvider);
+    private readonly waiting = inject(AddonModAssignWaitingData);
+
+    async ngOnInit(): Promise<void> {
+        const files = await this.getFiles();
+        if (this.edit()) {
+            // The handler finds there what the form holds. Others, who only look, must leave it alone.
+            this.session.setFiles(this.component, this.assign().id, files);
+        }
+        this.files.set(files);
+    }
+
+    private async getFiles(): Promise<CoreAttachment[]> {
+        const data = await this.waiting.read(this.assign(), this.submission());
+        const waiting = data.files_filemanager as CoreFileUploaderOfflineFiles | undefined;
+        if (!waiting) {
+            return [...this.assignments.getSubmissionPluginAttachments(this.plugin())];
+        }
+        const { FOLDER_NAME } = AddonModAssignSubmissionFileHandler;
+        const stored = waiting.offline
+            ? await this.helper.getStoredSubmissionFiles(this.assign().id, FOLDER_NAME).catch(() => [])
+            : [];
+
+        return [...waiting.online, ...this.uploader.markOfflineFiles(stored)];
+    }
+}

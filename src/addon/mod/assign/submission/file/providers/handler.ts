@@ -1,0 +1,181 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import {
+    CoreAttachment,
+    CoreFileUploaderOfflineFiles,
+    CoreFileUploaderProvider,
+} from '@core/fileuploader/providers/fileuploader';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFileSessionProvider } from '@providers/file-session';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+
+import type {
+    AddonModAssignInputData,
+    AddonModAssignSubmissionHandler,
+    AddonModAssignWaitingSubmission,
+} from '../../../classes/submission-handler';
+import { AddonModAssignProvider } from '../../../providers/assign';
+import { AddonModAssignHelperProvider } from '../../../providers/assign-helper';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignPlugin,
+    AddonModAssignPluginData,
+    AddonModAssignSubmission,
+} from '../../../providers/records';
+import { AddonModAssignWaitingData } from '../../../providers/waiting-data';
+
+/**
+ * Files that students hand in. The form and this handler share one list of them: that of the assignment in the file session.
+ *
+ * The data for the site holds the id of a draft area with all files. While a submission waits, it holds what the uploader needs to
+ * fill that area.
+ */
+@Service()
+export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmissionHandler {
+    /** The folder, among those of a submission that waits, with the files of the device. */
+    static readonly FOLDER_NAME = 'submission_file';
+
+    readonly name = 'AddonModAssignSubmissionFileHandler';
+    readonly type = 'file';
+
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly fileHelper = inject(CoreFileHelperProvider);
+    private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly session = inject(CoreFileSessionProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly uploader = inject(CoreFileUploaderProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly waiting = inject(AddonModAssignWaitingData);
+
+    isEnabled(): boolean {
+        return true;
+    }
+
+    isEnabledForEdit(): boolean {
+        return true;
+    }
+
+    canEditOffline(): boolean {
+        return true;
+    }
+
+    /** Files that wait to be sent stay. */
+    clearTmpData({ id }: AddonModAssignAssign): void {
+        const files = this.getEditedFiles(id);
+        this.session.clearFiles(AddonModAssignProvider.COMPONENT, id);
+        this.uploader.clearTmpFiles(files);
+    }
+
+    async copySubmissionData(
+        { id }: AddonModAssignAssign,
+        plugin: AddonModAssignPlugin,
+        pluginData: AddonModAssignPluginData,
+        _userId?: number,
+        siteId?: string,
+    ): Promise<void> {
+        const files = this.assignments.getSubmissionPluginAttachments(plugin);
+        if (files.length) {
+            pluginData.files_filemanager = await this.helper.uploadFiles(id, files, siteId);
+        }
+    }
+
+    async deleteOfflineData(
+        { id }: AddonModAssignAssign,
+        _submission: AddonModAssignSubmission,
+        _plugin: AddonModAssignPlugin,
+        { userid }: AddonModAssignWaitingSubmission,
+        siteId?: string,
+    ): Promise<void> {
+        await this.uploader.removeStoredFiles(await this.getFolder(id, userid, siteId));
+    }
+
+    getComponent() {
+        return import('../components/file').then((m) => m.AddonModAssignSubmissionFileComponent);
+    }
+
+    getPluginFiles(
+        _assign: AddonModAssignAssign,
+        _submission: AddonModAssignSubmission,
+        plugin: AddonModAssignPlugin,
+    ): CoreWSExternalFile[] {
+        return this.assignments.getSubmissionPluginAttachments(plugin);
+    }
+
+    getSizeForCopy(_assign: AddonModAssignAssign, plugin: AddonModAssignPlugin): Promise<number> {
+        return this.fileHelper.getTotalFilesSize(this.assignments.getSubmissionPluginAttachments(plugin));
+    }
+
+    /** Sending brings all files into a new draft area, also those that the site has. */
+    getSizeForEdit({ id }: AddonModAssignAssign): Promise<number> {
+        return this.fileHelper.getTotalFilesSize(this.getEditedFiles(id));
+    }
+
+    async hasDataChanged(
+        assign: AddonModAssignAssign,
+        submission: AddonModAssignSubmission,
+        plugin: AddonModAssignPlugin,
+    ): Promise<boolean> {
+        const waiting = (await this.waiting.read(assign, submission)).files_filemanager as
+            CoreFileUploaderOfflineFiles | undefined;
+        const count = waiting
+            ? waiting.online.length + waiting.offline
+            : this.assignments.getSubmissionPluginAttachments(plugin).length;
+        const files = this.getEditedFiles(assign.id);
+
+        return files.length !== count || files.some((file) => 'name' in file && !!file.name && !file.offline);
+    }
+
+    isEmpty(_assign: AddonModAssignAssign, plugin: AddonModAssignPlugin): boolean {
+        return !this.assignments.getSubmissionPluginAttachments(plugin).length;
+    }
+
+    /** Fails with a text for the user if two files have one name: the site could keep only one. */
+    async prepareSubmissionData(
+        { id }: AddonModAssignAssign,
+        _submission: AddonModAssignSubmission,
+        _plugin: AddonModAssignPlugin,
+        _inputData: AddonModAssignInputData,
+        pluginData: AddonModAssignPluginData,
+        offline?: boolean,
+        userId?: number,
+        siteId?: string,
+    ): Promise<void> {
+        const files = this.getEditedFiles(id);
+        const repeated = this.utils.hasRepeatedFilenames(files);
+        if (repeated) {
+            throw this.translate.instant('core.filenameexist', { $a: repeated });
+        }
+
+        const { FOLDER_NAME } = AddonModAssignSubmissionFileHandler;
+        pluginData.files_filemanager = await this.helper.uploadOrStoreFiles(id, FOLDER_NAME, files, offline, userId, siteId);
+    }
+
+    /** Fails if any of the files that waited is not there any more. */
+    async prepareSyncData(
+        { id }: AddonModAssignAssign,
+        _submission: AddonModAssignSubmission,
+        _plugin: AddonModAssignPlugin,
+        { plugindata, userid }: AddonModAssignWaitingSubmission,
+        pluginData: AddonModAssignPluginData,
+        siteId = '',
+        uploadOnce: <T>(name: string, upload: () => Promise<T>) => Promise<T> = (_name, upload) => upload(),
+    ): Promise<void> {
+        const waiting = plugindata.files_filemanager as CoreFileUploaderOfflineFiles | undefined;
+        if (waiting) {
+            const folder = await this.getFolder(id, userid, siteId);
+            pluginData.files_filemanager = await uploadOnce('files', () =>
+                this.uploader.uploadStoredFiles(waiting, folder, AddonModAssignProvider.COMPONENT, id, siteId),
+            );
+        }
+    }
+
+    private getEditedFiles(assignId: number): CoreAttachment[] {
+        return this.session.getFiles<CoreAttachment>(AddonModAssignProvider.COMPONENT, assignId);
+    }
+
+    private getFolder(assignId: number, userId?: number, siteId?: string): Promise<string> {
+        return this.helper.getPluginFolder(assignId, AddonModAssignSubmissionFileHandler.FOLDER_NAME, userId, siteId);
+    }
+}
