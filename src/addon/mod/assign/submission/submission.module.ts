@@ -3,6 +3,7 @@ import { inject, NgModule } from '@angular/core';
 import { CorePages } from '@navigation/pages';
 
 import { AddonModAssignSubmissionDelegate } from '../providers/submission-delegate';
+import { AddonModAssignSubmissionCommentsHandler } from './comments/providers/handler';
 import { AddonModAssignSubmissionFileHandler } from './file/providers/handler';
 import { AddonModAssignSubmissionOnlineTextHandler } from './onlinetext/providers/handler';
 
@@ -20,6 +21,7 @@ export class AddonModAssignSubmissionModule {
     constructor() {
         inject(CorePages).register(PAGES);
         const delegate = inject(AddonModAssignSubmissionDelegate);
+        delegate.registerHandler(inject(AddonModAssignSubmissionCommentsHandler));
         delegate.registerHandler(inject(AddonModAssignSubmissionFileHandler));
         delegate.registerHandler(inject(AddonModAssignSubmissionOnlineTextHandler));
     }

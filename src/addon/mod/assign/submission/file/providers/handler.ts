@@ -1,5 +1,4 @@
 import { inject, Service } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
 
 import {
     CoreAttachment,
@@ -44,7 +43,6 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
     private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly session = inject(CoreFileSessionProvider);
-    private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly waiting = inject(AddonModAssignWaitingData);
@@ -145,7 +143,7 @@ export class AddonModAssignSubmissionFileHandler implements AddonModAssignSubmis
         const files = this.getEditedFiles(id);
         const repeated = this.utils.hasRepeatedFilenames(files);
         if (repeated) {
-            throw this.translate.instant('core.filenameexist', { $a: repeated });
+            throw repeated;
         }
 
         const { FOLDER_NAME } = AddonModAssignSubmissionFileHandler;

@@ -1,0 +1,167 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFileSessionProvider } from '@providers/file-session';
+import { CoreSitesProvider } from '@providers/sites';
+import { useActivities } from '@testing/activities';
+
+import { AddonModAssignModule } from './assign.module';
+import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
+import { AddonModAssignProvider } from './providers/assign';
+import { AddonModAssignOfflineProvider } from './providers/assign-offline';
+import { AddonModAssignSyncProvider } from './providers/assign-sync';
+import { AddonModAssignFeedbackDelegate } from './providers/feedback-delegate';
+import type { AddonModAssignPlugin, AddonModAssignPluginData, AddonModAssignSubmissionStatus } from './providers/records';
+import { AddonModAssignSubmissionDelegate } from './providers/submission-delegate';
+import { AddonModAssignSubmissionEditor } from './providers/submission-editor';
+import { AddonModAssignSubmissionModule } from './submission/submission.module';
+
+describe('What students hand in and get back', () => {
+    const tests = useActivities(AddonModAssignModule, AddonModAssignSubmissionModule, AddonModAssignFeedbackModule);
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const { COMPONENT } = AddonModAssignProvider;
+
+    /** An assignment, opened in the editor. */
+    const edit = async (name = 'A letter to the harbour master') => {
+        const editor = TestBed.inject(AddonModAssignSubmissionEditor);
+        const { id, course } = await tests.getModule(name);
+        const assign = await TestBed.inject(AddonModAssignProvider).getAssignment(course!, id);
+        const userId = TestBed.inject(CoreSitesProvider).getCurrentSiteUserId();
+        const load = () => editor.load(assign, userId, false, tests.siteId);
+        const submission = await load();
+        const save = (text: string) => editor.save(assign, submission, { onlinetext_editor_text: text }, userId, tests.siteId);
+        const setFiles = async (...names: string[]) => {
+            const files = TestBed.inject(CoreFileProvider);
+            const entries = await Promise.all(names.map((file) => files.writeFile(`tmp/${file}`, file)));
+            TestBed.inject(CoreFileSessionProvider).setFiles(COMPONENT, assign.id, entries);
+        };
+        const readSite = async () => {
+            const answer = await tests.site.control.act('student', 'mod_assign_get_submission_status', { assignid: assign.id });
+            const { plugins = [] } = (answer as AddonModAssignSubmissionStatus).lastattempt!.submission!;
+            const find = (wanted: string) => plugins.find(({ type }) => type === wanted)!;
+            const { getSubmissionPluginAttachments: getFiles } = TestBed.inject(AddonModAssignProvider);
+
+            return { text: find('onlinetext').editorfields![0].text, files: getFiles(find('file')).map((file) => file.filename) };
+        };
+
+        return { assign, submission, userId, load, save, setFiles, readSite };
+    };
+
+    it('arrives whole when it was written offline, and files that the site has already are kept', async () => {
+        const { setFiles, save, readSite } = await edit();
+        await setFiles('shell.txt');
+        expect(await save('One\ntwo')).toBe(true);
+        expect(await readSite()).toEqual({ text: '<p>One<br>two</p>', files: ['shell.txt'] });
+
+        const again = await edit();
+        const files = TestBed.inject(AddonModAssignSubmissionDelegate);
+        const plugin = again.submission.plugins!.find(({ type }) => type === 'file')!;
+        const kept = TestBed.inject(AddonModAssignProvider).getSubmissionPluginAttachments(plugin);
+        const added = await TestBed.inject(CoreFileProvider).writeFile('tmp/crab.txt', 'crab');
+        const session = TestBed.inject(CoreFileSessionProvider);
+        session.setFiles(COMPONENT, again.assign.id, [...kept]);
+        expect(await files.hasPluginDataChanged(again.assign, again.submission, plugin, {})).toBe(false);
+        session.setFiles(COMPONENT, again.assign.id, [...kept, added]);
+        expect(await files.hasPluginDataChanged(again.assign, again.submission, plugin, {})).toBe(true);
+
+        setOnline(false);
+        expect(await again.save('<p>Three</p>')).toBe(false);
+        // The form is closed, and its own copies go.
+        await files.clearPluginTmpData(again.assign, again.submission, plugin, {});
+        setOnline(true);
+        await TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
+        expect(await readSite()).toEqual({ text: '<p>Three</p>', files: ['shell.txt', 'crab.txt'] });
+    });
+
+    it('is refused before anything is sent if it has too many words, or two files of one name', async () => {
+        const { assign, save, setFiles, userId } = await edit();
+        tests.site.control.forgetRequests();
+        await expect(save('word '.repeat(301))).rejects.toBe('The text has 301 words. At most 300 are allowed.');
+        await setFiles('a.txt', 'a.txt');
+        await expect(save('word '.repeat(300))).rejects.toBe('File name already exists: a.txt');
+        expect(tests.site.control.requests()).toEqual([]);
+        await expect(TestBed.inject(AddonModAssignOfflineProvider).getSubmission(assign.id, userId)).rejects.toBeDefined();
+    });
+
+    it('keeps the pictures of a text that is changed', async () => {
+        const { assign, submission } = await edit();
+        const plugins = TestBed.inject(AddonModAssignSubmissionDelegate);
+        const fileurl = `${tests.site.url}/webservice/pluginfile.php/9/assignsubmission_onlinetext/submissions_onlinetext/1/crab.png`;
+        const plugin: AddonModAssignPlugin = {
+            type: 'onlinetext',
+            name: '',
+            editorfields: [{ text: '<p>A crab:\r\n<img src="@@PLUGINFILE@@/crab.png"></p>' }],
+            fileareas: [{ files: [{ filename: 'crab.png', filepath: '/', fileurl }] }],
+        };
+        const change = { onlinetext_editor_text: `<p>A crab:\n<img src="${fileurl}"></p>` };
+        expect(await plugins.hasPluginDataChanged(assign, submission, plugin, change)).toBe(false);
+
+        const stored: AddonModAssignPluginData = {};
+        await plugins.preparePluginSubmissionData(assign, submission, plugin, change, stored, true);
+        const sent: AddonModAssignPluginData = {};
+        const uploadOnce = vi.fn().mockResolvedValue(77);
+        const waiting = { userid: 0, plugindata: stored };
+        await plugins.preparePluginSyncData(assign, submission, plugin, waiting, sent, tests.siteId, uploadOnce);
+        const text = '<p>A crab:\n<img src="@@PLUGINFILE@@/crab.png"></p>';
+        expect(sent).toEqual({ onlinetext_editor: { text, format: 1, itemid: 77 } });
+    });
+
+    it('shows a comment that waits with its grade only as long as it waits', async () => {
+        const { assign, submission } = await edit();
+        const feedback = TestBed.inject(AddonModAssignFeedbackDelegate);
+        const offline = TestBed.inject(AddonModAssignOfflineProvider);
+        const plugin: AddonModAssignPlugin = { type: 'comments', name: '', editorfields: [{ text: '<p>Good.</p>' }] };
+        const getDraft = (userId: number) => feedback.getPluginDraftData(assign.id, userId, plugin);
+        const comment = { text: '<p>Better.</p>', format: 1 };
+        await offline.grades.put(
+            offline.createGrade(
+                assign.id,
+                5,
+                assign.course,
+                1,
+                0,
+                false,
+                '',
+                false,
+                {},
+                { assignfeedbackcomments_editor: comment },
+            ),
+        );
+        expect([await getDraft(5), await getDraft(6)]).toEqual([comment, undefined]);
+        const hasChanged = (text: string, userId: number) =>
+            feedback.hasPluginDataChanged(assign, submission, plugin, { assignfeedbackcomments_editor: text }, userId);
+        expect(await Promise.all([hasChanged(comment.text, 5), hasChanged(comment.text, 6), hasChanged('', 6)])).toEqual([
+            false,
+            true,
+            true,
+        ]);
+
+        await offline.deleteSubmissionGrade(assign.id, 5);
+        expect(await getDraft(5)).toBeUndefined();
+        await feedback.saveFeedbackDraft(assign.id, 5, plugin, { text: 'Two\nlines', format: 1 });
+        const data: AddonModAssignPluginData = {};
+        await feedback.preparePluginFeedbackData(assign.id, 5, plugin, data);
+        expect(data).toEqual({ assignfeedbackcomments_editor: { text: '<p>Two<br>lines</p>', format: 1 } });
+        await feedback.discardPluginFeedbackData(assign.id, 5, plugin);
+        expect(await getDraft(5)).toBeUndefined();
+    });
+
+    it('has a name, and is left alone if the app does not know it', async () => {
+        await edit();
+        const plugins = TestBed.inject(AddonModAssignSubmissionDelegate);
+        const feedback = TestBed.inject(AddonModAssignFeedbackDelegate);
+        const getNames = (type: string, name: string) => [
+            plugins.getPluginName({ type, name }),
+            feedback.getPluginName({ type, name }),
+        ];
+        expect(getNames('file', 'x')).toEqual(['Files', 'Files from the teacher']);
+        expect(getNames('mindmap', 'Mind map')).toEqual(['Mind map', 'Mind map']);
+        expect(getNames('mindmap', '')).toEqual([undefined, undefined]);
+        expect(await Promise.all(['file', 'mindmap'].map((type) => plugins.isPluginSupportedForEdit(type)))).toEqual([
+            true,
+            false,
+        ]);
+        expect(['editpdf', 'mindmap'].map((type) => feedback.isPluginSupported(type))).toEqual([true, false]);
+    });
+});
