@@ -14,6 +14,16 @@ export const core_course_get_contents = fn(
     (call, { courseid, options }) => sectionsOf(call, call.openCourse(courseid), readOptions(options)),
 );
 
+/** How an activity is graded. */
+const gradingOf = ({ settings: { grade, rubric, scale } }: Module) => ({
+    grade,
+    gradepass: '0.00',
+    gradecat: 1,
+    advancedgrading: rubric ? [{ area: 'submissions', method: 'rubric' }] : [],
+    outcomes: [],
+    ...(Array.isArray(scale) ? { scale: scale.join(',') } : {}),
+});
+
 function basicInfo(call: Call, module: Module): Record<string, unknown> {
     return {
         cm: {
@@ -40,9 +50,7 @@ function basicInfo(call: Call, module: Module): Record<string, unknown> {
             completionexpected: 0,
             showdescription: module.showIntro ? 1 : 0,
             availability: null,
-            ...(module.settings['grade'] === undefined
-                ? {}
-                : { grade: module.settings['grade'], gradepass: '0.00', gradecat: 1, advancedgrading: [], outcomes: [] }),
+            ...(module.settings['grade'] === undefined ? {} : gradingOf(module)),
         },
         warnings: [],
     };

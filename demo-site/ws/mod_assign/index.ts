@@ -5,6 +5,7 @@ import { notAllowed, SiteError } from '../../errors.ts';
 import { decodeForm, type FormRecord } from '../../forms.ts';
 import { bool, float, fn, int, list, optional, record, text } from '../../functions.ts';
 import type { Part } from '../../parts.ts';
+import { gradeActivity } from '../../gradebook.ts';
 import { fullName } from '../../people.ts';
 import { now, type Module, type User } from '../../state.ts';
 import {
@@ -294,6 +295,9 @@ function grade(call: Call, module: Module, student: User, given: Grading): void 
         memory.grades.set(user, [...(memory.grades.get(user) ?? []).filter((entry) => entry !== known), changed]);
         if (given.workflowstate) {
             memory.workflow.set(user, given.workflowstate);
+        }
+        if (points !== undefined) {
+            gradeActivity(call.site, user, module, { grade: points, feedback: changed.comment });
         }
         call.site.noteUpdate(user, module.id, 'grades', changed.id);
     }

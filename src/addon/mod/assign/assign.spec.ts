@@ -1,13 +1,193 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreSyncProvider } from '@providers/sync';
+import { logIn } from '@testing/demo-site';
 import { useActivities } from '@testing/activities';
 
 import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignIndexComponent } from './components/index/index';
+import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
+import { AddonModAssignProvider } from './providers/assign';
+import { AddonModAssignOfflineProvider } from './providers/assign-offline';
+import { AddonModAssignSyncProvider } from './providers/assign-sync';
+import { AddonModAssignFeedbackDelegate } from './providers/feedback-delegate';
+import type { AddonModAssignSubmissionStatus } from './providers/records';
+import { AddonModAssignSubmissionDelegate } from './providers/submission-delegate';
+import { AddonModAssignSubmissionModule } from './submission/submission.module';
+
+/** Has drafts, and a statement to accept. */
+const LETTER = 'A letter to the harbour master';
 
 describe('Assignments', () => {
-    const tests = useActivities(AddonModAssignModule);
+    const tests = useActivities(AddonModAssignModule, AddonModAssignSubmissionModule, AddonModAssignFeedbackModule);
 
-    it('show how the work of a student stands', async () => {
-        const { element } = await tests.open<AddonModAssignIndexComponent>('A letter to the harbour master');
-        await vi.waitFor(() => expect(element.textContent).toContain('Nothing handed in yet'));
+    const assignments = () => TestBed.inject(AddonModAssignProvider);
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const syncNow = () => TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
+    const getWaiting = () => TestBed.inject(AddonModAssignOfflineProvider).getAllSubmissions();
+    const getWrites = () =>
+        tests.site.control
+            .requests()
+            .flatMap(({ functions }) => functions)
+            .filter((name) => /^mod_assign_(save|submit)/.test(name))
+            .map((name) => name.replace('mod_assign_', ''));
+
+    const findAssign = async (name: string) => {
+        const { id, course } = await tests.getModule(name);
+
+        return assignments().getAssignment(course!, id);
+    };
+    const getRefused = async (name: string) =>
+        TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModAssignProvider.COMPONENT, {
+            activityId: (await findAssign(name)).id,
+        });
+    const getOnSite = async (name: string) => {
+        const { id } = await findAssign(name);
+        const params = { assignid: id };
+        const answer = await tests.site.control.act('student', 'mod_assign_get_submission_status', params);
+        const { submission } = (answer as AddonModAssignSubmissionStatus).lastattempt!;
+        const text = submission!.plugins!.find(({ type }) => type === 'onlinetext')!.editorfields![0].text;
+
+        return { ...submission!, text };
+    };
+    const written = (text: string) => ({ onlinetext_editor: { text, format: 1, itemid: 0 } });
+    const save = async (name: string, text: string) => {
+        const { id, course } = await findAssign(name);
+        const { timemodified } = await getOnSite(name);
+
+        return assignments().saveSubmission(id, course, written(text), true, timemodified, true);
+    };
+    const submit = async (name: string) => {
+        const { id, course } = await findAssign(name);
+        const { timemodified } = await getOnSite(name);
+
+        return assignments().submitForGrading(id, course, true, timemodified);
+    };
+
+    beforeEach(async () => {
+        await Promise.all([
+            TestBed.inject(AddonModAssignSubmissionDelegate).handlersInitPromise,
+            TestBed.inject(AddonModAssignFeedbackDelegate).handlersInitPromise,
+        ]);
+        // What was seen once is there without a connection.
+        await findAssign(LETTER);
+        tests.site.control.forgetRequests();
+    });
+
+    it('tell apart what is on the device, on the site, and submitted', async () => {
+        const { element } = await tests.open<AddonModAssignIndexComponent>(LETTER);
+        const shows = (text: string) => vi.waitUntil(() => element.querySelector('h2')?.textContent === text, { timeout: 5000 });
+        await shows('Nothing handed in yet');
+
+        setOnline(false);
+        expect(await save(LETTER, '<p>Dear Sir</p>')).toBe(false);
+        const screen = await tests.open<AddonModAssignIndexComponent>(LETTER);
+        await vi.waitUntil(() => screen.element.textContent.includes('Not sent yet'), { timeout: 5000 });
+
+        setOnline(true);
+        await syncNow();
+        await shows('Draft, not submitted');
+        expect(await submit(LETTER)).toBe(true);
+        expect(await getOnSite(LETTER)).toMatchObject({ status: 'submitted', text: '<p>Dear Sir</p>' });
+    });
+
+    it('go on after a break where they were, and hand in once', async () => {
+        setOnline(false);
+        await save(LETTER, '<p>Dear Sir</p>');
+        await submit(LETTER);
+        setOnline(true);
+
+        // The site takes it, but its answer gets lost; then the connection breaks before the last step.
+        tests.site.control.fail('truncated', 'mod_assign_save_submission');
+        await syncNow().catch(() => undefined);
+        tests.site.control.behave();
+        tests.site.control.fail('cut', 'mod_assign_submit_for_grading');
+        await syncNow().catch(() => undefined);
+        tests.site.control.behave();
+        expect(await getWaiting()).toHaveLength(1);
+        await syncNow();
+
+        expect(await getOnSite(LETTER)).toMatchObject({ status: 'submitted', text: '<p>Dear Sir</p>' });
+        expect([await getWaiting(), await getRefused(LETTER)]).toEqual([[], []]);
+        // The site does not count what it answered to nobody.
+        expect(getWrites()).toEqual(['submit_for_grading']);
+    });
+
+    it('do not overwrite what was changed on the site, and keep the text at hand', async () => {
+        setOnline(false);
+        await save(LETTER, '<p>From the train</p>');
+        const { id } = await findAssign(LETTER);
+        const onWeb = { assignmentid: id, plugindata: written('<p>From the desk</p>') };
+        await tests.site.control.act('student', 'mod_assign_save_submission', onWeb);
+        // The student has not looked at the site in between.
+        await save(LETTER, '<p>From the train, longer</p>');
+        setOnline(true);
+        await syncNow();
+
+        expect((await getOnSite(LETTER)).text).toBe('<p>From the desk</p>');
+        const [refused] = await getRefused(LETTER);
+        expect(refused.text).toBe('<p>From the train, longer</p>');
+        expect(refused.warning).toContain('changed on the site');
+        expect(await getWaiting()).toEqual([]);
+    });
+
+    it('keep work of which the app cannot read a part just now', async () => {
+        setOnline(false);
+        const { id, course } = await findAssign(LETTER);
+        const { timemodified } = await getOnSite(LETTER);
+        await assignments().saveSubmission(id, course, written('<p>x</p>'), true, timemodified, true);
+        vi.spyOn(TestBed.inject(AddonModAssignSubmissionDelegate), 'preparePluginSyncData').mockResolvedValue();
+        setOnline(true);
+        await syncNow().catch(() => undefined);
+        expect([(await getWaiting()).length, getWrites()]).toEqual([1, []]);
+    });
+
+    it('take grades without a connection, but none over a newer one', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const name = 'Sketches of a stone';
+        const { id, course } = await findAssign(name);
+        const [row] = (await assignments().getSubmissions(id)).submissions!;
+        const grade = (points: number) =>
+            assignments().submitGradingForm(
+                id,
+                row.userid!,
+                course,
+                points,
+                0,
+                false,
+                '',
+                false,
+                {},
+                {
+                    assignfeedbackcomments_editor: { text: `<p>${points}</p>`, format: 1 },
+                },
+            );
+        const getGrade = async () => {
+            const params = { assignid: id, userid: row.userid };
+            const answer = await tests.site.control.act('teacher', 'mod_assign_get_submission_status', params);
+
+            return Number((answer as AddonModAssignSubmissionStatus).feedback?.grade?.grade);
+        };
+        const sync = () => TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
+        await assignments().getSubmissionStatus(id, { userId: row.userid });
+
+        setOnline(false);
+        expect(await grade(15)).toBe(false);
+        setOnline(true);
+        expect((await sync()).updated).toBe(true);
+        expect(await getGrade()).toBe(15);
+
+        setOnline(false);
+        await grade(12);
+        const form = JSON.stringify('grade=18&addattempt=0&workflowstate=&applytoall=0');
+        await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', {
+            assignmentid: id,
+            userid: row.userid,
+            jsonformdata: form,
+        });
+        setOnline(true);
+        expect((await sync()).warnings[0]).toContain('changed on the site');
+        expect(await getGrade()).toBe(18);
     });
 });

@@ -2,9 +2,9 @@ import { inject, Service } from '@angular/core';
 
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreOfflineRow, CoreOfflineTable, integer, json, real, text } from '@providers/sync/offline-table';
+import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, real, text } from '@providers/sync/offline-table';
 
-import type { AddonModAssignPluginData } from './records';
+import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './records';
 
 /** A submission that waits to be sent. Times are seconds. */
 export type AddonModAssignOfflineSubmissionEntry = CoreOfflineRow<AddonModAssignOfflineProvider['submissions']>;
@@ -45,8 +45,8 @@ export class AddonModAssignOfflineProvider {
             courseid: integer,
             /** Of the student, or the blind id. */
             userid: integer,
-            /** -1 for no grade of a scale. */
-            grade: real,
+            /** -1 for no grade of a scale; empty for no points. */
+            grade: real as CoreOfflineColumn<AddonModAssignGradeValue>,
             attemptnumber: integer,
             addattempt: integer,
             workflowstate: text,
@@ -170,7 +170,7 @@ export class AddonModAssignOfflineProvider {
         assignId: number,
         userId: number,
         courseId: number,
-        grade: number,
+        grade: AddonModAssignGradeValue,
         attemptNumber: number,
         addAttempt: boolean,
         workflowState: string,

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 
 import { CoreError } from '@classes/error';
+import { CoreGradesProvider } from '@core/grades/providers/grades';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
@@ -45,6 +46,7 @@ export abstract class AddonModAssignReading {
 
     protected readonly sites = inject(CoreSitesProvider);
     protected readonly utils = inject(CoreUtilsProvider);
+    private readonly grades = inject(CoreGradesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly submissionPlugins = inject(AddonModAssignSubmissionDelegate);
 
@@ -244,8 +246,11 @@ export abstract class AddonModAssignReading {
     }
 
     /** Makes old all that the screens of an assignment show. */
-    invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
-        return this.records.invalidateContent(moduleId, courseId, siteId);
+    async invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
+        await this.utils.allPromises([
+            this.records.invalidateContent(moduleId, courseId, siteId),
+            this.grades.invalidateAllCourseGradesData(courseId, siteId),
+        ]);
     }
 
     invalidateAssignmentData(courseId: number, siteId?: string): Promise<void> {

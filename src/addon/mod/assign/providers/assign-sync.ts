@@ -127,7 +127,9 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             userId: userid,
             isBlind: !!assign.blindmarking && !assign.revealidentities,
         });
-        const isOwn = wasTaken || (Number(feedback?.grade?.grade) === row.grade && this.hasComments(feedback, row));
+        const isOwn =
+            wasTaken ||
+            (Number(feedback?.grade?.grade) === (row.grade === '' ? -1 : row.grade) && this.hasComments(feedback, row));
         if ((feedback?.gradeddate ?? 0) > row.onlinegradeddate && !isOwn) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
         }

@@ -8,14 +8,14 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { AddonModAssignOfflineProvider } from './assign-offline';
 import { AddonModAssignReading } from './assign-reading';
 import { AddonModAssignSync } from './assign-sync';
-import type { AddonModAssignPluginData } from './records';
+import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './records';
 import { GradingStatus, SubmissionStatus } from './statuses';
 
 /** What a grader gives, in the order in which the functions take it. */
 type Grading = [
     assignId: number,
     userId: number,
-    grade: number,
+    grade: AddonModAssignGradeValue,
     attemptNumber: number,
     addAttempt: boolean,
     workflowState: string,
@@ -77,14 +77,11 @@ export class AddonModAssignProvider extends AddonModAssignReading {
     ): Promise<boolean> {
         const { submissions } = this.offline;
         const row = await this.offline.createSubmission(assignId, courseId, pluginData, timemodified, !hasDrafts, userId, siteId);
-        const earlier = await this.offline.getSubmission(assignId, row.userid, siteId).catch(() => undefined);
         try {
             return (await AddonModAssignSync.instance.submissions.submit(row, siteId)).sent;
         } catch (error) {
-            if (earlier) {
-                // The form holds it, and may be left. Something waited before, so what the site refused must not be lost either.
-                await submissions.put(row, siteId);
-            }
+            // The form holds it still, but may be left. Then it is sent once more, and what the site refuses stays readable.
+            await submissions.put(row, siteId);
             throw error;
         }
     }
@@ -138,7 +135,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         assignId: number,
         userId: number,
         courseId: number,
-        grade: number,
+        grade: AddonModAssignGradeValue,
         attemptNumber: number,
         addAttempt: boolean,
         workflowState: string,
@@ -179,7 +176,14 @@ export class AddonModAssignProvider extends AddonModAssignReading {
 
             return this.write('mod_assign_submit_grading_form', params, siteId);
         }
-        const params = { assignmentid: assignId, userid: student, ...values, plugindata: pluginData };
+        // This function knows only numbers.
+        const params = {
+            assignmentid: assignId,
+            userid: student,
+            ...values,
+            grade: grade === '' ? -1 : grade,
+            plugindata: pluginData,
+        };
         await site.write('mod_assign_save_grade', params, { responseExpected: false });
     }
 

@@ -189,3 +189,6 @@ export interface AddonModAssignSubmissionStatusOptions extends CoreActivityWSOpt
  * What waits to be sent has the same form.
  */
 export type AddonModAssignPluginData = Record<string, unknown>;
+
+/** Points, or a place in a scale. -1 stands for no grade of a scale, and an empty text for no points. */
+export type AddonModAssignGradeValue = number | '';

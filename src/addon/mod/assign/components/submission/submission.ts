@@ -1,9 +1,23 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChildren } from '@angular/core';
+import {
+    booleanAttribute,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+    viewChildren,
+} from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreTabComponent } from '@components/tabs/tab';
+import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreCourseActivitySender, CoreCourseActivityWork } from '@core/course/providers/activity-sender';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreCourseModuleData } from '@core/course/providers/records';
@@ -11,7 +25,6 @@ import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fil
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
-import { pageNamed } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreAppProvider } from '@providers/app';
@@ -28,6 +41,9 @@ import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } f
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { isBlindMarking, SubmissionStatus } from '../../providers/statuses';
+import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
+import { AddonModAssignGradingComponent } from '../grading/grading';
+import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
 import { describeStanding, describeTimeLeft } from './standing';
 
 const { ATTEMPT_REOPEN_METHOD_NONE, UNLIMITED_ATTEMPTS } = AddonModAssignProvider;
@@ -38,7 +54,20 @@ const { ATTEMPT_REOPEN_METHOD_NONE, UNLIMITED_ATTEMPTS } = AddonModAssignProvide
     templateUrl: './submission.html',
     styleUrl: './submission.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreFormatDatePipe, CoreFormatTextDirective, CoreIconComponent, CoreLoadingComponent, IonButton, TranslatePipe],
+    imports: [
+        AddonModAssignFeedbackPluginComponent,
+        AddonModAssignGradingComponent,
+        AddonModAssignSubmissionPluginComponent,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        CoreTabComponent,
+        CoreTabsComponent,
+        IonButton,
+        NgTemplateOutlet,
+        TranslatePipe,
+    ],
 })
 export class AddonModAssignSubmissionComponent implements OnInit {
     readonly courseId = input.required<number>();
@@ -46,6 +75,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     /** Of the student whom a grader looks at, or the blind id. Without it the user's own work is shown. */
     readonly submitId = input<number>();
     readonly blindId = input<number>();
+    /** Whether to begin with the grade. */
+    readonly showGrade = input(false, { transform: booleanAttribute });
 
     readonly loaded = signal(false);
     readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
@@ -70,7 +101,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly screen = new CoreScreen();
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-    private readonly currentUserId = inject(CoreSitesProvider).getCurrentSiteUserId();
+    protected readonly currentUserId = inject(CoreSitesProvider).getCurrentSiteUserId();
     private readonly sync = inject(AddonModAssignSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly times = inject(CoreTimeUtilsProvider);
@@ -78,9 +109,13 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly uploads = inject(CoreFileUploaderHelperProvider);
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
-    private readonly pluginHosts = viewChildren<{ invalidate(): Promise<unknown> }>('plugin');
+    private readonly pluginHosts = viewChildren(AddonModAssignSubmissionPluginComponent);
+
+    private readonly grading = viewChild(AddonModAssignGradingComponent);
+    private readonly tabs = viewChild(CoreTabsComponent);
 
     protected readonly component = AddonModAssignProvider.COMPONENT;
+    protected readonly selectedTab = computed(() => Number(this.showGrade()));
     /** Whether a grader looks at the work of somebody else. */
     protected readonly isOthers = computed(() => !!this.submitId());
     protected readonly lastAttempt = computed(() => this.status().lastattempt);
@@ -145,6 +180,18 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     });
 
     async ngOnInit(): Promise<void> {
+        const { AUTO_SYNCED, MANUAL_SYNCED } = AddonModAssignSyncProvider;
+        this.screen.on(AUTO_SYNCED, ({ activityId }) => void this.showSynced(Number(activityId)), this.siteId);
+        this.screen.on(
+            MANUAL_SYNCED,
+            ({ assignId, gradesBlocked, context, submitId }) => {
+                const isOwn = context === 'submission' && submitId === this.submitId();
+                if (!isOwn && !gradesBlocked.includes(this.submitId() ?? 0)) {
+                    void this.showSynced(assignId);
+                }
+            },
+            this.siteId,
+        );
         await this.loadData(this.isOthers());
     }
 
@@ -169,6 +216,21 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             ...this.pluginHosts().map((host) => host.invalidate()),
         ]);
         await this.loadData(sync);
+    }
+
+    /** Gives whether the grade was given, or there was nothing to give. */
+    async submitGrade(): Promise<boolean> {
+        return (await this.grading()?.submitGrade()) ?? true;
+    }
+
+    /** Asks the grader before changes are given up. */
+    async canLeave(): Promise<boolean> {
+        return (await this.grading()?.canLeave()) ?? true;
+    }
+
+    protected showGraded(): void {
+        this.tabs()?.selectTab(0);
+        void this.invalidateAndRefresh(false);
     }
 
     /** @param sync Whether to send first what waits. */
@@ -213,7 +275,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     protected goToEdit(): void {
         const params = { moduleId: this.moduleId(), courseId: this.courseId(), blindId: this.blindId() };
-        void this.nav?.push(pageNamed('AddonModAssignEditPage'), params);
+        void this.nav?.push('AddonModAssignEditPage', params);
     }
 
     /** Begins a new attempt with what the last one held. */
@@ -282,6 +344,14 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                 component: this.component,
                 componentId: this.moduleId(),
             });
+        }
+    }
+
+    /** Shows a grader what has changed on the site. The user's own work is loaded by the screen around it. */
+    private async showSynced(assignId: number): Promise<void> {
+        const isShown = this.isOthers() && this.loaded() && assignId === this.assign()?.id;
+        if (isShown && !(await this.grading()?.hasDataToSave())) {
+            await this.invalidateAndRefresh(false);
         }
     }
 

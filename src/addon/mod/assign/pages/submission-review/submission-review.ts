@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -9,10 +10,14 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { isGradedSimply } from '../../components/grading/grade-form';
 import { AddonModAssignSubmissionComponent } from '../../components/submission/submission';
 import { AddonModAssignProvider } from '../../providers/assign';
 import type { AddonModAssignAssign } from '../../providers/records';
@@ -26,6 +31,7 @@ import type { AddonModAssignAssign } from '../../providers/records';
         AddonModAssignSubmissionComponent,
         CoreBackButtonComponent,
         CoreFormatTextDirective,
+        IonButton,
         IonButtons,
         IonContent,
         IonHeader,
@@ -42,18 +48,42 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
     /** Of the student, or the blind id. */
     readonly submitId = input.required<number>();
     readonly blindId = input<number>();
+    /** Whether to begin with the grade. */
+    readonly showGrade = input(false);
 
     protected readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
+    protected readonly canSaveGrades = signal(false);
     protected readonly submission = viewChild(AddonModAssignSubmissionComponent);
 
+    private readonly app = inject(CoreAppProvider);
     private readonly assignments = inject(AddonModAssignProvider);
+    private readonly courses = inject(CoreCourseProvider);
+    private readonly nav = inject(NavController);
+    private readonly page = inject(NAV_PAGE);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
+
+    private mayLeave = false;
 
     async ngOnInit(): Promise<void> {
         const reading = this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
         // The component below tells what fails.
         this.assign.set(await this.utils.ignoreErrors(reading));
+        const info = await this.utils.ignoreErrors(this.courses.getModuleBasicGradeInfo(this.moduleId(), this.siteId));
+        this.canSaveGrades.set(!!info && isGradedSimply(info));
+    }
+
+    async ionViewCanLeave(): Promise<boolean> {
+        return this.mayLeave || ((await this.submission()?.canLeave()) ?? true);
+    }
+
+    protected async submitGrade(): Promise<void> {
+        const isDone = await this.submission()?.submitGrade();
+        // Beside the list it stays.
+        if (isDone && !this.app.isWide()) {
+            this.mayLeave = true;
+            await this.nav.leave(this.page);
+        }
     }
 
     protected async refresh(refresher: { complete(): unknown }): Promise<void> {

@@ -1,0 +1,230 @@
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, effect, inject, input, output, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreScreen } from '@navigation/screen';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncEditing } from '@providers/sync/base-sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonModAssignProvider } from '../../providers/assign';
+import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
+import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
+import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegate';
+import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from '../../providers/records';
+import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
+import { AddonModAssignGradeForm, AddonModAssignGradeForms, AddonModAssignGradeValues, WORKFLOW_STATES } from './grade-form';
+
+const { ATTEMPT_REOPEN_METHOD_NONE, GRADED_EVENT, UNLIMITED_ATTEMPTS } = AddonModAssignProvider;
+
+/** Where a grader gives a student a grade, and comments. */
+@Component({
+    selector: 'addon-mod-assign-grading',
+    templateUrl: './grading.html',
+    styleUrl: './grading.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModAssignFeedbackPluginComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        IonButton,
+        TranslatePipe,
+    ],
+})
+export class AddonModAssignGradingComponent {
+    readonly assign = input.required<AddonModAssignAssign>();
+    /** Of the student, or the blind id. */
+    readonly submitId = input.required<number>();
+    readonly status = input.required<AddonModAssignSubmissionStatus>();
+    /** The site has the grade, or it waits to be sent. */
+    readonly graded = output<void>();
+
+    protected readonly form = signal<AddonModAssignGradeForm | undefined>(undefined);
+    protected readonly values = signal<AddonModAssignGradeValues | undefined>(undefined);
+    protected readonly loaded = signal(false);
+    protected readonly states = WORKFLOW_STATES;
+
+    private readonly assignments = inject(AddonModAssignProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly feedbackPlugins = inject(AddonModAssignFeedbackDelegate);
+    private readonly forms = inject(AddonModAssignGradeForms);
+    private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly screen = new CoreScreen();
+    private readonly sender = inject(CoreCourseActivitySender);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly sync = inject(AddonModAssignSyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    protected readonly component = AddonModAssignProvider.COMPONENT;
+    protected readonly feedback = computed(() => this.status().feedback);
+    protected readonly submission = computed(() =>
+        this.assignments.getSubmissionObjectFromAttempt(this.assign(), this.status().lastattempt),
+    );
+    protected readonly canAddAttempt = computed(() => {
+        const { attemptreopenmethod = ATTEMPT_REOPEN_METHOD_NONE, maxattempts = UNLIMITED_ATTEMPTS } = this.assign();
+        const attempts = (this.submission()?.attemptnumber ?? 0) + 1;
+
+        return (
+            attemptreopenmethod !== ATTEMPT_REOPEN_METHOD_NONE && (maxattempts === UNLIMITED_ATTEMPTS || attempts < maxattempts)
+        );
+    });
+
+    /** Keeps a grade that waits from being sent while it is changed. */
+    private editing?: CoreSyncEditing;
+    /** Whether the site refused what the form holds, so that it is nowhere else. */
+    private wasRefused = false;
+
+    constructor() {
+        effect(() => void this.load(this.assign(), this.submitId(), this.status()));
+        inject(DestroyRef).onDestroy(() => this.editing?.end());
+    }
+
+    /** Whether there is anything to send or, unless `isSubmit` is set, to lose. */
+    async hasDataToSave(isSubmit = false): Promise<boolean> {
+        const [form, values] = [this.form(), this.values()];
+        if (!form?.canSave || !values) {
+            return false;
+        }
+        if (this.wasRefused || (isSubmit && form.isWaiting) || JSON.stringify(values) !== JSON.stringify(form.values)) {
+            return true;
+        }
+        const feedback = this.feedback();
+
+        return (
+            !!feedback?.plugins?.length &&
+            this.helper.hasFeedbackDataChanged(this.assign(), this.submission(), feedback, this.submitId())
+        );
+    }
+
+    /** Asks the grader before changes are given up. */
+    async canLeave(): Promise<boolean> {
+        if (!(await this.hasDataToSave())) {
+            return true;
+        }
+        const isSure = this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
+        if (!(await this.utils.promiseWorks(isSure))) {
+            return false;
+        }
+        await this.discardDrafts();
+
+        return true;
+    }
+
+    /** Gives whether the grade was given, or there was nothing to give. What fails is shown, and the form stays as it is. */
+    async submitGrade(): Promise<boolean> {
+        if (!(await this.hasDataToSave(true))) {
+            return true;
+        }
+        const assign = this.assign();
+        const userId = this.submitId();
+        const module = { id: assign.cmid, instance: assign.id, name: assign.name, modname: 'assign' } as CoreCourseModuleData;
+        const isDone = await this.sender.send(
+            { send: () => this.sendGrade(assign, userId), errorMessage: 'core.error' },
+            module,
+            assign.course,
+            this.siteId,
+        );
+        if (isDone) {
+            this.wasRefused = false;
+            await this.discardDrafts();
+            this.endEditing();
+            this.form.update((form) => form && { ...form, values: this.values()! });
+            this.graded.emit();
+            this.events.trigger(
+                GRADED_EVENT,
+                { assignmentId: assign.id, submissionId: userId, userId: this.sites.getCurrentSiteUserId() },
+                this.siteId,
+            );
+        }
+
+        return isDone;
+    }
+
+    protected change(values: Partial<AddonModAssignGradeValues>): void {
+        this.editing ??= this.sync.startEditing(this.sync.getGradeSyncId(this.assign().id, this.submitId()), this.siteId);
+        this.values.update((current) => current && { ...current, ...values });
+    }
+
+    protected changeOutcome(id: string, value: number): void {
+        this.change({ outcomes: { ...this.values()!.outcomes, [id]: value } });
+    }
+
+    protected showAdvancedGrade(): void {
+        void this.textUtils.viewText(this.translate.instant('core.grades.grade'), this.feedback()?.gradefordisplay ?? '', {
+            component: this.component,
+            componentId: this.assign().cmid,
+        });
+    }
+
+    /** Shows how the student is graded now. What the grader has changed stays. */
+    private async load(assign: AddonModAssignAssign, userId: number, status: AddonModAssignSubmissionStatus): Promise<void> {
+        try {
+            const form = await this.forms.create(assign, userId, status, this.siteId);
+            if (this.status() === status && !this.editing) {
+                this.form.set(form);
+                this.values.set(form?.values);
+            }
+        } catch (error) {
+            this.screen.showError(error, 'addon.mod_assign.errorgetassign');
+        }
+        this.loaded.set(true);
+    }
+
+    private async sendGrade(assign: AddonModAssignAssign, userId: number): Promise<boolean> {
+        const [form, values, feedback] = [this.form()!, this.values()!, this.feedback()];
+        const grade = form.scale ? values.scaleId || -1 : this.utils.unformatFloat(values.points, true);
+        if (grade === false || Number(grade) > (form.scale ? form.scale.length : form.max) || Number(grade) < -1) {
+            throw this.translate.instant('core.grades.badgrade');
+        }
+        const outcomes = form.outcomes.flatMap(({ id, itemNumber }) =>
+            itemNumber === undefined ? [] : [[itemNumber, values.outcomes[id]]],
+        );
+        const pluginData = feedback?.plugins?.length
+            ? await this.helper.prepareFeedbackPluginData(assign.id, userId, feedback, this.siteId)
+            : {};
+        try {
+            return await this.assignments.submitGradingForm(
+                assign.id,
+                userId,
+                assign.course,
+                grade,
+                this.submission()?.attemptnumber ?? -1,
+                values.addAttempt,
+                assign.markingworkflow ? values.workflowState : '',
+                !!assign.teamsubmission && values.applyToAll,
+                Object.fromEntries(outcomes) as Record<string, number>,
+                pluginData,
+                this.siteId,
+            );
+        } catch (error) {
+            this.wasRefused = true;
+            throw error;
+        }
+    }
+
+    private endEditing(): void {
+        this.editing?.end();
+        this.editing = undefined;
+    }
+
+    private async discardDrafts(): Promise<void> {
+        await Promise.allSettled(
+            (this.feedback()?.plugins ?? []).map((plugin) =>
+                this.feedbackPlugins.discardPluginFeedbackData(this.assign().id, this.submitId(), plugin, this.siteId),
+            ),
+        );
+    }
+}
