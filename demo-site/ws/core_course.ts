@@ -8,6 +8,7 @@ import { parts } from '../parts.ts';
 import { readOptions, sectionsOf } from '../sections.ts';
 import { now, siteHomeId, type Category, type Course, type Module } from '../state.ts';
 import { warn, type Warning } from '../warnings.ts';
+import { competenciesOf } from './tool_lp/competencies.ts';
 
 export const core_course_get_contents = fn(
     { courseid: int, options: optional(list(record({ name: text, value: text })), []) },
@@ -301,7 +302,9 @@ export const core_course_get_user_navigation_options = fn(
             const member = !!call.site.enrolment(call.user.id, course.id);
             const forTeachers = name === 'notes' && !call.site.teaches(call.user, course.id);
 
-            return member && !forTeachers && name !== 'competencies';
+            const isEmpty = name === 'competencies' && !competenciesOf(call.site, course).length;
+
+            return member && !forTeachers && !isEmpty;
         },
     ),
 );

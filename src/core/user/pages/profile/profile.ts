@@ -29,6 +29,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { toId } from '@singletons/to-id';
 
 import { CoreUserProfile } from '../../providers/records';
 import { CoreUserProvider } from '../../providers/user';
@@ -243,8 +244,4 @@ export class CoreUserProfilePage implements OnInit {
                 (type === CoreUserDelegate.TYPE_NEW_PAGE ? !known.includes(entry.type) : entry.type === type),
         );
     }
-}
-
-function toId(value: unknown): number | undefined {
-    return Number(value) || undefined;
 }

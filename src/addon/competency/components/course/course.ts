@@ -1,0 +1,97 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { toId } from '@singletons/to-id';
+
+import { AddonCompetencyProvider } from '../../providers/competency';
+import { AddonCompetencyHelperProvider, AddonCompetencyProfile } from '../../providers/competency-helper';
+import { AddonCompetencyCounts, AddonCompetencyCoursePageData } from '../../providers/records';
+import { AddonCompetencyHeadComponent } from '../head/head';
+import { AddonCompetencyListComponent } from '../list/list';
+
+/** What one learns to do in a course, and how far a person is. */
+@Component({
+    selector: 'addon-competency-course',
+    templateUrl: './course.html',
+    // The page or tab around it gives the content its height.
+    styles: ':host { display: contents; }',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonCompetencyHeadComponent,
+        AddonCompetencyListComponent,
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        IonContent,
+        IonRefresher,
+        IonRefresherContent,
+        TranslatePipe,
+    ],
+})
+export class AddonCompetencyCourseComponent implements OnInit {
+    readonly courseId = input.required({ transform: Number });
+    /** The current user without one. */
+    readonly userId = input(undefined, { transform: toId });
+
+    protected readonly competencies = signal<AddonCompetencyCoursePageData | undefined>(undefined);
+    /** Whose ratings are shown, if they are not one's own. */
+    protected readonly user = signal<AddonCompetencyProfile | false | undefined>(undefined);
+    protected readonly competenciesLoaded = signal(false);
+    /** Counted here, since the site counts only one's own. */
+    protected readonly counts = computed((): AddonCompetencyCounts => {
+        const ratings = (this.competencies()?.competencies ?? []).flatMap(
+            ({ usercompetencycourse }) => usercompetencycourse ?? [],
+        );
+
+        return {
+            competencycount: ratings.length,
+            proficientcompetencycount: ratings.filter(({ proficiency }) => proficiency).length,
+        };
+    });
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly helper = inject(AddonCompetencyHelperProvider);
+    private readonly nav = inject(NavController);
+    private readonly provider = inject(AddonCompetencyProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly utils = inject(CoreUtilsProvider);
+
+    async ngOnInit(): Promise<void> {
+        await this.fetchCourseCompetencies();
+        this.competenciesLoaded.set(true);
+    }
+
+    async fetchCourseCompetencies(): Promise<void> {
+        try {
+            this.competencies.set(await this.provider.getCourseCompetencies(this.courseId(), this.userId(), this.siteId));
+            void this.fetchUser();
+        } catch (error) {
+            this.screen.showError(error, 'addon.competency.errorcoursecompetencies');
+        }
+    }
+
+    async refreshCourseCompetencies(refresher: { complete(): unknown }): Promise<void> {
+        await this.utils.ignoreErrors(this.provider.invalidateCourseCompetencies(this.courseId(), this.userId(), this.siteId));
+        await this.fetchCourseCompetencies();
+        refresher.complete();
+    }
+
+    openCompetency(competencyId: number): void {
+        const page = this.app.isWide() ? 'AddonCompetencyCompetenciesPage' : 'AddonCompetencyCompetencyPage';
+        void this.nav.push(page, { competencyId, courseId: this.courseId(), userId: this.userId() });
+    }
+
+    private async fetchUser(): Promise<void> {
+        this.user.set(await this.utils.ignoreErrors(this.helper.getProfile(this.userId(), this.siteId)));
+    }
+}

@@ -1,0 +1,146 @@
+import {
+    AfterViewInit,
+    ChangeDetectionStrategy,
+    Component,
+    effect,
+    inject,
+    input,
+    linkedSignal,
+    OnInit,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreError } from '@classes/error';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreScreen } from '@navigation/screen';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { toId } from '@singletons/to-id';
+
+import { AddonCompetencyListComponent } from '../../components/list/list';
+import { AddonCompetencyProvider } from '../../providers/competency';
+import { AddonCompetencyEntry } from '../../providers/records';
+
+/** The competencies of a plan or a course, with the chosen one beside them. */
+@Component({
+    selector: 'page-addon-competency-competencies',
+    templateUrl: './competencies.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonCompetencyListComponent,
+        CoreBackButtonComponent,
+        CoreLoadingComponent,
+        CoreSplitViewComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
+    /** With a plan, the course does not matter. */
+    readonly planId = input(undefined, { transform: toId });
+    readonly courseId = input(undefined, { transform: toId });
+    /** In a course, the person whose ratings are shown; the current user without one. */
+    readonly userId = input(undefined, { transform: toId });
+    /** A competency to open at once. */
+    readonly competencyId = input(undefined, { transform: toId });
+
+    protected readonly competencies = signal<AddonCompetencyEntry[]>([]);
+    protected readonly competenciesLoaded = signal(false);
+    protected readonly title = signal('');
+    protected readonly planUserId = signal<number | undefined>(undefined);
+    protected readonly shownCompetencyId = linkedSignal(() => this.competencyId());
+
+    private readonly provider = inject(AddonCompetencyProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    constructor() {
+        // Beside the list there is always something to look at, also when a phone is turned.
+        effect(() => {
+            const first = this.competencies().at(0);
+            if (first && this.competenciesLoaded() && this.splitView().isOn() && !untracked(this.shownCompetencyId)) {
+                untracked(() => this.openCompetency(first.competency.id));
+            }
+        });
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.fetchCompetencies();
+        this.competenciesLoaded.set(true);
+    }
+
+    ngAfterViewInit(): void {
+        const competencyId = this.competencyId();
+        if (competencyId) {
+            this.openCompetency(competencyId);
+        }
+    }
+
+    async fetchCompetencies(): Promise<void> {
+        try {
+            await this.readCompetencies();
+        } catch (error) {
+            this.screen.showError(error, 'addon.competency.errorcompetencies');
+        }
+    }
+
+    async refreshCompetencies(refresher: { complete(): unknown }): Promise<void> {
+        const [planId, courseId] = [this.planId(), this.courseId()];
+        await this.utils.ignoreErrors(
+            planId
+                ? this.provider.invalidateLearningPlan(planId, this.siteId)
+                : this.provider.invalidateCourseCompetencies(courseId!, this.userId(), this.siteId),
+        );
+        await this.fetchCompetencies();
+        refresher.complete();
+    }
+
+    openCompetency(competencyId: number): void {
+        const [planId, courseId, userId] = [this.planId(), this.courseId(), this.userId()];
+        this.shownCompetencyId.set(competencyId);
+        void this.splitView().push(
+            'AddonCompetencyCompetencyPage',
+            planId ? { competencyId, planId } : { competencyId, courseId, userId },
+        );
+    }
+
+    private async readCompetencies(): Promise<void> {
+        const [planId, courseId] = [this.planId(), this.courseId()];
+        if (planId) {
+            const { plan, competencies, competencycount } = await this.provider.getLearningPlan(planId, this.siteId);
+            if ((competencycount ?? competencies.length) <= 0) {
+                throw new CoreError(this.translate.instant('addon.competency.errornocompetenciesfound'));
+            }
+            this.planUserId.set(plan.userid);
+            this.title.set(plan.name);
+            this.competencies.set(competencies);
+        } else if (courseId) {
+            const { competencies } = await this.provider.getCourseCompetencies(courseId, this.userId(), this.siteId);
+            this.title.set(this.translate.instant('addon.competency.coursecompetencies'));
+            this.competencies.set(competencies);
+        } else {
+            throw new CoreError();
+        }
+    }
+}

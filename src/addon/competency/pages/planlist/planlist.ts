@@ -1,0 +1,137 @@
+import {
+    AfterViewInit,
+    ChangeDetectionStrategy,
+    Component,
+    effect,
+    inject,
+    input,
+    linkedSignal,
+    OnInit,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreScreen } from '@navigation/screen';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { toId } from '@singletons/to-id';
+
+import { AddonCompetencyProvider } from '../../providers/competency';
+import { AddonCompetencyHelperProvider } from '../../providers/competency-helper';
+import { AddonCompetencyPlan } from '../../providers/records';
+
+type ShownPlan = AddonCompetencyPlan & { statusname: string; statuscolor: string };
+
+const STATUS_COLORS: Record<number, string> = {
+    [AddonCompetencyProvider.STATUS_ACTIVE]: 'success',
+    [AddonCompetencyProvider.STATUS_COMPLETE]: 'danger',
+};
+
+/** The learning plans of a person. */
+@Component({
+    selector: 'page-addon-competency-planlist',
+    templateUrl: './planlist.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatDatePipe,
+        CoreLoadingComponent,
+        CoreSplitViewComponent,
+        IonBadge,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonCompetencyPlanListPage implements OnInit, AfterViewInit {
+    /** The current user without one. */
+    readonly userId = input(undefined, { transform: toId });
+    /** A plan to open at once. */
+    readonly planId = input(undefined, { transform: toId });
+
+    protected readonly plans = signal<ShownPlan[]>([]);
+    protected readonly plansLoaded = signal(false);
+    protected readonly shownPlanId = linkedSignal(() => this.planId());
+
+    private readonly competencies = inject(AddonCompetencyProvider);
+    private readonly helper = inject(AddonCompetencyHelperProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    constructor() {
+        // Beside the list there is always a plan to look at, also when a phone is turned.
+        effect(() => {
+            const first = this.plans().at(0);
+            if (first && this.plansLoaded() && this.splitView().isOn() && !untracked(this.shownPlanId)) {
+                untracked(() => this.openPlan(first.id));
+            }
+        });
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.fetchLearningPlans();
+        this.plansLoaded.set(true);
+    }
+
+    ngAfterViewInit(): void {
+        const planId = this.planId();
+        if (planId) {
+            this.openPlan(planId);
+        }
+    }
+
+    async fetchLearningPlans(): Promise<void> {
+        try {
+            const plans = await this.competencies.getLearningPlans(this.userId(), this.siteId);
+            this.plans.set(
+                plans.map((plan) => ({
+                    ...plan,
+                    statusname: this.helper.getPlanStatusName(plan.status),
+                    statuscolor: STATUS_COLORS[plan.status] ?? 'warning',
+                })),
+            );
+        } catch (error) {
+            this.screen.showError(error, 'addon.competency.errorlearningplans');
+        }
+    }
+
+    async refreshLearningPlans(refresher: { complete(): unknown }): Promise<void> {
+        await this.utils.ignoreErrors(this.competencies.invalidateLearningPlans(this.userId(), this.siteId));
+        await this.fetchLearningPlans();
+        refresher.complete();
+    }
+
+    openPlan(planId: number): void {
+        this.shownPlanId.set(planId);
+        void this.splitView().push('AddonCompetencyPlanPage', { planId });
+    }
+}

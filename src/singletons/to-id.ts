@@ -1,0 +1,4 @@
+/** Reads an id that may have come as a text, as links hand them on; none for anything else. */
+export function toId(value: unknown): number | undefined {
+    return Number(value) || undefined;
+}
