@@ -39,9 +39,9 @@ function fileEntry(call: Call, module: Module, file: SiteFile): ContentEntry {
     };
 }
 
-/** The contents of activities that are files. */
-export const listFiles = (call: Call, module: Module): ContentEntry[] =>
-    call.site.filesIn(contentArea(module)).map((file) => fileEntry(call, module, file));
+/** The contents of activities that are files, from the usual area or another one. */
+export const listFiles = (call: Call, module: Module, area = contentArea(module)): ContentEntry[] =>
+    call.site.filesIn(area).map((file) => fileEntry(call, module, file));
 
 /** The table of contents of a book or package, which stands among its files. */
 export const contentsEntry = (module: Module, nodes: unknown[]): ContentEntry => ({

@@ -13,6 +13,8 @@ import type { Module } from './state.ts';
 export interface Part {
     /** The files and addresses that a course lists for an activity of this kind. */
     contents?(call: Call, module: Module): ContentEntry[];
+    /** What a course tells of an activity of this kind besides: HTML for its row, and data for apps. */
+    row?(call: Call, module: Module): { afterlink?: string; customdata?: unknown };
     /** Adds to the school: activities, what is in them, and what people have done there. */
     school?(school: School): void;
 }

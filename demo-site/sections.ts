@@ -23,7 +23,9 @@ function moduleRecord(call: Call, module: Module, options: ContentsOptions): Rec
     const open = call.canOpen(module);
     const restriction = open && !site.teaches(user, module.course) ? undefined : module.restriction;
     const completion = site.completionOf(user.id, module.id);
-    const contents = open && !options.excludecontents ? parts[`mod_${module.modname}`]?.contents?.(call, module) : undefined;
+    const part = parts[`mod_${module.modname}`];
+    const contents = open ? part?.contents?.(call, module) : undefined;
+    const row = part?.row?.(call, module);
 
     return {
         id: module.id,
@@ -42,8 +44,8 @@ function moduleRecord(call: Call, module: Module, options: ContentsOptions): Rec
         availability: null,
         indent: module.indent,
         onclick: '',
-        afterlink: module.afterlink || null,
-        customdata: JSON.stringify(module.customdata),
+        afterlink: row?.afterlink ?? (module.afterlink || null),
+        customdata: JSON.stringify(row?.customdata ?? module.customdata),
         noviewlink: kind.noView ?? false,
         completion: module.completion,
         ...(module.completion
@@ -58,7 +60,7 @@ function moduleRecord(call: Call, module: Module, options: ContentsOptions): Rec
             : {}),
         ...(contents
             ? {
-                  contents,
+                  ...(options.excludecontents ? {} : { contents }),
                   contentsinfo: {
                       filescount: contents.length,
                       filessize: contents.reduce((size, entry) => size + entry.filesize, 0),

@@ -4,6 +4,7 @@ import { SiteError } from '../errors.ts';
 import type { Exchange } from '../exchange.ts';
 import { escapeHtml, plainText } from '../filters.ts';
 import { fullName } from '../people.ts';
+import { zonesOfTheShore } from '../school/drawings.ts';
 import type { DemoSite } from '../site.ts';
 import { context, type Course, type Module, type User } from '../state.ts';
 import { form, layout } from './layout.ts';
@@ -242,6 +243,7 @@ const pages: Record<string, Page> = {
     '/user/view.php': profile,
     '/user/profile.php': profile,
     '/mails': mails,
+    '/pix/shore.svg': (_site, exchange) => exchange.send(200, zonesOfTheShore.mimetype, zonesOfTheShore.content),
 };
 
 /** Answers with the site's page at this address, if there is one. */

@@ -2,6 +2,7 @@ import type { Call } from '../call.ts';
 import { SiteError } from '../errors.ts';
 import { bool, fn, int, optional, record, text } from '../functions.ts';
 import { fullName } from '../people.ts';
+import type { Module } from '../state.ts';
 
 /** How many things a page of one kind lists. */
 const PAGE_LENGTH = 20;
@@ -39,6 +40,9 @@ function areasOf(call: Call, tag: Tag) {
     const { site, url } = call;
     const courses = [...site.courses.values()].filter(({ shortname }) => tag.courses?.includes(shortname));
     const modules = tag.activities ? courses.flatMap((course) => course.sections.flatMap((section) => section.modules)) : [];
+    const books = [site.moduleCalled('A book')].filter((module) => call.canOpen(module));
+    const chapterLink = ({ instance, name }: Module) =>
+        `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/mod/book/view.php?b=${instance}&amp;chapterid=15">On the shore</a></div><div>${escape(name)}</div></div></li>`;
     const people = [...site.users.values()].filter(({ username }) => tag.people?.includes(username));
 
     return [
@@ -68,6 +72,13 @@ function areasOf(call: Call, tag: Tag) {
                 (module) =>
                     `<li class="media"><div class="itemimage"><img src="${url}/theme/image.php/icon/${module.modname}" alt=""></div><div class="media-body"><div class="media-heading"><a href="${url}/mod/${module.modname}/view.php?id=${module.id}">${escape(module.name)}</a></div><div>${escape(site.courses.get(module.course)!.fullname)}</div></div></li>`,
             ),
+            list: true,
+        },
+        {
+            ta: 5,
+            component: 'mod_book',
+            itemtype: 'book_chapters',
+            items: tag.name === 'shore' ? books.map(chapterLink) : [],
             list: true,
         },
         { ta: 4, component: 'core', itemtype: 'question', items: tag.isUnknown ? ['<p>A question</p>'] : [] },

@@ -1,9 +1,14 @@
 import { inject, NgModule } from '@angular/core';
 
 import { registerActivity } from '@core/course/classes/register-activity';
+import { CoreTagAreaDelegate } from '@core/tag/providers/area-delegate';
 
 import { AddonModBookProvider } from './providers/book';
 import { AddonModBookPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModBookTagAreaHandler } from './providers/tag-area-handler';
+
+/** The services that scripts of sites may use. */
+export const ADDON_MOD_BOOK_PROVIDERS = [AddonModBookProvider] as const;
 
 @NgModule()
 export class AddonModBookModule {
@@ -23,5 +28,6 @@ export class AddonModBookModule {
                 getPageParams: ({ chapterid }) => (chapterid ? { chapterId: parseInt(chapterid, 10) } : undefined),
             },
         });
+        inject(CoreTagAreaDelegate).registerHandler(inject(AddonModBookTagAreaHandler));
     }
 }

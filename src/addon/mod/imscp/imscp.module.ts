@@ -22,6 +22,6 @@ export class AddonModImscpModule {
             sync: undefined,
             links: { instanceIdParam: 'i' },
         });
-        inject(CorePluginFileDelegate).registerHandler(new CoreCourseContentRevisions('imscp'));
+        inject(CorePluginFileDelegate).registerHandler(new CoreCourseContentRevisions('imscp', ['content', 'backup']));
     }
 }

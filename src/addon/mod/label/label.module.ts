@@ -1,18 +1,32 @@
-import { inject, NgModule } from '@angular/core';
+import { NgModule } from '@angular/core';
 
-import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
-import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
-import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { registerActivity } from '@core/course/classes/register-activity';
+import { CoreConstants } from '@singletons/constants';
 
-import { AddonModLabelLinkHandler } from './providers/link-handler';
-import { AddonModLabelModuleHandler } from './providers/module-handler';
+import { AddonModLabelProvider } from './providers/label';
 import { AddonModLabelPrefetchHandler } from './providers/prefetch-handler';
+
+/** The services that scripts of sites may use. */
+export const ADDON_MOD_LABEL_PROVIDERS = [AddonModLabelProvider] as const;
 
 @NgModule()
 export class AddonModLabelModule {
     constructor() {
-        inject(CoreCourseModuleDelegate).registerHandler(inject(AddonModLabelModuleHandler));
-        inject(CoreContentLinksDelegate).registerHandler(inject(AddonModLabelLinkHandler));
-        inject(CoreCourseModulePrefetchDelegate).registerHandler(inject(AddonModLabelPrefetchHandler));
+        registerActivity({
+            type: 'label',
+            name: 'AddonModLabel',
+            // It stands in its course as the text that it is.
+            component: undefined,
+            isResource: true,
+            features: [CoreConstants.FEATURE_IDNUMBER],
+            fillRow: (row, module) => {
+                Object.assign(row, { icon: '', title: module.description || module.handlerData?.title || '', a11yTitle: '' });
+                // Or the course would show it twice.
+                module.description = '';
+            },
+            download: AddonModLabelPrefetchHandler,
+            sync: undefined,
+            links: { instanceIdParam: 'l' },
+        });
     }
 }

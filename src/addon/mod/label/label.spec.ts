@@ -1,69 +1,54 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreCourseModuleData } from '@core/course/providers/records';
-import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
-import { provideTesting } from '@testing/providers';
+import { useActivities } from '@testing/activities';
 
+import { AddonModLabelModule } from './label.module';
 import { AddonModLabelProvider } from './providers/label';
-import { AddonModLabelModuleHandler } from './providers/module-handler';
 import { AddonModLabelPrefetchHandler } from './providers/prefetch-handler';
 
-const COURSE = 2;
+const COURSE = 11;
 
 describe('Labels', () => {
-    let demo: RunningDemoSite;
-    let module: CoreCourseModuleData;
+    const tests = useActivities(AddonModLabelModule);
+    const getRow = (module: CoreCourseModuleData) =>
+        TestBed.inject(CoreCourseModuleDelegate).getModuleDataFor('label', module, COURSE);
 
-    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
-    afterAll(() => demo.close());
-
-    beforeEach(async () => {
-        demo.control.reset();
-        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
-            vi.spyOn(console, level).mockReturnValue();
-        }
-        TestBed.configureTestingModule({ providers: [provideTesting()] });
-        await logIn(demo.url);
-        const sections = await TestBed.inject(CoreCourseProvider).getSections(COURSE);
-        module = sections.flatMap(({ modules }) => modules).find(({ modname }) => modname === 'label')!;
-    });
-
-    afterEach(() => vi.restoreAllMocks());
-
-    it('stand in their course as the text that they are', () => {
+    it('stand in their course as the text that they are', async () => {
+        const module = await tests.getModule('A label');
         const text = module.description;
-        expect(text).toContain('Before you go out');
-        expect(TestBed.inject(AddonModLabelModuleHandler).getData(module)).toEqual({
-            icon: '',
-            title: text,
-            a11yTitle: '',
-            class: 'addon-mod-label-handler',
-        });
-        expect(module.description).toBe('');
+        expect(text).toContain('like this');
+        module.handlerData = getRow(module);
+        // And so they do when the course is shown again.
+        for (const row of [module.handlerData, getRow(module)]) {
+            expect(row).toMatchObject({ icon: '', title: text, a11yTitle: '', showDownloadButton: false });
+            expect(row.action).toBeUndefined();
+            expect(module.description).toBe('');
+        }
     });
 
     it('are downloaded with the files of their text', async () => {
-        const labels = TestBed.inject(AddonModLabelProvider);
+        const { records } = TestBed.inject(AddonModLabelProvider);
         const handler = TestBed.inject(AddonModLabelPrefetchHandler);
-        const label = await labels.getLabel(COURSE, String(module.id) as never);
+        const module = await tests.getModule('A label');
+        const label = await TestBed.inject(AddonModLabelProvider).getLabel(COURSE, String(module.id) as never);
         expect(label).toMatchObject({ coursemodule: module.id, id: module.instance });
-        await expect(labels.getLabelById(COURSE, 0)).rejects.toMatchObject({ message: '' });
 
-        const picture = `${demo.url}/webservice/pluginfile.php/1/mod_label/intro/a.png`;
-        const getLabel = vi.spyOn(labels, 'getLabel');
-        getLabel.mockResolvedValue({ ...label, introfiles: undefined, intro: `<img src="${picture}">` });
+        const picture = `${tests.site.url}/webservice/pluginfile.php/1/mod_label/intro/a.png`;
+        const intro = `<img src="${picture}">`;
+        const get = vi.spyOn(records, 'get');
+        get.mockResolvedValue({ ...label, introfiles: undefined, intro });
         expect(await handler.getFiles(module, COURSE)).toEqual([{ fileurl: picture }]);
-        getLabel.mockResolvedValue({ ...label, introfiles: [], intro: `<img src="${picture}">` });
+        get.mockResolvedValue({ ...label, introfiles: [], intro });
         expect(await handler.getFiles(module, COURSE)).toEqual([]);
 
         // Old sites know nothing more of a label than its course.
-        demo.control.beOlder('3.2', '2016120500', ['mod_label_get_labels_by_courses']);
-        vi.spyOn(labels, 'isGetLabelAvailable').mockResolvedValue(false);
-        module.description = `<img src="${picture}">`;
+        get.mockRejectedValue(new Error());
+        module.description = intro;
         expect(await handler.getFiles(module, COURSE)).toEqual([{ fileurl: picture }]);
         // The course page shows the text elsewhere, and downloads the same record.
-        module.handlerData = TestBed.inject(AddonModLabelModuleHandler).getData(module);
+        module.handlerData = getRow(module);
         expect(await handler.getFiles(module, COURSE)).toEqual([{ fileurl: picture }]);
     });
 });

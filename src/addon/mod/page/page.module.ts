@@ -1,11 +1,11 @@
 import { inject, NgModule } from '@angular/core';
 
+import { CoreCourseContentRevisions } from '@core/course/classes/content-revisions';
 import { registerActivity } from '@core/course/classes/register-activity';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 
 import { AddonModPageHelperProvider } from './providers/page-helper';
 import { AddonModPageProvider } from './providers/page';
-import { AddonModPagePluginFileHandler } from './providers/pluginfile-handler';
 import { AddonModPagePrefetchHandler } from './providers/prefetch-handler';
 
 /** The services that scripts of sites may use. */
@@ -26,6 +26,6 @@ export class AddonModPageModule {
             sync: undefined,
             links: { instanceIdParam: 'p' },
         });
-        inject(CorePluginFileDelegate).registerHandler(inject(AddonModPagePluginFileHandler));
+        inject(CorePluginFileDelegate).registerHandler(new CoreCourseContentRevisions('page'));
     }
 }

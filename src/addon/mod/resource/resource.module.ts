@@ -6,17 +6,28 @@ import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 
 import { AddonModResourcePrefetchHandler } from './providers/prefetch-handler';
 import { AddonModResourceProvider } from './providers/resource';
+import { AddonModResourceHelperProvider } from './providers/resource-helper';
+import { AddonModResourceRow } from './providers/resource-row';
+
+/** The services that scripts of sites may use. */
+export const ADDON_MOD_RESOURCE_PROVIDERS = [AddonModResourceProvider, AddonModResourceHelperProvider] as const;
 
 @NgModule()
 export class AddonModResourceModule {
     constructor() {
         const resources = inject(AddonModResourceProvider);
+        const rows = inject(AddonModResourceRow);
         registerActivity({
             type: 'resource',
             name: 'AddonModResource',
             component: () => import('./components/index/index').then((m) => m.AddonModResourceIndexComponent),
             isResource: true,
             features: [],
+            fillRow: (row, module, courseId, forCoursePage) => {
+                if (forCoursePage) {
+                    rows.fill(row, module, courseId);
+                }
+            },
             isEnabled: (siteId) => resources.isPluginEnabled(siteId),
             download: AddonModResourcePrefetchHandler,
             sync: undefined,

@@ -1,19 +1,26 @@
-import { NgModule } from '@angular/core';
+import { inject, NgModule } from '@angular/core';
 
 import { registerActivity } from '@core/course/classes/register-activity';
 
 import { AddonModUrlPrefetchHandler } from './providers/prefetch-handler';
+import { AddonModUrlProvider } from './providers/url';
+import { AddonModUrlHelperProvider } from './providers/url-helper';
+import { AddonModUrlRow } from './providers/url-row';
+
+/** The services that scripts of sites may use. */
+export const ADDON_MOD_URL_PROVIDERS = [AddonModUrlProvider, AddonModUrlHelperProvider] as const;
 
 @NgModule()
 export class AddonModUrlModule {
     constructor() {
+        const rows = inject(AddonModUrlRow);
         registerActivity({
             type: 'url',
             name: 'AddonModUrl',
             component: () => import('./components/index/index').then((m) => m.AddonModUrlIndexComponent),
             isResource: true,
             features: [],
-            fillRow: (row) => (row.showDownloadButton = false),
+            fillRow: (row, module, courseId, forCoursePage) => rows.fill(row, module, courseId, forCoursePage),
             download: AddonModUrlPrefetchHandler,
             sync: undefined,
             links: { instanceIdParam: 'u', useModNameToGetModule: true },

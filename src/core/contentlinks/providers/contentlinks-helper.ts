@@ -26,7 +26,7 @@ export class CoreContentLinksHelperProvider {
     /** Whether the app can open the link itself. Never fails. */
     async canHandleLink(url: string, _courseId?: number, username?: string, checkRoot = false): Promise<boolean> {
         try {
-            if (checkRoot && (await this.sitesProvider.isStoredRootURL(url, username)).siteIds.length) {
+            if (checkRoot && (await this.sitesProvider.isStoredRootURL(url, username)).site) {
                 return true;
             }
 

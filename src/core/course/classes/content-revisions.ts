@@ -5,8 +5,14 @@ export class CoreCourseContentRevisions implements CorePluginFileHandler {
     readonly name: string;
     readonly component: string;
 
-    /** @param type The type's `modname`. */
-    constructor(private readonly type: string) {
+    /**
+     * @param type The type's `modname`.
+     * @param areas Where such files lie.
+     */
+    constructor(
+        private readonly type: string,
+        private readonly areas = ['content'],
+    ) {
         this.component = `mod_${type}`;
         this.name = `${this.component}:revisions`;
     }
@@ -16,10 +22,10 @@ export class CoreCourseContentRevisions implements CorePluginFileHandler {
     }
 
     getComponentRevisionRegExp([, , area]: string[]): RegExp | undefined {
-        return area === 'content' ? new RegExp(`/mod_${this.type}/content/([0-9]+)/`) : undefined;
+        return this.areas.includes(area) ? new RegExp(`/mod_${this.type}/${area}/([0-9]+)/`) : undefined;
     }
 
-    getComponentRevisionReplace(): string {
-        return `/mod_${this.type}/content/0/`;
+    getComponentRevisionReplace([, , area]: string[]): string {
+        return `/mod_${this.type}/${area}/0/`;
     }
 }

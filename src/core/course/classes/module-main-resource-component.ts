@@ -244,6 +244,11 @@ export abstract class CoreCourseModuleMainResourceComponent
         return result;
     }
 
+    /** Says above the content when some of it could not be downloaded. */
+    protected warnOfMissingFiles({ failed, error }: CoreCourseResourceDownloadResult): void {
+        this.warning.set(failed ? this.textUtils.escapeHTML(this.getErrorDownloadingSomeFilesMessage(error)) : '');
+    }
+
     protected getErrorDownloadingSomeFilesMessage(error: unknown, multiLine = false): string {
         const message: string = this.translate.instant('core.errordownloadingsomefiles');
         const reason = this.textUtils.getErrorMessageFromError(error);
@@ -259,9 +264,14 @@ export abstract class CoreCourseModuleMainResourceComponent
     /** Logs a view, which may complete the activity. Never fails. */
     protected async logView(log: (module: CoreCourseModuleData) => Promise<unknown>): Promise<void> {
         const module = this.module();
-        if (module && (await this.utils.promiseWorks(log(module)))) {
+        if (module && (await this.utils.promiseWorks(log(module))) && this.isSeen()) {
             this.courseProvider.checkModuleCompletion(this.courseId(), module.completiondata, this.siteId);
         }
+    }
+
+    /** Whether what was shown so far may complete the activity. */
+    protected isSeen(): boolean {
+        return true;
     }
 
     protected async fillContextMenu(refresh = false): Promise<void> {

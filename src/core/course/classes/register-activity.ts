@@ -27,8 +27,11 @@ export interface CoreCourseActivityType {
      * "IndexPage".
      */
     name: `AddonMod${string}`;
-    /** Loads the main component. It is shown on a page of its own, or as the whole of a course. */
-    component(): Promise<CoreCourseModuleMainComponentType>;
+    /**
+     * Loads the main component. It is shown on a page of its own, or as the whole of a course. `undefined` for a type that is no
+     * more than its row.
+     */
+    component: (() => Promise<CoreCourseModuleMainComponentType>) | undefined;
     /** Whether this is something to read rather than to do. */
     isResource?: boolean;
     /** The constants `FEATURE_...` that the type supports, besides a description, completion by viewing, and backups. */
@@ -74,12 +77,15 @@ declare module '@navigation/pages' {
 
 /** Plugs a type of activity into the app. Called once, by the constructor of its module. */
 export function registerActivity(activity: CoreCourseActivityType): void {
-    const { name, type: modName, download, sync, links } = activity;
+    const { name, type: modName, component, download, sync, links } = activity;
     const contentLinks = inject(CoreContentLinksDelegate);
 
-    inject(CorePages).register({
-        [`${name}IndexPage`]: () => import('../pages/module-index/module-index').then((m) => m.CoreCourseModuleIndexPage),
-    });
+    if (component) {
+        inject(CorePages).register({
+            [`${name}IndexPage`]: () => import('../pages/module-index/module-index').then((m) => m.CoreCourseModuleIndexPage),
+        });
+        contentLinks.registerHandler(new ActivityListLinkHandler(activity));
+    }
     inject(CoreCourseModuleDelegate).registerHandler(new ActivityHandler(activity));
 
     const downloads = Object.assign(inject(download), { name, modName });
@@ -91,7 +97,6 @@ export function registerActivity(activity: CoreCourseActivityType): void {
     }
 
     contentLinks.registerHandler(new ActivityLinkHandler(activity));
-    contentLinks.registerHandler(new ActivityListLinkHandler(activity));
     for (const handler of links.others ?? []) {
         contentLinks.registerHandler(inject(handler));
     }
@@ -109,6 +114,8 @@ class ActivityHandler extends CoreCourseModuleHandlerBase {
         this.page = `${activity.name}IndexPage`;
         this.supportedFeatures = {
             ...USUAL_FEATURES,
+            // Nobody looks at a row alone.
+            [CoreConstants.FEATURE_COMPLETION_TRACKS_VIEWS]: !!activity.component,
             ...(activity.isResource && { [CoreConstants.FEATURE_MOD_ARCHETYPE]: CoreConstants.MOD_ARCHETYPE_RESOURCE }),
             ...Object.fromEntries(activity.features.map((feature) => [feature, true])),
         };
@@ -120,13 +127,17 @@ class ActivityHandler extends CoreCourseModuleHandlerBase {
 
     override getData(module: CoreCourseModuleData, courseId: number, _sectionId?: number, forCoursePage?: boolean) {
         const row = super.getData(module);
+        if (!this.activity.component) {
+            delete row.action;
+            row.showDownloadButton = false;
+        }
         this.activity.fillRow?.(row, module, courseId, forCoursePage);
 
         return row;
     }
 
-    getMainComponent(): Promise<CoreCourseModuleMainComponentType> {
-        return this.activity.component();
+    async getMainComponent(): Promise<CoreCourseModuleMainComponentType | undefined> {
+        return this.activity.component?.();
     }
 
     displayRefresherInSingleActivity(): boolean {

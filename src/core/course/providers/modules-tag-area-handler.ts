@@ -1,25 +1,10 @@
-import { inject, Service, Type } from '@angular/core';
+import { Service } from '@angular/core';
 
-import { CoreTagAreaHandler } from '@core/tag/providers/area-delegate';
-import { CoreTagFeedItem, CoreTagHelperProvider } from '@core/tag/providers/tag-helper';
+import { CoreTagFeedAreaHandler } from '@core/tag/classes/feed-area-handler';
 
 /** Lists the activities that carry a tag. */
 @Service()
-export class CoreCourseModulesTagAreaHandler implements CoreTagAreaHandler<CoreTagFeedItem> {
-    name = 'CoreCourseModulesTagAreaHandler';
-    type = 'core/course_modules';
-
-    private readonly tagHelper = inject(CoreTagHelperProvider);
-
-    isEnabled(): boolean {
-        return true;
-    }
-
-    parseContent(content: string): CoreTagFeedItem[] {
-        return this.tagHelper.parseFeedContent(content);
-    }
-
-    async getComponent(): Promise<Type<unknown>> {
-        return (await import('@core/tag/components/feed/feed')).CoreTagFeedComponent;
-    }
+export class CoreCourseModulesTagAreaHandler extends CoreTagFeedAreaHandler {
+    override readonly name = 'CoreCourseModulesTagAreaHandler';
+    override readonly type = 'core/course_modules';
 }

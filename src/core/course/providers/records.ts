@@ -1,4 +1,5 @@
 import type { CorePackageStatus } from '@singletons/constants';
+import type { CoreTagItem } from '@core/tag/providers/tag';
 import { CoreWSExternalFile, CoreWSExternalWarning } from '@providers/ws/records';
 
 import type { CoreCourseModuleHandlerData } from './module-handler';
@@ -55,6 +56,9 @@ export interface CoreCourseModuleContent extends CoreWSExternalFile {
     type?: string;
     content?: string;
     sortorder?: number;
+    /** Seconds. */
+    timecreated?: number | null;
+    tags?: CoreTagItem[];
 }
 
 export interface CoreCourseModuleContentsInfo {

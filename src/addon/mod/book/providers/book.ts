@@ -3,11 +3,10 @@ import { inject, Service } from '@angular/core';
 import { CoreError } from '@classes/error';
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { CoreCourseModuleData } from '@core/course/providers/records';
-import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreCourseTextFiles } from '@core/course/providers/text-files';
+import { CoreTagItem } from '@core/tag/providers/tag';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreWSProvider } from '@providers/ws';
+import { makeSingleton } from '@singletons/core.singletons';
 
 import { getChapterFiles } from './chapters';
 
@@ -17,17 +16,21 @@ export interface AddonModBookBook extends CoreCourseActivityRecord {
     numbering?: number | string;
 }
 
+export interface AddonModBookChapter {
+    html: string;
+    tags: CoreTagItem[];
+}
+
 /** Reads books: texts in chapters. */
 @Service()
 export class AddonModBookProvider {
-    private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly files = inject(CoreFileProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
+    static readonly COMPONENT = 'bvaModBook';
+
     private readonly sites = inject(CoreSitesProvider);
-    private readonly ws = inject(CoreWSProvider);
+    private readonly textFiles = inject(CoreCourseTextFiles);
     readonly records = new CoreCourseActivityRecords<AddonModBookBook>({
         type: 'book',
-        component: 'bvaModBook',
+        component: AddonModBookProvider.COMPONENT,
         method: 'mod_book_get_books_by_courses',
         list: 'books',
     });
@@ -36,17 +39,14 @@ export class AddonModBookProvider {
         return (await this.sites.getSite(siteId)).canDownloadFiles();
     }
 
-    /** The HTML of a chapter. */
-    async getChapterContent({ id, contents }: CoreCourseModuleData, chapterId: string, siteId: string): Promise<string> {
-        const { indexUrl, paths } = getChapterFiles(contents, chapterId);
+    async getChapter({ id, contents }: CoreCourseModuleData, chapterId: string, siteId: string): Promise<AddonModBookChapter> {
+        const { indexUrl, paths, tags } = getChapterFiles(contents, chapterId);
         if (!indexUrl) {
             throw new CoreError();
         }
-        const address = this.files.isAvailable()
-            ? await this.filepool.downloadUrl(siteId, indexUrl, false, this.records.component, id)
-            : await (await this.sites.getSite(siteId)).checkAndFixPluginfileURL(indexUrl);
+        const owner = { siteId, component: AddonModBookProvider.COMPONENT, moduleId: id };
 
-        return this.domUtils.restoreSourcesInHtml(await this.ws.getText(address), paths);
+        return { html: await this.textFiles.getHtml(indexUrl, paths, owner), tags };
     }
 
     /** @param id Of the book, not of its course module. */
@@ -56,3 +56,5 @@ export class AddonModBookProvider {
         return this.records.logView('mod_book_view_book', params, id, name, siteId);
     }
 }
+
+export class AddonModBook extends makeSingleton(AddonModBookProvider) {}

@@ -1,5 +1,6 @@
 import { CoreCourseContentsEntry, readToc } from '@core/course/classes/table-of-contents';
 import { CoreCourseModuleContent } from '@core/course/providers/records';
+import type { CoreTagItem } from '@core/tag/providers/tag';
 
 /** How a book marks its chapters; others are only indented. */
 export const AddonModBookNumbering = { none: 0, numbers: 1, bullets: 2 } as const;
@@ -9,6 +10,7 @@ export interface AddonModBookChapterFiles {
     indexUrl?: string;
     /** The addresses of its other files, by the paths that its text names. */
     paths: Record<string, string>;
+    tags: CoreTagItem[];
 }
 
 /** The chapters in reading order. Hidden ones use up their number. */
@@ -47,14 +49,15 @@ export function getChapters(
 
 /** The files of one chapter: they lie in the folder that its id names. */
 export function getChapterFiles(contents: CoreCourseModuleContent[] = [], chapterId: string): AddonModBookChapterFiles {
-    const files: AddonModBookChapterFiles = { paths: {} };
+    const files: AddonModBookChapterFiles = { paths: {}, tags: [] };
     const folder = `/${chapterId}/`;
-    for (const { type, filename = '', filepath, fileurl = '' } of contents) {
+    for (const { type, filename = '', filepath, fileurl = '', tags = [] } of contents) {
         if (type !== 'file' || !filepath?.startsWith(folder)) {
             continue;
         }
         if (filename === 'index.html' && filepath === folder) {
             files.indexUrl = fileurl;
+            files.tags = tags;
             continue;
         }
         // Sites may name the chapter's folder for files further down: their address tells where they are.

@@ -5,9 +5,11 @@ import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/cours
 /** Reads folders: files that a teacher shares, in a tree. */
 @Service()
 export class AddonModFolderProvider {
+    static readonly COMPONENT = 'bvaModFolder';
+
     readonly records = new CoreCourseActivityRecords<CoreCourseActivityRecord>({
         type: 'folder',
-        component: 'bvaModFolder',
+        component: AddonModFolderProvider.COMPONENT,
         method: 'mod_folder_get_folders_by_courses',
         list: 'folders',
     });

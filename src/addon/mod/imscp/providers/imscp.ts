@@ -8,10 +8,12 @@ import { CoreSitesProvider } from '@providers/sites';
 /** Reads content packages: pages with a table of contents, made elsewhere. */
 @Service()
 export class AddonModImscpProvider {
+    static readonly COMPONENT = 'bvaModImscp';
+
     private readonly sites = inject(CoreSitesProvider);
     readonly records = new CoreCourseActivityRecords<CoreCourseActivityRecord>({
         type: 'imscp',
-        component: 'bvaModImscp',
+        component: AddonModImscpProvider.COMPONENT,
         method: 'mod_imscp_get_imscps_by_courses',
         list: 'imscps',
     });

@@ -24,7 +24,7 @@ export class AddonModLabelProvider {
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
-    private readonly records = new CoreCourseActivityRecords<AddonModLabelLabel>({
+    readonly records = new CoreCourseActivityRecords<AddonModLabelLabel>({
         type: 'label',
         component: AddonModLabelProvider.COMPONENT,
         method: 'mod_label_get_labels_by_courses',

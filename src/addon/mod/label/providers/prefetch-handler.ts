@@ -1,50 +1,31 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseResourcePrefetchHandlerBase } from '@core/course/downloads/resource-prefetch-handler-base';
+import { CoreCourseResourceDownload } from '@core/course/downloads/resource-download';
 import { CoreCourseModuleData } from '@core/course/providers/records';
-import { CoreSitesReadingStrategy } from '@providers/sites/records';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { AddonModLabelProvider } from './label';
 
 /** Downloads the files that the texts of labels show. */
 @Service()
-export class AddonModLabelPrefetchHandler extends CoreCourseResourcePrefetchHandlerBase {
-    override readonly name = 'AddonModLabel';
-    override readonly modName = 'label';
-    override readonly component = AddonModLabelProvider.COMPONENT;
+export class AddonModLabelPrefetchHandler extends CoreCourseResourceDownload {
     override readonly skipListStatus = true;
+    override readonly updatesNames = /^.*files$/;
 
-    private readonly labels = inject(AddonModLabelProvider);
+    constructor() {
+        super(inject(AddonModLabelProvider).records);
+    }
 
-    override async getIntroFiles(
+    override getIntroFilesFromInstance(
         module: CoreCourseModuleData,
-        courseId: number,
-        ignoreCache = false,
-        siteId = this.sitesProvider.getCurrentSiteId(),
-    ): Promise<CoreWSExternalFile[]> {
-        const readingStrategy = ignoreCache ? CoreSitesReadingStrategy.OnlyNetwork : undefined;
-        const label = (await this.labels.isGetLabelAvailable(siteId))
-            ? await this.labels.getLabel(courseId, module.id, { readingStrategy, siteId })
-            : // A course that is shown has moved the text from the description to the title.
-              { intro: module.description || module.handlerData?.title };
-
-        return this.getIntroFilesFromInstance(module, label);
+        // A course that is shown has moved the text from the description to the title.
+        label: { intro?: string; introfiles?: CoreWSExternalFile[] } = { intro: module.description || module.handlerData?.title },
+    ): CoreWSExternalFile[] {
+        return super.getIntroFilesFromInstance(module, label);
     }
 
     /** There are none: asking the site for each of many labels would only take time. */
     override async loadContents(module: CoreCourseModuleData): Promise<void> {
         module.contents ??= [];
-    }
-
-    override invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
-        return this.labels.invalidateContent(moduleId, courseId, siteId);
-    }
-
-    invalidateModule(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<void> {
-        return this.utils.allPromises([
-            this.labels.invalidateLabelData(courseId, siteId),
-            this.courseProvider.invalidateModule(module.id, siteId),
-        ]);
     }
 }

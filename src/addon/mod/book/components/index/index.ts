@@ -7,10 +7,13 @@ import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-bu
 import { CoreNavigationBarComponent } from '@components/navigation-bar/navigation-bar';
 import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreCourseModuleContent } from '@core/course/providers/records';
+import { CoreTagListComponent } from '@core/tag/components/list/list';
+import { CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 
-import { AddonModBookBook, AddonModBookProvider } from '../../providers/book';
+import { AddonModBookBook, AddonModBookChapter, AddonModBookProvider } from '../../providers/book';
 import { getChapters } from '../../providers/chapters';
 
 /** A book, one chapter at a time. */
@@ -24,6 +27,17 @@ import { getChapters } from '../../providers/chapters';
             padding: var(--core-space-4);
             line-height: 1.6;
         }
+
+        core-tag-list {
+            margin-top: var(--core-space-6);
+        }
+
+        core-navigation-bar {
+            display: block;
+            max-width: var(--core-text-width);
+            margin: 0 auto;
+            border-top: 1px solid var(--core-line);
+        }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
@@ -32,6 +46,7 @@ import { getChapters } from '../../providers/chapters';
         CoreIconComponent,
         CoreNavBarButtonsComponent,
         CoreNavigationBarComponent,
+        CoreTagListComponent,
         IonButton,
         TranslatePipe,
     ],
@@ -39,26 +54,37 @@ import { getChapters } from '../../providers/chapters';
 export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComponent {
     /** The one to begin with. */
     readonly chapterId = input<number | string>();
+    readonly component = AddonModBookProvider.COMPONENT;
 
-    private readonly books = inject(AddonModBookProvider);
-    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    private readonly modals = inject(CoreModals);
-    readonly component = this.books.records.component;
+    protected readonly chapter = signal<AddonModBookChapter | undefined>(undefined);
+    protected readonly chapters = computed(() => {
+        const contents = this.contents();
 
-    protected readonly html = signal('');
-    protected readonly chapters = signal<ReturnType<typeof getChapters> | undefined>(undefined);
+        return contents && getChapters(contents, Number(this.book()?.numbering ?? 1));
+    });
     protected readonly hasArrows = computed(() => Number(this.book()?.navstyle ?? 1) !== 0);
     protected readonly hasTitles = computed(() => Number(this.book()?.navstyle) === 2);
     protected readonly previous = computed(() => this.chapters()?.[this.place() - 1]);
     protected readonly next = computed(() => (this.place() < 0 ? undefined : this.chapters()?.[this.place() + 1]));
+    protected readonly hasTags = inject(CoreTagProvider).areTagsAvailableInSite();
 
     private readonly book = signal<AddonModBookBook | undefined>(undefined);
+    private readonly books = inject(AddonModBookProvider);
+    private readonly contents = signal<CoreCourseModuleContent[] | undefined>(undefined);
     private readonly current = signal<string | undefined>(undefined);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly modals = inject(CoreModals);
     private readonly place = computed(() => this.chapters()?.findIndex(({ id }) => id === this.current()) ?? -1);
+    /** The chapter that the user chose last, which may still be on its way. */
     private wanted?: string;
 
     protected override logActivityView(id: number, name: string): Promise<void> {
         return this.books.logView(id, undefined, name, this.siteId);
+    }
+
+    /** A book is read when its last chapter is. */
+    protected override isSeen(): boolean {
+        return !this.next();
     }
 
     protected override invalidateContent(): Promise<unknown> {
@@ -71,23 +97,7 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     }
 
     protected override async fetchContent(refresh = false): Promise<void> {
-        const module = this.module()!;
-        const [book, { failed, error }] = await Promise.all([
-            this.books.records.get(this.courseId(), module.id, { siteId: this.siteId }).catch(() => undefined),
-            this.downloadResourceIfNeeded(refresh),
-        ]);
-        this.book.set(book);
-        this.description.set(book?.intro ?? module.description ?? '');
-        this.dataRetrieved.emit(book ?? module);
-
-        const chapters = getChapters(module.contents, Number(book?.numbering ?? 1));
-        this.chapters.set(chapters);
-        const wanted = [this.current(), String(this.chapterId())].find((id) => chapters.some((chapter) => chapter.id === id));
-        const chapterId = wanted ?? chapters[0]?.id;
-        if (chapterId) {
-            await this.loadChapter(chapterId);
-        }
-        this.warning.set(failed ? this.textUtils.escapeHTML(this.getErrorDownloadingSomeFilesMessage(error)) : '');
+        await Promise.all([this.loadRecord(), this.loadText(refresh)]);
     }
 
     protected async changeChapter(chapterId: string): Promise<void> {
@@ -117,14 +127,49 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
         }
     }
 
+    private async loadRecord(): Promise<void> {
+        const module = this.module()!;
+        // Older sites have none.
+        const book = await this.books.records.get(this.courseId(), module.id, { siteId: this.siteId }).catch(() => this.book());
+        this.book.set(book);
+        this.description.set(book?.intro || module.description || '');
+        this.dataRetrieved.emit(book ?? module);
+    }
+
+    /** The first chapter can be read while the others are still on their way. */
+    private async loadText(refresh: boolean): Promise<void> {
+        const isFirst = !this.contents();
+        const download = this.downloadResourceIfNeeded(refresh).then(async (result) => {
+            await this.showText();
+            this.warnOfMissingFiles(result);
+        });
+        const showFirst = async () => {
+            await this.loadModuleContents(this.module()!, false);
+            await this.showText();
+        };
+
+        await (isFirst ? Promise.any([showFirst(), download]).catch(() => download) : download);
+    }
+
+    private async showText(): Promise<void> {
+        const contents = this.module()!.contents ?? [];
+        this.contents.set([...contents]);
+        const chapters = this.chapters() ?? [];
+        const candidates = [this.wanted, String(this.chapterId())];
+        const chapterId = candidates.find((id) => chapters.some((chapter) => chapter.id === id)) ?? chapters[0]?.id;
+        if (chapterId) {
+            await this.loadChapter(chapterId);
+        }
+    }
+
     private async loadChapter(chapterId: string): Promise<void> {
         this.wanted = chapterId;
-        const html = await this.books.getChapterContent(this.module()!, chapterId, this.siteId);
+        const chapter = await this.books.getChapter(this.module()!, chapterId, this.siteId);
         // The user may have gone on to another one meanwhile.
         if (this.wanted === chapterId) {
             const isOther = this.current() !== chapterId;
             this.current.set(chapterId);
-            this.html.set(html);
+            this.chapter.set(chapter);
             if (isOther) {
                 void this.host.closest('ion-content')?.scrollToTop();
             }

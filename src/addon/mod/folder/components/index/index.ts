@@ -34,7 +34,7 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
     readonly subfolder = input<AddonModFolderSubfolder>();
 
     private readonly folders = inject(AddonModFolderProvider);
-    readonly component = this.folders.records.component;
+    readonly component = AddonModFolderProvider.COMPONENT;
     protected readonly contents = signal<AddonModFolderEntry[] | undefined>(undefined);
 
     protected override async logActivityView(id: number, name: string): Promise<void> {
@@ -59,7 +59,7 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
             this.folders.records.get(this.courseId(), module.id, { siteId: this.siteId }).catch(() => undefined),
             this.loadModuleContents(module, refresh),
         ]);
-        this.description.set(record?.intro ?? module.description ?? '');
+        this.description.set(record?.intro || module.description || '');
         this.dataRetrieved.emit(this.subfolder() ?? record ?? module);
 
         let contents = formatContents(module.contents ?? []);

@@ -9,7 +9,7 @@ import { CoreNavigationBarComponent } from '@components/navigation-bar/navigatio
 import { CoreCourseContentsEntry } from '@core/course/classes/table-of-contents';
 import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
-import { CoreCoursePackagePages } from '@core/course/providers/package-pages';
+import { CoreCoursePackagePages, showInFrame } from '@core/course/providers/package-pages';
 import { CoreModals } from '@navigation/modals';
 
 import { AddonModImscpProvider } from '../../providers/imscp';
@@ -18,7 +18,6 @@ import { AddonModImscpProvider } from '../../providers/imscp';
 @Component({
     selector: 'addon-mod-imscp-index',
     templateUrl: './index.html',
-    styles: 'core-iframe { display: block; height: 75vh; }',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreCourseActivityComponent,
@@ -36,13 +35,13 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
     private readonly modals = inject(CoreModals);
     private readonly packages = inject(AddonModImscpProvider);
     private readonly pages = inject(CoreCoursePackagePages);
-    readonly component = this.packages.records.component;
+    readonly component = AddonModImscpProvider.COMPONENT;
 
     protected readonly src = signal('');
     protected readonly previous = computed(() => this.pagesAround().before.at(-1)?.id);
     protected readonly next = computed(() => this.pagesAround().after[0]?.id);
 
-    private readonly items = signal<CoreCourseContentsEntry[]>([]);
+    protected readonly items = signal<CoreCourseContentsEntry[]>([]);
     private readonly current = signal<string | undefined>(undefined);
     private readonly pagesAround = computed(() => {
         const items = this.items().filter(({ id }) => id);
@@ -67,15 +66,15 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
 
     protected override async fetchContent(refresh = false): Promise<void> {
         const module = this.module()!;
-        const [record, { failed, error }] = await Promise.all([
+        const [record, result] = await Promise.all([
             this.packages.records.get(this.courseId(), module.id, { siteId: this.siteId }).catch(() => undefined),
             this.downloadResourceIfNeeded(refresh),
         ]);
-        this.description.set(record?.intro ?? module.description ?? '');
+        this.description.set(record?.intro || module.description || '');
         this.dataRetrieved.emit(record ?? module);
         this.items.set(this.packages.getItems(module.contents));
         await this.loadItem(this.current() ?? this.items().find(({ id }) => id)?.id ?? '');
-        this.warning.set(failed ? this.textUtils.escapeHTML(this.getErrorDownloadingSomeFilesMessage(error)) : '');
+        this.warnOfMissingFiles(result);
     }
 
     protected async changeItem(id: string): Promise<void> {
@@ -103,7 +102,7 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
         // The user may have gone on to another one meanwhile.
         if (this.wanted === id) {
             this.current.set(id);
-            this.src.set(address);
+            showInFrame(this.src, address);
         }
     }
 }

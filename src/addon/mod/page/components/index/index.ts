@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { isShownByOption, readDisplayOptions } from '@core/course/classes/display-options';
 import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -53,21 +54,19 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
         }
 
         const page = await this.pages.getPageData(this.courseId(), id, { siteId: this.siteId });
-        const options = ((page.displayoptions && this.textUtils.unserialize(page.displayoptions)) ||
-            {}) as AddonModPageDisplayOptions;
-        const isShown = (option?: string | number) => option === undefined || this.utils.isTrueOrOne(option);
+        const options = readDisplayOptions<AddonModPageDisplayOptions>(page.displayoptions);
         this.page.set(page);
         this.description.set(page.intro ?? '');
-        this.displayDescription.set(isShown(options.printintro));
-        this.displayTimemodified.set(isShown(options.printlastmodified));
+        this.displayDescription.set(isShownByOption(options.printintro));
+        this.displayTimemodified.set(isShownByOption(options.printlastmodified));
         this.dataRetrieved.emit(page);
     }
 
     /** The text can be read while its pictures are still on their way, and while the site is asked whether it has changed. */
     private async loadText(refresh?: boolean): Promise<void> {
-        const download = this.downloadResourceIfNeeded(refresh).then(async ({ failed, error }) => {
+        const download = this.downloadResourceIfNeeded(refresh).then(async (result) => {
             await this.showText();
-            this.warning.set(failed ? this.getErrorDownloadingSomeFilesMessage(error) : '');
+            this.warnOfMissingFiles(result);
         });
         const isFirst = this.contents() === undefined;
 

@@ -1,43 +1,49 @@
-import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreIconComponent } from '@components/icon/icon';
 import { CoreIframeComponent } from '@components/iframe/iframe';
+import { isShownByOption, readDisplayOptions } from '@core/course/classes/display-options';
 import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
-import { CoreCoursePackagePages } from '@core/course/providers/package-pages';
+import { CoreCourseOpenerComponent } from '@core/course/components/opener/opener';
+import { CoreCoursePackagePages, getContentPath, showInFrame } from '@core/course/providers/package-pages';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreWSError } from '@providers/ws';
-import { CoreConstants } from '@singletons/constants';
 
 import { AddonModResourceProvider } from '../../providers/resource';
+import { AddonModResourceHelperProvider } from '../../providers/resource-helper';
 
 /** A file: shown here if it is a page, a picture, a sound or a film; others open in an app of the device. */
 @Component({
     selector: 'addon-mod-resource-index',
     templateUrl: './index.html',
-    styles: 'core-iframe { display: block; height: 80vh; }',
+    styles: '.addon-mod-resource-media { max-width: 960px; margin: 0 auto; padding: 0 var(--core-space-4) var(--core-space-4); }',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreCourseActivityComponent,
+        CoreCourseOpenerComponent,
         CoreFormatTextDirective,
-        CoreIconComponent,
         CoreIframeComponent,
-        IonButton,
         TranslatePipe,
     ],
 })
 export class AddonModResourceIndexComponent extends CoreCourseModuleMainResourceComponent {
+    readonly component = AddonModResourceProvider.COMPONENT;
+
+    protected readonly mode = signal<'iframe' | 'embedded' | 'external' | undefined>(undefined);
+    protected readonly src = signal('');
+    protected readonly contentText = signal('');
+    protected readonly file = signal<{ icon: string; name: string; details: string } | undefined>(undefined);
+    protected readonly showsDescription = computed(
+        () => this.mode() !== 'iframe' && (this.mode() !== 'embedded' || this.displayDescription()),
+    );
+
+    private readonly displayDescription = signal(true);
+    private readonly helper = inject(AddonModResourceHelperProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly pages = inject(CoreCoursePackagePages);
     private readonly resources = inject(AddonModResourceProvider);
-    readonly component = this.resources.records.component;
-
-    protected readonly mode = signal<'page' | 'embedded' | 'file' | undefined>(undefined);
-    protected readonly src = signal('');
-    protected readonly html = signal('');
 
     protected override logActivityView(id: number, name: string): Promise<void> {
         return this.resources.logView(id, name, this.siteId);
@@ -55,73 +61,65 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
     protected override async fetchContent(refresh = false): Promise<void> {
         const module = this.module()!;
         const [record] = await Promise.all([
+            // Older sites have none.
             this.resources.records.get(this.courseId(), module.id, { siteId: this.siteId }).catch(() => undefined),
             this.loadModuleContents(module, refresh),
         ]);
         if (!module.contents?.length) {
             throw CoreWSError.refused(this.translate.instant('core.filenotfound'));
         }
-        this.description.set(record?.intro ?? module.description ?? '');
+        this.description.set(record?.intro || module.description || '');
+        const { printintro } = readDisplayOptions<{ printintro: unknown }>(record?.displayoptions);
+        this.displayDescription.set(isShownByOption(printintro));
         this.dataRetrieved.emit(record ?? module);
 
-        if (this.resources.isDisplayedInIframe(module)) {
+        if (this.helper.isDisplayedInIframe(module)) {
             await this.showPage(refresh);
-
-            return;
+        } else {
+            await this.showFile(record?.display);
         }
-        const canEmbed = [CoreConstants.RESOURCELIB_DISPLAY_AUTO, CoreConstants.RESOURCELIB_DISPLAY_EMBED].includes(
-            Number(record?.display ?? -1),
-        );
-        this.html.set(canEmbed ? await this.getEmbeddedHtml() : '');
-        this.mode.set(this.html() ? 'embedded' : 'file');
     }
 
+    /** Asks for more than the row in a course does: this may take a request. */
     protected async open(): Promise<void> {
         const module = this.module()!;
-        const loading = this.domUtils.showModalLoading();
-        try {
-            await this.courseHelper.downloadModuleAndOpenFile(
-                module,
-                this.courseId(),
-                this.component,
-                module.id,
-                module.contents,
-                this.siteId,
-            );
-        } catch (error) {
-            this.screen.showError(error, 'addon.mod_resource.errorwhileloadingthecontent');
-        } finally {
-            void loading.dismiss();
+        const canDownload =
+            (await this.prefetchDelegate.isModuleDownloadable(module, this.courseId(), this.siteId)) &&
+            (await this.helper.isMainFileDownloadable(module, this.siteId));
+        if (canDownload) {
+            await this.helper.openModuleFile(module, this.courseId(), this.siteId);
+        } else if (module.url) {
+            await (await this.sitesProvider.getSite(this.siteId)).openInBrowserWithAutoLoginIfSameSite(module.url);
         }
     }
 
     private async showPage(refresh: boolean): Promise<void> {
-        const { failed, error } = await this.downloadResourceIfNeeded(refresh, true);
+        const result = await this.downloadResourceIfNeeded(refresh, true);
         const module = this.module()!;
-        const { filename = '', filepath } = module.contents![0];
-        const address = await this.pages.getAddress(module, (filepath ?? '') + filename, this.siteId).catch(() => {
-            throw error ?? CoreWSError.refused(this.translate.instant('core.filenotfound'));
+        const address = await this.pages.getAddress(module, getContentPath(module.contents![0]), this.siteId).catch((error) => {
+            // Why it was not downloaded tells more.
+            throw result.error ?? error;
         });
-        this.src.set(address);
-        this.mode.set('page');
-        this.warning.set(failed ? this.textUtils.escapeHTML(this.getErrorDownloadingSomeFilesMessage(error)) : '');
+        showInFrame(this.src, address);
+        this.mode.set('iframe');
+        this.warnOfMissingFiles(result);
     }
 
-    private async getEmbeddedHtml(): Promise<string> {
+    private async showFile(display?: number | string): Promise<void> {
         const module = this.module()!;
+        const isEmbedded = this.helper.isDisplayedEmbedded(module, display);
+        this.contentText.set(isEmbedded ? await this.helper.getEmbeddedHtml(module, this.courseId(), this.siteId) : '');
         const [file] = module.contents!;
-        if (!this.mimetypes.canBeEmbedded(this.mimetypes.getFileExtension(file.filename ?? ''))) {
-            return '';
-        }
-        const { path } = await this.courseHelper.downloadModuleWithMainFileIfNeeded(
-            module,
-            this.courseId(),
-            this.component,
-            module.id,
-            module.contents,
-            this.siteId,
-        );
-
-        return this.mimetypes.getEmbeddedHtml(file, path);
+        const details = [
+            file.filesize ? this.textUtils.bytesToSize(file.filesize, 1) : '',
+            this.mimetypes.getMimetypeDescription(file, true),
+        ];
+        this.file.set({
+            icon: this.mimetypes.getFileIcon(file.filename ?? ''),
+            name: file.filename ?? module.name,
+            details: details.filter(Boolean).join(' · '),
+        });
+        this.warning.set('');
+        this.mode.set(this.contentText() ? 'embedded' : 'external');
     }
 }

@@ -1,26 +1,53 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreIconComponent } from '@components/icon/icon';
+import { CoreIframeComponent } from '@components/iframe/iframe';
+import { isShownByOption, readDisplayOptions } from '@core/course/classes/display-options';
 import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreCourseOpenerComponent } from '@core/course/components/opener/opener';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreWSError } from '@providers/ws';
+import { CoreConstants } from '@singletons/constants';
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
-import { AddonModUrlProvider } from '../../providers/url';
+import { AddonModUrlProvider, AddonModUrlUrl, isWebAddress } from '../../providers/url';
+import { AddonModUrlHelperProvider } from '../../providers/url-helper';
 
-/** A link, and where it leads. */
+/** How a link is shown; `link` says only where it leads. */
+type Kind = 'frame' | 'image' | 'video' | 'audio' | 'link';
+
+/** A link: what it leads to, or where it leads. */
 @Component({
     selector: 'addon-mod-url-index',
     templateUrl: './index.html',
-    styles: '.addon-mod-url-address { overflow-wrap: anywhere; }',
+    styles: `
+        .addon-mod-url-media {
+            display: block;
+            max-width: min(960px, 100% - 2 * var(--core-space-4));
+            margin: var(--core-space-4) auto 0;
+        }
+
+        audio.addon-mod-url-media {
+            width: 100%;
+        }
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreCourseActivityComponent, CoreIconComponent, IonButton, TranslatePipe],
+    imports: [CoreCourseActivityComponent, CoreCourseOpenerComponent, CoreIframeComponent, TranslatePipe],
 })
 export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceComponent {
-    private readonly urls = inject(AddonModUrlProvider);
-    readonly component = this.urls.records.component;
+    readonly component = AddonModUrlProvider.COMPONENT;
+
+    protected readonly kind = signal<Kind>('link');
     protected readonly url = signal('');
+    /** The address in the frame, which may log the user in on the way. */
+    protected readonly src = signal('');
+    protected readonly name = signal('');
+    protected readonly displayDescription = signal(true);
+
+    private readonly helper = inject(AddonModUrlHelperProvider);
+    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+    private readonly urls = inject(AddonModUrlProvider);
 
     protected override logActivityView(id: number, name: string): Promise<void> {
         return this.urls.logView(id, name, this.siteId);
@@ -40,26 +67,46 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
             this.loadModuleContents(module, refresh),
         ]);
         const address = module.contents?.[0]?.fileurl ?? '';
-        // An author may write any scheme, and some run in the app.
-        if (!/^https?:\/\//i.test(address)) {
-            throw CoreWSError.refused(this.translate.instant('core.filenotfound'));
+        if (!address || !CoreHtmlCleaner.isSafeLink(address)) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_url.noaddress'));
+        }
+        this.description.set(record?.intro || module.description || '');
+        this.displayDescription.set(
+            isShownByOption(readDisplayOptions<{ printintro: unknown }>(record?.displayoptions).printintro),
+        );
+        this.name.set(record?.name || module.name);
+        this.dataRetrieved.emit(record ?? module);
+
+        const kind = isWebAddress(address) ? this.getKind(record) : 'link';
+        if (kind === 'frame') {
+            this.src.set(await this.getFrameAddress(address));
         }
         this.url.set(address);
-        this.description.set(record?.intro ?? module.description ?? '');
-        this.dataRetrieved.emit(record ?? module);
+        this.kind.set(kind);
     }
 
-    protected async open(): Promise<void> {
-        const loading = this.domUtils.showModalLoading();
-        try {
-            if (!(await this.linkHelper.handleLink(this.url(), undefined, undefined, true, true))) {
-                const site = await this.sitesProvider.getSite(this.siteId);
-                await site.openInBrowserWithAutoLoginIfSameSite(this.url());
-            }
-        } catch (error) {
-            this.screen.showError(error, 'core.course.errorgetmodule');
-        } finally {
-            void loading.dismiss();
+    protected async go(): Promise<void> {
+        void this.helper.logView(this.module()!, this.courseId(), this.siteId);
+        await this.helper.open(this.url());
+    }
+
+    private getKind(record: AddonModUrlUrl | undefined): Kind {
+        const display = this.urls.getFinalDisplayType(record);
+        if (display !== CoreConstants.RESOURCELIB_DISPLAY_EMBED) {
+            return display === CoreConstants.RESOURCELIB_DISPLAY_FRAME ? 'frame' : 'link';
         }
+        const extension = this.mimetypes.guessExtensionFromUrl(record?.externalurl ?? '');
+
+        return (
+            (['image', 'video', 'audio'] as const).find((kind) =>
+                this.mimetypes.isExtensionInGroup(extension, [`web_${kind}`]),
+            ) ?? 'frame'
+        );
+    }
+
+    private async getFrameAddress(address: string): Promise<string> {
+        const site = await this.sitesProvider.getSite(this.siteId);
+
+        return site.containsUrl(address) ? site.getAutoLoginUrl(address, false) : address;
     }
 }

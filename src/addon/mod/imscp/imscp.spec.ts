@@ -1,0 +1,39 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { useActivities } from '@testing/activities';
+
+import { AddonModImscpIndexComponent } from './components/index/index';
+import { AddonModImscpModule } from './imscp.module';
+
+describe('Content packages', () => {
+    const tests = useActivities(AddonModImscpModule);
+
+    it('lead from page to page, past headings without one', async () => {
+        const { element, fixture } = await tests.open<AddonModImscpIndexComponent>('A content package');
+        const arrows = () => element.querySelectorAll<HTMLElement>('.core-navigation-bar-arrow');
+        const getAddress = () => fixture.debugElement.query(({ name }) => name === 'core-iframe').componentInstance.src();
+        expect(arrows()).toHaveLength(1);
+        expect(getAddress()).toMatch(/\/tides\.html$/);
+        for (const [page, count] of [
+            ['waves.html', 2],
+            ['currents%20at%2050%25.html', 1],
+        ] as const) {
+            [...arrows()].at(-1)!.click();
+            await vi.waitUntil(() => getAddress().endsWith(page));
+            await fixture.whenStable();
+            expect(arrows()).toHaveLength(count);
+        }
+    });
+
+    it('keep one copy of a file, whatever its revision', () => {
+        const pool = TestBed.inject(CoreFilepoolProvider);
+        const getUrl = (rest: string) => `${tests.site.url}/webservice/pluginfile.php/9/mod_imscp/${rest}`;
+        for (const area of ['content', 'backup']) {
+            const urls = [`${area}/12/a.html`, `${area}/13/a.html`].map(getUrl);
+            expect(urls.map((url) => pool.getRevisionFromUrl(url))).toEqual([12, 13]);
+            expect(pool.getFileIdByUrl(urls[0])).toBe(pool.getFileIdByUrl(urls[1]));
+        }
+        expect(pool.getRevisionFromUrl(getUrl('intro/12/a.png'))).toBe(0);
+    });
+});

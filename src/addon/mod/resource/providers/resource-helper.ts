@@ -1,0 +1,115 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import type { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreConstants } from '@singletons/constants';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonModResourceProvider } from './resource';
+
+const { RESOURCELIB_DISPLAY_AUTO, RESOURCELIB_DISPLAY_EMBED } = CoreConstants;
+
+/** Decides how a resource is shown, and opens its file. */
+@Service()
+export class AddonModResourceHelperProvider {
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly fileHelper = inject(CoreFileHelperProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+    private readonly resources = inject(AddonModResourceProvider);
+    private readonly sites = inject(CoreSitesProvider);
+
+    /** Whether the main file is a page, which plays with the files around it. */
+    isDisplayedInIframe({ contents, contentsinfo }: CoreCourseModuleData): boolean {
+        const mimetype = contentsinfo
+            ? contentsinfo.mimetypes?.[0]
+            : this.mimetypes.getMimeType(this.mimetypes.getFileExtension(contents?.[0]?.filename ?? ''));
+
+        return this.files.isAvailable() && (mimetype === 'text/html' || mimetype === 'application/xhtml+xml');
+    }
+
+    /** Whether the main file is a picture, a sound or a film that the site wants to be shown, rather than opened elsewhere. */
+    isDisplayedEmbedded(module: CoreCourseModuleData, display?: number | string, site = this.sites.getCurrentSite()): boolean {
+        const { contents, contentsinfo } = module;
+        const extension = contentsinfo
+            ? this.mimetypes.getExtension(contentsinfo.mimetypes?.[0])
+            : this.mimetypes.getFileExtension(contents?.[0]?.filename ?? '');
+
+        return (
+            [RESOURCELIB_DISPLAY_AUTO, RESOURCELIB_DISPLAY_EMBED].some((code) => String(code) === String(display)) &&
+            this.files.isAvailable() &&
+            this.canSendFile(module, site) &&
+            this.mimetypes.canBeEmbedded(extension)
+        );
+    }
+
+    /** Whether the site can send the main file to the app: older ones cannot for some that lie elsewhere. */
+    canSendFile({ contents, contentsinfo }: CoreCourseModuleData, site?: CoreSite): boolean {
+        const { repositorytype } = contentsinfo ?? contents?.[0] ?? {};
+
+        return repositorytype !== 'nextcloud' || !site || site.isVersionGreaterEqualThan('3.7');
+    }
+
+    /** The HTML that shows the main file; empty if there is no way to. */
+    async getEmbeddedHtml(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<string> {
+        const { path } = await this.courseHelper.downloadModuleWithMainFileIfNeeded(
+            module,
+            courseId,
+            AddonModResourceProvider.COMPONENT,
+            module.id,
+            module.contents,
+            siteId,
+        );
+
+        return this.mimetypes.getEmbeddedHtml(module.contents![0], path);
+    }
+
+    /** Opens the file with an app of the device, or shows why not. */
+    async openModuleFile(module: CoreCourseModuleData, courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        const loading = this.domUtils.showModalLoading();
+        try {
+            await this.courseHelper.downloadModuleAndOpenFile(
+                module,
+                courseId,
+                AddonModResourceProvider.COMPONENT,
+                module.id,
+                module.contents,
+                siteId,
+            );
+            void this.logView(module, courseId, siteId);
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'addon.mod_resource.errorwhileloadingthecontent', true);
+        } finally {
+            void loading.dismiss();
+        }
+    }
+
+    /** Whether the main file can be had at all. */
+    async isMainFileDownloadable({ contents }: CoreCourseModuleData, siteId: string): Promise<boolean> {
+        const file = contents?.[0];
+
+        return !!file && this.filepool.isFileDownloadable(siteId, this.fileHelper.getFileUrl(file), file.timemodified);
+    }
+
+    private async logView({ instance, name, completiondata }: CoreCourseModuleData, courseId: number, siteId: string) {
+        try {
+            await this.resources.logView(Number(instance), name, siteId);
+            this.courseProvider.checkModuleCompletion(courseId, completiondata, siteId);
+        } catch {
+            // The file is open, which is what the user wanted.
+        }
+    }
+}
+
+export class AddonModResourceHelper extends makeSingleton(AddonModResourceHelperProvider) {}

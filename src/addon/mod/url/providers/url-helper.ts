@@ -1,0 +1,74 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreConstants } from '@singletons/constants';
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonModUrlProvider, isWebAddress } from './url';
+
+/** Opens the addresses that links lead to. */
+@Service()
+export class AddonModUrlHelperProvider {
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly links = inject(CoreContentLinksHelperProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly urls = inject(AddonModUrlProvider);
+
+    /** The address that a link leads to, with all that the site adds to it; empty if there is none. */
+    async getAddress(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<string> {
+        await this.courseProvider.loadModuleContents(module, courseId, undefined, false, false, siteId, 'url');
+
+        return module.contents?.[0]?.fileurl ?? '';
+    }
+
+    /** Whether a tap on the link leads there at once, without a screen that says where. */
+    async opensDirectly(module: CoreCourseModuleData, address: string, courseId: number, siteId: string): Promise<boolean> {
+        // A link may lead to a link that leads back.
+        if (!CoreHtmlCleaner.isSafeLink(address) || /\/mod\/url\/view\.php/.test(address)) {
+            return false;
+        }
+        if (isWebAddress(address) && (await this.links.canHandleLink(address, courseId, undefined, true))) {
+            return true;
+        }
+        const record = await this.urls.records.get(courseId, module.id, { siteId }).catch(() => undefined);
+
+        return [CoreConstants.RESOURCELIB_DISPLAY_OPEN, CoreConstants.RESOURCELIB_DISPLAY_POPUP].includes(
+            this.urls.getFinalDisplayType(record) as never,
+        );
+    }
+
+    /** Opens an address: in the app if that has a screen for it, or else in the browser. What fails is shown. */
+    async open(address: string): Promise<void> {
+        const loading = this.domUtils.showModalLoading();
+        try {
+            if (
+                !(await this.links.handleLink(address, undefined, undefined, true, true)) &&
+                CoreHtmlCleaner.isSafeLink(address)
+            ) {
+                await this.sites.getCurrentSite()?.openInBrowserWithAutoLoginIfSameSite(address);
+            }
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+        } finally {
+            void loading.dismiss();
+        }
+    }
+
+    /** Tells the site that a link was followed, which may complete it. Never fails. */
+    async logView({ instance, name, completiondata }: CoreCourseModuleData, courseId: number, siteId: string): Promise<void> {
+        try {
+            await this.urls.logView(Number(instance), name, siteId);
+            this.courseProvider.checkModuleCompletion(courseId, completiondata, siteId);
+        } catch {
+            // The user is on the way already.
+        }
+    }
+}
+
+export class AddonModUrlHelper extends makeSingleton(AddonModUrlHelperProvider) {}

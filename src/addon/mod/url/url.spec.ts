@@ -1,0 +1,81 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
+import type { NavController } from '@navigation/nav-controller';
+import { useActivities } from '@testing/activities';
+
+import { AddonModUrlIndexComponent } from './components/index/index';
+import { AddonModUrlProvider } from './providers/url';
+import { AddonModUrlHelperProvider } from './providers/url-helper';
+import { AddonModUrlModule } from './url.module';
+
+const [AUTOMATIC, EMBED, FRAME, DOWNLOAD, OPEN, POPUP] = [0, 1, 2, 4, 5, 6];
+
+describe('Links', () => {
+    const tests = useActivities(AddonModUrlModule);
+
+    it.each([
+        [EMBED, 'https://a.example/plan.pdf', DOWNLOAD],
+        ['2', 'https://a.example/plan.pdf', FRAME],
+        [AUTOMATIC, 'SITE/mod/forum/view.php?id=4', OPEN],
+        [AUTOMATIC, 'SITE/pluginfile.php/3/a.png', DOWNLOAD],
+        [AUTOMATIC, 'https://a.example/view.php', DOWNLOAD],
+        [AUTOMATIC, 'https://a.example', DOWNLOAD],
+        [AUTOMATIC, 'https://a.example/film.mp4/', DOWNLOAD],
+        [AUTOMATIC, 'https://a.example/film.mp4?x=1', EMBED],
+        [AUTOMATIC, 'https://a.example/data.unknown', OPEN],
+        [AUTOMATIC, 'https://a.example/letter.odt', OPEN],
+    ])('are shown as the site wants, and as they can be: %s, %s', (display, address, expected) => {
+        const externalurl = address.replace('SITE', tests.site.url);
+        expect(TestBed.inject(AddonModUrlProvider).getFinalDisplayType({ display, externalurl })).toBe(expected);
+    });
+
+    it.each([
+        [undefined, ''],
+        ['https://a.example', ''],
+        ['https://a.example/folder/', ''],
+        ['https://a.example/x.php?file=a.pdf', ''],
+        ['https://a.example/index.html', ''],
+        ['https://a.example/what', ''],
+        ['https://a.example/plan.pdf', 'assets/img/files/pdf.svg'],
+    ])('carry the icon of what they lead to: %s', (address, icon) =>
+        expect(TestBed.inject(AddonModUrlProvider).guessIcon(address)).toBe(icon),
+    );
+
+    it.each([
+        ['https://a.example/a.png', EMBED, 'img core-course-opener'],
+        ['https://a.example/a', FRAME, 'core-iframe'],
+        ['mailto:jonas@school.example', FRAME, 'core-course-opener'],
+        ['javascript:alert(1)', FRAME, 'core-empty-box'],
+    ])('show what they lead to, in the app if that is safe: %s', async (content, display, expected) => {
+        tests.site.control.changeModule(tests.site.control.findModule('A link'), { content, settings: { display } });
+        const { element } = await tests.open<AddonModUrlIndexComponent>('A link');
+        const parts = ['core-iframe', 'img', 'core-course-opener', 'core-empty-box'];
+        expect(parts.filter((name) => element.querySelector(name)).join(' ')).toBe(expected);
+    });
+
+    it('lead there at once if the app has a screen for it or the site wants that, but never in circles', async () => {
+        const module = await tests.getModule('A link');
+        const opensDirectly = (address: string, display: number) => {
+            vi.spyOn(TestBed.inject(AddonModUrlProvider).records, 'get').mockResolvedValue({ display } as never);
+
+            return TestBed.inject(AddonModUrlHelperProvider).opensDirectly(module, address, 11, tests.siteId);
+        };
+        const page = `${tests.site.url}/mod/url/view.php?id=${module.id}`;
+        expect(await opensDirectly(tests.site.url, FRAME)).toBe(true);
+        expect(await opensDirectly(`${tests.site.url}/pix/shore.svg`, FRAME)).toBe(false);
+        expect(await opensDirectly('https://a.example/a', POPUP)).toBe(true);
+        expect(await opensDirectly('https://a.example/a', FRAME)).toBe(false);
+        expect(await opensDirectly(page, OPEN)).toBe(false);
+        expect(await opensDirectly('javascript:alert(1)', OPEN)).toBe(false);
+    });
+
+    it('open their screen when their address cannot be had, which says why', async () => {
+        const module = await tests.getModule('A link');
+        const row = TestBed.inject(CoreCourseModuleDelegate).getModuleDataFor('url', module, 11);
+        const navCtrl = { push: vi.fn() } as unknown as NavController;
+        vi.spyOn(TestBed.inject(AddonModUrlHelperProvider), 'getAddress').mockRejectedValue(new Error());
+        await row.action!(new Event('click'), navCtrl, module, 11, undefined, { more: 1 });
+        expect(navCtrl.push).toHaveBeenCalledWith('AddonModUrlIndexPage', { module, courseId: 11, more: 1 }, undefined);
+    });
+});

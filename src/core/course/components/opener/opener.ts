@@ -1,0 +1,43 @@
+import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+
+import { CoreIconComponent } from '@components/icon/icon';
+
+/** Names something that opens outside this screen, such as a file or a link, and opens it. */
+@Component({
+    selector: 'core-course-opener',
+    template: `
+        @if (image()) {
+            <img [src]="image()" alt="" />
+        }
+        @if (heading()) {
+            <p class="core-course-opener-details">{{ heading() }}</p>
+        }
+        <p class="core-course-opener-name">
+            <bdi [dir]="isAddress() ? 'ltr' : 'auto'">{{ name() }}</bdi>
+        </p>
+        @if (details()) {
+            <p class="core-course-opener-details">{{ details() }}</p>
+        }
+        <ion-button expand="block" (click)="open.emit()">
+            <core-icon slot="start" [name]="icon()" />
+            {{ label() }}
+        </ion-button>
+    `,
+    styleUrl: './opener.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreIconComponent, IonButton],
+})
+export class CoreCourseOpenerComponent {
+    readonly image = input<string>();
+    /** Stands before the name. */
+    readonly heading = input<string>();
+    readonly name = input.required<string>();
+    /** Whether the name is an address, which is read from left to right in every language. */
+    readonly isAddress = input(false);
+    readonly details = input<string>();
+    /** What the button says. */
+    readonly label = input.required<string>();
+    readonly icon = input.required<string>();
+    readonly open = output<void>();
+}

@@ -1,0 +1,50 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreWSProvider } from '@providers/ws';
+
+/** Whose file it is. */
+export interface CoreCourseTextFileOwner {
+    siteId: string;
+    component: string;
+    /** Id of the course module. */
+    moduleId: number;
+}
+
+/** Reads texts that sites keep as files, such as pages and the chapters of books. */
+@Service()
+export class CoreCourseTextFiles {
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly ws = inject(CoreWSProvider);
+
+    /** @param paths The addresses of the files that the text refers to by their paths. */
+    async getHtml(url: string, paths: Record<string, string>, owner: CoreCourseTextFileOwner): Promise<string> {
+        return this.domUtils.restoreSourcesInHtml(await this.ws.getText(await this.getAddress(url, owner)), paths);
+    }
+
+    private async getAddress(url: string, { siteId, component, moduleId }: CoreCourseTextFileOwner): Promise<string> {
+        if (!this.files.isAvailable()) {
+            return (await this.sites.getSite(siteId)).checkAndFixPluginfileURL(url);
+        }
+        try {
+            return await this.filepool.downloadUrl(siteId, url, false, component, moduleId);
+        } catch (error) {
+            // An old copy can still be read.
+            const isStored = await this.filepool.getInternalUrlByUrl(siteId, url).then(
+                () => true,
+                () => false,
+            );
+            if (!isStored) {
+                throw error;
+            }
+
+            return this.filepool.downloadUrl(siteId, url, true, component, moduleId);
+        }
+    }
+}
