@@ -189,6 +189,11 @@ export class CoreCourseProvider {
         return this.modules.getModule(moduleId, courseId, sectionId, { preferCache, ignoreCache, modName }, siteId);
     }
 
+    /** All modules of a type in a course, with their contents. */
+    getModulesOfType(modName: string, courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<CoreCourseModuleData[]> {
+        return this.modules.getOfType(modName, courseId, siteId);
+    }
+
     /** Fills in the `contents` of a module. If that fails, the module keeps those it had. */
     async loadModuleContents(
         module: CoreCourseModuleData,

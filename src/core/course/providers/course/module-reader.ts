@@ -63,6 +63,14 @@ export class CoreCourseModuleReader {
         return Object.assign(module, { course });
     }
 
+    /** All modules of a type with their contents, in one request. */
+    async getOfType(modName: string, courseId: number, siteId: string): Promise<CoreCourseModuleData[]> {
+        const site = await this.sites.getSite(siteId);
+        const sections = await this.readSections(site, 0, courseId, { modName }, this.canRequestStealthModules(site));
+
+        return sections.flatMap((section) => section.modules ?? []).filter(({ modname }) => modname === modName);
+    }
+
     async getBasicInfo(moduleId: number, siteId?: string): Promise<CoreCourseModuleBasicInfo> {
         return this.readBasicInfo('core_course_get_course_module', { cmid: moduleId }, this.getModuleCacheKey(moduleId), siteId);
     }

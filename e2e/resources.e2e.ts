@@ -1,0 +1,51 @@
+import type { Locator } from '@playwright/test';
+
+import { appIsKept, expect, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
+
+test.use(packagesPlay);
+
+test('files, books and packages are shown, and shown again without a network', async ({ app, site, context }) => {
+    const frame = (page: Locator) => page.locator('core-iframe iframe').contentFrame().locator('iframe').contentFrame();
+    const whatIsSeen: Record<string, (page: Locator) => Locator> = {
+        'A picture': (page) => page.locator('core-format-text img'),
+        'A film': (page) => page.locator('video'),
+        'A little website': (page) => frame(page).getByRole('button', { name: 'Counted' }),
+        'A content package': (page) => frame(page).getByText('Written by the script.'),
+        'A book': (page) => page.getByText('Look up the tide'),
+        'Two hundred sheets in folders': (page) => page.getByText('Week 8'),
+    };
+    await logInAs(app, site);
+    await appIsKept(app);
+    for (const [name, find] of Object.entries(whatIsSeen)) {
+        await expect(find(await openActivity(app, site, name))).toBeVisible();
+    }
+    await context.setOffline(true);
+    for (const [name, find] of Object.entries(whatIsSeen)) {
+        await expect(find(await openActivity(app, site, name))).toBeVisible();
+    }
+});
+
+test('people walk through folders and chapters, and follow links to where they lead', async ({ app, site }) => {
+    await logInAs(app, site);
+    let page = await openActivity(app, site, 'Two hundred sheets in folders');
+    const folder = (name: string) => screen(app, 'course-module-index').last().getByText(name, { exact: true });
+    await folder('Week 2').click();
+    await folder('Mornings').click();
+    await expect(folder('sheet 27.txt')).toBeVisible();
+    await app.goBack();
+    await expect(folder('Afternoons')).toBeVisible();
+
+    page = await openActivity(app, site, 'A book');
+    await page.getByRole('button', { name: 'Next: What to pack' }).click();
+    await expect(page.getByText('Boots, a warm jacket')).toBeVisible();
+    await page.getByRole('button', { name: 'Table of contents' }).click();
+    await app.locator('page-core-course-contents').getByText('On the shore').click();
+    await expect(page.getByAltText('The zones of the shore')).toBeVisible();
+    await expect(page.getByRole('button', { name: 'shore', exact: true })).toBeVisible();
+
+    page = await openActivity(app, site, 'A picture');
+    await page.getByRole('button', { name: 'Back', exact: true }).click();
+    const course = screen(app, 'course-section');
+    await course.getByRole('button', { name: /^A link into another course/ }).click();
+    await expect(app.getByText('The moon pulls at the earth')).toBeVisible();
+});
