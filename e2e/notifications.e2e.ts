@@ -95,6 +95,8 @@ test('the desktop app shows what is new, and a click opens it in its account', a
     await check();
     await expect.poll(isChecked).toBe(true);
     await leaveAccount(page);
+    // What is unread in an account stands beside it.
+    await expect(screen(page, 'login-sites').getByText('Amara Okafor').locator('xpath=ancestor::ion-item')).toContainText('2');
     await page.getByRole('button', { name: 'Add' }).click();
     await logInAs(page, site, 'teacher');
 

@@ -22,12 +22,13 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider, CoreStoredSiteSummary } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { injectLazy } from '@singletons/lazy-service';
 
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
 
 interface AccountRow extends CoreStoredSiteSummary {
     /** Unread notifications. */
-    badge: number;
+    badge: number | string;
 }
 
 /** The accounts on this device. */
@@ -70,6 +71,9 @@ export class CoreLoginSitesPage implements OnInit {
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly pushNotifications = injectLazy(() =>
+        import('@core/pushnotifications/providers/pushnotifications').then((m) => m.CorePushNotificationsProvider),
+    );
 
     async ngOnInit(): Promise<void> {
         const sites = await this.sitesProvider.getSortedSites().catch(() => undefined);
@@ -81,6 +85,7 @@ export class CoreLoginSitesPage implements OnInit {
 
         this.sites.set((sites ?? []).map((site) => ({ ...site, siteUrl: site.siteUrl.replace(/^https?:\/\//, ''), badge: 0 })));
         this.loaded.set(true);
+        await Promise.all(this.sites().map(({ id }) => this.loadBadge(id)));
     }
 
     async login(siteId: string): Promise<void> {
@@ -117,6 +122,11 @@ export class CoreLoginSitesPage implements OnInit {
             this.logger.error(`Error deleting site ${id}`, error);
             void this.domUtils.showErrorModalDefault(error, 'core.login.errordeletesite', true);
         }
+    }
+
+    private async loadBadge(siteId: string): Promise<void> {
+        const badge = await (await this.pushNotifications()).getSiteCounter(siteId);
+        this.sites.update((sites) => sites.map((site) => (site.id === siteId ? { ...site, badge } : site)));
     }
 
     protected add(): void {
