@@ -5,11 +5,12 @@ import { CoreEventsProvider } from '@providers/events';
 import { useActivities } from '@testing/activities';
 import { TestOverlays } from '@testing/overlays';
 
+import { enterResponse, enterVote } from './classes/own-vote';
 import { AddonModChoiceModule } from './choice.module';
 import { AddonModChoiceIndexComponent } from './components/index/index';
-import { AddonModChoiceOption } from './providers/choice';
+import { AddonModChoiceOption, AddonModChoiceResult } from './providers/choice';
 import { AddonModChoiceOfflineProvider } from './providers/choice-offline';
-import { AddonModChoiceSyncProvider, enterResponse } from './providers/choice-sync';
+import { AddonModChoiceSyncProvider } from './providers/choice-sync';
 
 const BEACH = 'Which beach shall we clean?';
 /** Takes one answer, for good. */
@@ -152,4 +153,24 @@ it.each([
     }
     expect(options.map((option) => option.checked)).toEqual(checked);
     expect(options.map(({ countanswers }) => countanswers)).toEqual(counts);
+});
+
+it.each([
+    ['a first vote', [], [2], [2, 2], [50, 50], ['Ann', 'Ben'], ['Cy', 'Me']],
+    ['another vote', [1], [2], [1, 2], [33.3, 66.7], ['Ann'], ['Cy', 'Me']],
+    ['no vote any more', [1], [], [1, 1], [50, 50], ['Ann'], ['Cy']],
+])('results show %s before the site knows it', (_what, before, after, counts, percentages, ...names) => {
+    const me = { userid: 9, fullname: 'Me' };
+    const others = [[{ userid: 1, fullname: 'Ann' }], [{ userid: 3, fullname: 'Cy' }]];
+    others[0].push(before.length ? me : { userid: 2, fullname: 'Ben' });
+    const results = [1, 2].map((id) => ({
+        id,
+        numberofuser: others[id - 1].length,
+        percentageamount: (100 * others[id - 1].length) / 3,
+        userresponses: others[id - 1],
+    })) as AddonModChoiceResult[];
+    enterVote(results, { before, after }, me);
+    expect(results.map(({ numberofuser }) => numberofuser)).toEqual(counts);
+    expect(results.map(({ percentageamount }) => Number(percentageamount.toFixed(1)))).toEqual(percentages);
+    expect(results.map(({ userresponses }) => userresponses.map(({ fullname }) => fullname))).toEqual(names);
 });

@@ -9,7 +9,7 @@ import type { CoreCourseActivitySyncBaseProvider } from './activity-sync-base';
 import { CoreCourseModuleMainResourceComponent } from './module-main-resource-component';
 
 /**
- * Base of the main screens of activities: of what users do, and not only read. It reads the activity's record, sends what waits
+ * Base of the main screens of activities: of what users do, and not only read. It reads the activity's record, and sends what waits
  * when the screen is opened or refreshed. A screen names its `records` and
  * `offlineWork`, and loads the rest in `loadActivity`. What the user does goes through `submit`.
  *
@@ -150,15 +150,10 @@ export abstract class CoreCourseModuleMainActivityComponent<
         return this.offlineWork?.syncActivity(Number(this.module()!.instance), this.siteId);
     }
 
-    /** Never fails. Gives whether anything changed. */
+    /** Never fails. Gives whether anything changed. What the site refused stands on the screen from then on. */
     protected async syncActivity(showErrors = false): Promise<boolean> {
         try {
-            const result = await this.sync();
-            if (result?.warnings.length) {
-                void this.domUtils.showErrorModal(result.warnings[0]);
-            }
-
-            return !!result?.updated;
+            return !!(await this.sync())?.updated;
         } catch (error) {
             if (showErrors) {
                 this.screen.showError(error, 'core.errorsync');

@@ -208,7 +208,8 @@ describe('The main screen of an activity', () => {
     });
 
     it.each([
-        [{ warnings: ['One', 'Two'], updated: true }, false, true, ['One']],
+        // What was refused stands on the screen already.
+        [{ warnings: ['One', 'Two'], updated: true }, false, true, []],
         [{ warnings: [], updated: false }, true, false, []],
         [new Error('No way'), false, false, []],
         [new Error('No way'), true, false, ['No way']],

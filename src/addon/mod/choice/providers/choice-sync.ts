@@ -5,21 +5,9 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { AddonModChoiceOption, AddonModChoiceProvider } from './choice';
+import { enterResponse, enterVote } from '../classes/own-vote';
+import { AddonModChoiceOption, AddonModChoiceProvider, AddonModChoiceResult } from './choice';
 import { AddonModChoiceOfflineProvider, AddonModChoiceOfflineResponse } from './choice-offline';
-
-/** Changes options to what they are with an answer that the site may not know yet. */
-export function enterResponse(
-    options: AddonModChoiceOption[],
-    { responses, deleting }: Pick<AddonModChoiceOfflineResponse, 'responses' | 'deleting'>,
-): void {
-    for (const option of options) {
-        const isNamed = responses.includes(option.id);
-        const isChecked = deleting ? option.checked && responses.length > 0 && !isNamed : isNamed;
-        option.countanswers += Number(isChecked) - Number(!!option.checked);
-        option.checked = isChecked;
-    }
-}
 
 /** Sends the answers that were given to choices offline. */
 @Service()
@@ -32,10 +20,18 @@ export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvid
         getActivityId: ({ choiceid }) => choiceid,
         send: (response, { siteId }) => this.send(response, siteId),
         hasArrived: (response, siteId) => this.hasArrived(response, siteId),
-        updateStored: ({ choiceid, ...response }, stored) =>
-            stored.change<{ options: AddonModChoiceOption[] }>(this.choices.getOptionsKey(choiceid), ({ options }) =>
-                enterResponse(options, response),
-            ),
+        updateStored: async ({ choiceid, ...response }, stored) => {
+            const voter = await this.choices.getVoter(stored.siteId);
+            // Stored answers are changed in this order.
+            let change = { before: [] as number[], after: [] as number[] };
+            stored.change<{ options: AddonModChoiceOption[] }>(
+                this.choices.getOptionsKey(choiceid),
+                ({ options }) => void (change = enterResponse(options, response)),
+            );
+            stored.change<{ options: AddonModChoiceResult[] }>(this.choices.getResultsKey(choiceid), ({ options }) =>
+                enterVote(options, change, voter),
+            );
+        },
         describe: ({ name }) => ({ name }),
         event: AddonModChoiceSyncProvider.AUTO_SYNCED,
         getEventData: ({ choiceid, userid }) => ({ choiceId: choiceid, userId: userid }),

@@ -48,6 +48,7 @@ export interface AddonModChoiceResult {
 }
 
 const GET_OPTIONS = 'mod_choice_get_choice_options';
+const GET_RESULTS = 'mod_choice_get_choice_results';
 
 /** Reads choices: questions with a few answers to pick from. Takes the user's answers. */
 @Service()
@@ -94,13 +95,26 @@ export class AddonModChoiceProvider {
     async getResults(choiceId: number, options?: CoreActivityWSOptions): Promise<AddonModChoiceResult[]> {
         const answer = await this.records.read<{ options: AddonModChoiceResult[] }>(
             choiceId,
-            'mod_choice_get_choice_results',
+            GET_RESULTS,
             { choiceid: choiceId },
             { options: [{ id: 0, text: '' }] },
             options,
         );
 
         return answer.options;
+    }
+
+    /** The key under which the results are stored. */
+    getResultsKey(choiceId: number): string {
+        return this.records.getAnswerKey(choiceId, GET_RESULTS);
+    }
+
+    /** An account's user as results name those who answered. */
+    async getVoter(siteId?: string): Promise<AddonModChoiceResult['userresponses'][number]> {
+        const site = await this.sites.getSite(siteId);
+        const { fullname, userpictureurl } = site.getInfo() ?? {};
+
+        return { userid: site.getUserId(), fullname, profileimageurl: userpictureurl };
     }
 
     /** Whether results are published to somebody who has answered, or has not. Asked while nobody's answer is known. */

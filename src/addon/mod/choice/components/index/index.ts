@@ -4,16 +4,20 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreChartComponent } from '@components/chart/chart';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
 import { CoreCourseActivityWork } from '@core/course/providers/activity-sender';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 
+import { enterResponse, enterVote } from '../../classes/own-vote';
 import { AddonModChoiceChoice, AddonModChoiceOption, AddonModChoiceProvider, AddonModChoiceResult } from '../../providers/choice';
 import { AddonModChoiceOfflineProvider } from '../../providers/choice-offline';
-import { AddonModChoiceSyncProvider, enterResponse } from '../../providers/choice-sync';
+import { AddonModChoiceSyncProvider } from '../../providers/choice-sync';
 
 const { PUBLISH_ANONYMOUS, RESULTS_AFTER_ANSWER, RESULTS_AFTER_CLOSE, RESULTS_NOT } = AddonModChoiceProvider;
 
@@ -28,7 +32,10 @@ const { PUBLISH_ANONYMOUS, RESULTS_AFTER_ANSWER, RESULTS_AFTER_CLOSE, RESULTS_NO
         CoreCourseActivityComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLongListComponent,
         CoreUserAvatarComponent,
+        CoreUserLinkDirective,
         IonAvatar,
         IonButton,
         TranslatePipe,
@@ -103,7 +110,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         ]);
         const hasAnsweredOnline = answers.some(({ checked }) => checked);
         if (waiting) {
-            enterResponse(answers, waiting);
+            enterVote(results, enterResponse(answers, waiting), await this.choices.getVoter(this.siteId));
         }
 
         this.now.set(now);

@@ -1,0 +1,31 @@
+import { expect, logInAs, openActivity, test } from './support.ts';
+
+test('a survey is answered without a network, and the site gets the answers once', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    const survey = await openActivity(app, site, 'A survey');
+    const send = () => survey.getByRole('button', { name: 'Send my answers' }).click();
+    const questions = survey.getByRole('radiogroup');
+    await context.setOffline(true);
+    await questions.first().getByText('Often').click();
+    await send();
+    await expect(survey.getByText('Questions still to answer: 6')).toBeVisible();
+    await expect(questions.nth(1).getByRole('radio').first()).toBeFocused();
+
+    for (const question of await questions.all()) {
+        await question.getByText('Seldom').click();
+    }
+    await survey.getByRole('combobox', { name: 'How long did this survey take you?' }).selectOption('1 to 2 minutes');
+    await survey.getByRole('textbox').fill('More fog, please.');
+    await send();
+    await app.getByRole('button', { name: 'OK', exact: true }).click();
+    await expect(survey.getByText('You have answered this survey')).toBeVisible();
+    await expect(survey.getByText('still on this device')).toBeVisible();
+
+    await context.setOffline(false);
+    await expect(survey.getByText('still on this device')).toBeHidden();
+    await expect(survey.getByText('You have answered this survey')).toBeVisible();
+    const submissions = site.control
+        .requests()
+        .flatMap(({ functions }) => functions.filter((name) => name === 'mod_survey_submit_answers'));
+    expect(submissions).toHaveLength(1);
+});
