@@ -1,0 +1,69 @@
+import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, viewChild } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreRemarkFormComponent } from '@components/remark/remark-form';
+import { CoreModalRef } from '@navigation/modals';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { AddonNotesProvider } from '../../providers/notes';
+import { AddonNotesPublishState } from '../../providers/records';
+
+/** Writes a note about a user. The modal gives who may read it, also if nothing was written. */
+@Component({
+    selector: 'page-addon-notes-add',
+    template: `
+        <core-remark-form
+            heading="addon.notes.addnewnote"
+            placeholder="addon.notes.note"
+            saveText="addon.notes.addnewnote"
+            [minLength]="2"
+            [send]="addNote"
+            (sent)="close($event)"
+            (closed)="closeModal()"
+        >
+            <div class="core-field">
+                <label for="addon-notes-state">{{ 'addon.notes.publishstate' | translate }}</label>
+                <select id="addon-notes-state" [value]="state()" (change)="state.set($any($event.target).value)">
+                    @for (choice of states; track choice) {
+                        <option [value]="choice" [selected]="choice === state()">
+                            {{ 'addon.notes.' + choice + 'notes' | translate }}
+                        </option>
+                    }
+                </select>
+            </div>
+        </core-remark-form>
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreRemarkFormComponent, TranslatePipe],
+})
+export class AddonNotesAddPage {
+    readonly userId = input.required<number>();
+    readonly courseId = input.required<number>();
+    readonly type = input<AddonNotesPublishState>('personal');
+
+    protected readonly state = linkedSignal(() => this.type());
+    protected readonly states: AddonNotesPublishState[] = ['personal', 'course', 'site'];
+
+    readonly modal = inject<CoreModalRef<{ type: AddonNotesPublishState; sent?: boolean }>>(CoreModalRef);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly form = viewChild.required(CoreRemarkFormComponent);
+    private readonly notes = inject(AddonNotesProvider);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+    ionViewCanLeave(): Promise<boolean> {
+        return this.form().canLeave();
+    }
+
+    protected readonly addNote = (text: string): Promise<boolean> =>
+        this.notes.addNote(this.userId(), this.courseId(), this.state(), text, this.siteId);
+
+    protected async close(isSent: boolean): Promise<void> {
+        await this.modal.dismiss({ type: this.state(), sent: true });
+        this.domUtils.showToast(isSent ? 'addon.notes.eventnotecreated' : 'core.datastoredoffline', true, 3000);
+    }
+
+    protected closeModal(): void {
+        void this.modal.dismiss({ type: this.state() });
+    }
+}

@@ -1,0 +1,106 @@
+import { Service } from '@angular/core';
+
+import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
+
+import type { AddonNotesPublishState } from './records';
+
+export type AddonNotesOfflineNote = CoreOfflineRow<AddonNotesOfflineProvider['notes']>;
+export type AddonNotesOfflineDeletion = CoreOfflineRow<AddonNotesOfflineProvider['deletions']>;
+
+const getNow = () => Math.round(Date.now() / 1000);
+
+/** Keeps notes, and wishes to delete some, until the site knows of them. */
+@Service()
+export class AddonNotesOfflineProvider {
+    static readonly NOTES_TABLE = 'addon_notes_offline_notes';
+    static readonly NOTES_DELETED_TABLE = 'addon_notes_deleted_offline_notes';
+
+    readonly notes = new CoreOfflineTable(
+        AddonNotesOfflineProvider.NOTES_TABLE,
+        {
+            /** Whom it is about. */
+            userid: integer,
+            courseid: integer,
+            publishstate: text as CoreOfflineColumn<AddonNotesPublishState>,
+            /** As it was typed. */
+            content: text,
+            format: integer,
+            /** Seconds. */
+            created: integer,
+            lastmodified: integer,
+        },
+        ['userid', 'content', 'created'],
+    );
+
+    readonly deletions = new CoreOfflineTable(
+        AddonNotesOfflineProvider.NOTES_DELETED_TABLE,
+        {
+            noteid: integer,
+            /** Seconds. */
+            deleted: integer,
+            courseid: integer,
+            /** Whom it was about; 0 if that is not known. */
+            userid: integer,
+        },
+        ['noteid'],
+    );
+
+    createNote(userid: number, courseid: number, publishstate: AddonNotesPublishState, content: string): AddonNotesOfflineNote {
+        const now = getNow();
+
+        return { userid, courseid, publishstate, content, format: 1, created: now, lastmodified: now };
+    }
+
+    createDeletion(noteid: number, courseid: number, userid = 0): AddonNotesOfflineDeletion {
+        return { noteid, courseid, userid, deleted: getNow() };
+    }
+
+    async saveNote(
+        userId: number,
+        courseId: number,
+        publishState: AddonNotesPublishState,
+        content: string,
+        siteId?: string,
+    ): Promise<AddonNotesOfflineNote> {
+        const row = this.createNote(userId, courseId, publishState, content);
+        await this.notes.put(row, siteId);
+
+        return row;
+    }
+
+    async deleteNote(noteId: number, courseId: number, siteId?: string): Promise<AddonNotesOfflineDeletion> {
+        const row = this.createDeletion(noteId, courseId);
+        await this.deletions.put(row, siteId);
+
+        return row;
+    }
+
+    /** Removes a note that was never sent. */
+    deleteOfflineNote(userid: number, content: string, created: number, siteId?: string): Promise<void> {
+        return this.notes.delete({ userid, content, created }, siteId);
+    }
+
+    undoDeleteNote(noteid: number, siteId?: string): Promise<void> {
+        return this.deletions.delete({ noteid }, siteId);
+    }
+
+    getNotesForCourseAndUser(courseid: number, userid?: number, siteId?: string): Promise<AddonNotesOfflineNote[]> {
+        return userid ? this.notes.getAll({ courseid, userid }, siteId) : this.getNotesForCourse(courseid, siteId);
+    }
+
+    getNotesForCourse(courseid: number, siteId?: string): Promise<AddonNotesOfflineNote[]> {
+        return this.notes.getAll({ courseid }, siteId);
+    }
+
+    getAllNotes(siteId?: string): Promise<AddonNotesOfflineNote[]> {
+        return this.notes.getAll({}, siteId);
+    }
+
+    getCourseDeletedNotes(courseid: number, siteId?: string): Promise<AddonNotesOfflineDeletion[]> {
+        return this.deletions.getAll({ courseid }, siteId);
+    }
+
+    getAllDeletedNotes(siteId?: string): Promise<AddonNotesOfflineDeletion[]> {
+        return this.deletions.getAll({}, siteId);
+    }
+}

@@ -1,0 +1,191 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonNotesOfflineProvider } from './notes-offline';
+import { AddonNotesSync } from './notes-sync';
+import {
+    AddonNotesCourseNotes,
+    AddonNotesCreatedNote,
+    AddonNotesNewNote,
+    AddonNotesNote,
+    AddonNotesPublishState,
+} from './records';
+
+const ROOT_CACHE_KEY = 'bvaNotes:';
+const NOTES_SHAPE = [{ id: 0, userid: 0, content: '' }] as const;
+
+/** Reads what teachers note about people in a course. Takes the user's own notes. */
+@Service()
+export class AddonNotesProvider {
+    private readonly offline = inject(AddonNotesOfflineProvider);
+    private readonly push = inject(CorePushNotificationsProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly users = inject(CoreUserProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    /** Sends a note, or keeps it for later. Gives whether the site has it; fails when the site refuses it. */
+    async addNote(
+        userId: number,
+        courseId: number,
+        publishState: AddonNotesPublishState,
+        noteText: string,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<boolean> {
+        const row = this.offline.createNote(userId, courseId, publishState, noteText);
+
+        return (await AddonNotesSync.instance.notes.submit(row, siteId)).sent;
+    }
+
+    async addNoteOnline(
+        userid: number,
+        courseid: number,
+        publishstate: AddonNotesPublishState,
+        text: string,
+        siteId?: string,
+    ): Promise<void> {
+        const [created] = await this.addNotesOnline([{ userid, courseid, publishstate, text, format: 1 }], siteId);
+        if (Number(created?.noteid) === -1) {
+            throw CoreWSError.refused(created.errormessage);
+        }
+        await this.utils.ignoreErrors(this.invalidateNotes(courseid, undefined, siteId));
+    }
+
+    async addNotesOnline(notes: AddonNotesNewNote[], siteId?: string): Promise<AddonNotesCreatedNote[]> {
+        const site = await this.sites.getSite(siteId);
+
+        return site.write('core_notes_create_notes', { notes });
+    }
+
+    /** Deletes a note, now or later. Gives whether the site has deleted it; one that was never sent is just gone. */
+    async deleteNote(note: AddonNotesNote, courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<boolean> {
+        if (note.offline) {
+            await this.offline.deleteOfflineNote(note.userid, note.content, note.created!, siteId);
+
+            return false;
+        }
+        const row = this.offline.createDeletion(Number(note.id), courseId, Number(note.userid));
+
+        return (await AddonNotesSync.instance.deletions.submit(row, siteId)).sent;
+    }
+
+    async deleteNotesOnline(noteIds: number[], courseId: number, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        await site.write('core_notes_delete_notes', { notes: noteIds });
+        await this.utils.ignoreErrors(this.invalidateNotes(courseId, undefined, siteId));
+    }
+
+    /**
+     * The notes of a course, or those about one user there. Those that wait to be sent come first.
+     *
+     * @param onlyOnline Whether only those count that the site has.
+     */
+    async getNotes(
+        courseid: number,
+        userid?: number,
+        ignoreCache = false,
+        onlyOnline = false,
+        siteId?: string,
+    ): Promise<AddonNotesCourseNotes> {
+        const site = await this.sites.getSite(siteId);
+        const notes = await site.read<AddonNotesCourseNotes>(
+            'core_notes_get_course_notes',
+            { courseid, ...(userid && { userid }) },
+            {
+                cacheKey: this.getNotesCacheKey(courseid, userid),
+                updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+                shape: { 'sitenotes?': NOTES_SHAPE, 'coursenotes?': NOTES_SHAPE, 'personalnotes?': NOTES_SHAPE },
+                ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+            },
+        );
+        if (!onlyOnline) {
+            for (const row of await this.offline.getNotesForCourseAndUser(courseid, userid, site.getId())) {
+                (notes[`${row.publishstate}notes`] ??= []).unshift({ ...row, offline: true });
+            }
+        }
+
+        return notes;
+    }
+
+    /** Marks the notes that are to be deleted. */
+    async setOfflineDeletedNotes(notes: AddonNotesNote[], courseId: number, siteId?: string): Promise<AddonNotesNote[]> {
+        const deletions = await this.offline.getCourseDeletedNotes(courseId, siteId);
+        for (const note of notes) {
+            note.deleted = deletions.some(({ noteid }) => noteid === Number(note.id));
+        }
+
+        return notes;
+    }
+
+    /** Fills in whom the notes are about. Never fails. */
+    async getNotesUserData(notes: AddonNotesNote[], courseId: number): Promise<AddonNotesNote[]> {
+        await Promise.all(
+            notes.map(async (note) => {
+                try {
+                    const user = await this.users.getProfile(note.userid, note.courseid || courseId, true);
+                    note.userfullname = user.fullname;
+                    note.userprofileimageurl = user.profileimageurl || undefined;
+                } catch {
+                    note.userfullname = this.translate.instant('addon.notes.userwithid', { id: note.userid });
+                }
+            }),
+        );
+
+        return notes;
+    }
+
+    async invalidateNotes(courseId: number, userId?: number, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        await (userId
+            ? site.invalidateWsCacheForKey(this.getNotesCacheKey(courseId, userId))
+            : site.invalidateWsCacheForKeyStartingWith(this.getNotesPrefixCacheKey(courseId)));
+    }
+
+    async logView(courseId: number, userId?: number, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        const params = { courseid: courseId, userid: userId || 0 };
+        void this.utils.ignoreErrors(this.push.logViewListEvent('notes', 'core_notes_view_notes', params, site.getId()));
+        await site.write('core_notes_view_notes', params);
+    }
+
+    /** Whether the current site has notes. */
+    isPluginEnabled(): boolean {
+        const site = this.sites.getCurrentSite();
+
+        return !!site?.wsAvailable('core_notes_get_course_notes') && site.canUseAdvancedFeature('enablenotes');
+    }
+
+    /** Whether the user may read notes in a course. */
+    isPluginViewNotesEnabledForCourse(courseId: number): Promise<boolean> {
+        return this.utils.promiseWorks(this.getNotes(courseId, undefined, false, true));
+    }
+
+    /** Whether the user may write notes in a course. */
+    async isPluginAddNoteEnabledForCourse(courseId: number, siteId?: string): Promise<boolean> {
+        const site = await this.sites.getSite(siteId);
+        // Only trying tells. Nobody has this id, so nothing is ever stored.
+        const notes = [{ userid: -1, publishstate: 'personal', courseid: courseId, text: '', format: 1 }];
+
+        return this.utils.promiseWorks(
+            site.read('core_notes_create_notes', { notes }, { updateFrequency: CoreSite.FREQUENCY_RARELY }),
+        );
+    }
+
+    getNotesCacheKey(courseId: number, userId?: number): string {
+        return `${this.getNotesPrefixCacheKey(courseId)}${userId || ''}`;
+    }
+
+    getNotesPrefixCacheKey(courseId: number): string {
+        return `${ROOT_CACHE_KEY}notes:${courseId}:`;
+    }
+}
+
+export class AddonNotes extends makeSingleton(AddonNotesProvider) {}

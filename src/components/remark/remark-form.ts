@@ -1,0 +1,164 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    linkedSignal,
+    output,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreAutoFocusDirective } from '@directives/auto-focus';
+import { CoreAutoRowsDirective } from '@directives/auto-rows';
+import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+/** The whole of a modal page in which a comment or a note is written. Further fields stand inside. */
+@Component({
+    selector: 'core-remark-form',
+    template: `
+        <ion-header>
+            <ion-toolbar>
+                <ion-title>{{ heading() | translate }}</ion-title>
+                <ion-buttons slot="end">
+                    <ion-button [attr.aria-label]="'core.close' | translate" (click)="closed.emit()">
+                        <core-icon slot="icon-only" name="close" />
+                    </ion-button>
+                </ion-buttons>
+            </ion-toolbar>
+        </ion-header>
+        <ion-content>
+            <form #form (submit)="submit($event)">
+                <ng-content />
+                <div class="core-field">
+                    <textarea
+                        core-auto-focus
+                        core-auto-rows
+                        required
+                        dir="auto"
+                        rows="5"
+                        [attr.aria-label]="placeholder() | translate"
+                        [placeholder]="placeholder() | translate"
+                        [value]="text()"
+                        (input)="text.set($any($event.target).value)"
+                    ></textarea>
+                </div>
+                <ion-button type="submit" expand="block" [disabled]="processing() || !isComplete()">
+                    {{ saveText() | translate }}
+                </ion-button>
+            </form>
+        </ion-content>
+    `,
+    styles: `
+        :host {
+            display: contents;
+        }
+
+        form {
+            display: grid;
+            gap: var(--core-space-4);
+            max-width: var(--core-text-width);
+            margin-inline: auto;
+            padding: var(--core-space-4);
+        }
+
+        textarea {
+            min-height: 9em;
+        }
+
+        ion-button[type='submit'] {
+            margin: 0;
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreAutoFocusDirective,
+        CoreAutoRowsDirective,
+        CoreIconComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreRemarkFormComponent {
+    // Keys of texts.
+    readonly heading = input.required<string>();
+    readonly placeholder = input.required<string>();
+    readonly saveText = input.required<string>();
+    /** What the text begins with. */
+    readonly start = input('');
+    readonly minLength = input(1);
+    /** Sends the text, or keeps it for later. Gives whether the site has it. */
+    readonly send = input.required<(text: string) => Promise<boolean>>();
+    /** Whether the site has what was written; it is kept for later if not. */
+    readonly sent = output<boolean>();
+    /** The user wants to leave. */
+    readonly closed = output();
+
+    protected readonly text = linkedSignal(() => this.start());
+    protected readonly processing = signal(false);
+    protected readonly isComplete = computed(() => !!this.text().trim() && this.text().length >= this.minLength());
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly form = viewChild<ElementRef<HTMLFormElement>>('form');
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly translate = inject(TranslateService);
+    private isSettled = false;
+
+    /** Asks whether what was written may be lost. */
+    async canLeave(): Promise<boolean> {
+        if (this.isSettled) {
+            return true;
+        }
+        if (this.text().trim() && this.text() !== this.start()) {
+            try {
+                await this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
+            } catch {
+                return false;
+            }
+        }
+        this.isSettled = true;
+        this.domUtils.triggerFormCancelledEvent(this.form(), this.siteId);
+
+        return true;
+    }
+
+    protected async submit(event: Event): Promise<void> {
+        event.preventDefault();
+        event.stopPropagation();
+        if (this.processing() || !this.isComplete()) {
+            return;
+        }
+        this.app.closeKeyboard();
+        this.processing.set(true);
+        const loading = this.domUtils.showModalLoading('core.sending', true);
+        try {
+            const isSent = await this.send()(this.text());
+            this.domUtils.triggerFormSubmittedEvent(this.form(), isSent, this.siteId);
+            this.isSettled = true;
+            this.sent.emit(isSent);
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, 'core.error', true);
+            this.processing.set(false);
+        } finally {
+            loading.dismiss();
+        }
+    }
+}

@@ -1,0 +1,133 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSyncProvider } from '@providers/sync';
+import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import texts from '../../../.cache/lang/en.json';
+import { CoreCommentsCommentsComponent } from './components/comments/comments';
+import { CoreCommentsProvider } from './providers/comments';
+import { CoreCommentsOfflineProvider } from './providers/offline';
+import { CoreCommentsSyncProvider } from './providers/sync';
+
+describe('Comments', () => {
+    const ITEM = ['user', 3, 'blog', 2, 'format_blog'] as const;
+    let site: RunningDemoSite;
+    let siteId: string;
+    let comments: CoreCommentsProvider;
+
+    beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => site.close());
+    beforeEach(async () => {
+        site.control.reset();
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        useTexts(texts);
+        siteId = await logIn(site.url);
+        comments = TestBed.inject(CoreCommentsProvider);
+        CoreCommentsProvider.pageSize = 1;
+        CoreCommentsProvider.pageSizeOK = false;
+    });
+    afterEach(() => vi.restoreAllMocks());
+
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const syncNow = () => TestBed.inject(CoreCommentsSyncProvider).syncWaiting(siteId);
+    const getWaiting = () => TestBed.inject(CoreCommentsOfflineProvider).getAllComments();
+    const getTexts = async () => {
+        const page = (await site.control.act('student', 'core_comment_get_comments', {
+            contextlevel: 'user',
+            instanceid: 3,
+            component: 'blog',
+            itemid: 2,
+            area: 'format_blog',
+        })) as { comments: { content: string }[] };
+
+        return page.comments.map(({ content }) => content.replace(/<[^>]*>/g, ''));
+    };
+
+    it('written, changed and deleted offline reach the site once; what was never sent is just gone', async () => {
+        const [mine] = (await comments.addComment('I was first', ...ITEM)) || [];
+        setOnline(false);
+        expect(await comments.addComment('Written in a tunnel', ...ITEM)).toBe(false);
+        expect(await comments.addComment('Changed in a tunnel', ...ITEM)).toBe(false);
+        const item = { contextlevel: 'user', instanceid: 3, component: 'blog', itemid: 2, area: 'format_blog' };
+        expect(await comments.deleteComment({ ...item, id: mine.id })).toBe(false);
+        expect(await getWaiting()).toHaveLength(2);
+
+        setOnline(true);
+        site.control.fail('truncated', 'core_comment_add_comments');
+        await syncNow().catch(() => undefined);
+        site.control.behave();
+        await syncNow();
+        const stored = await getTexts();
+        expect([stored[0], stored.length, await getWaiting()]).toEqual(['Changed in a tunnel', 3, []]);
+
+        setOnline(false);
+        await comments.addComment('Never mind', ...ITEM);
+        await comments.deleteComment(item);
+        expect(await getWaiting()).toEqual([]);
+    });
+
+    it('that the site refuses leave the others alone, and are told with their text', async () => {
+        const [mine] = (await comments.addComment('I was first', ...ITEM)) || [];
+        const [other] = (await comments.getComments(...ITEM)).comments.filter((comment) => !comment.delete);
+        const item = { contextlevel: 'user', instanceid: 3, component: 'blog', itemid: 2, area: 'format_blog' };
+        setOnline(false);
+        await comments.addComment('This is <spam>', ...ITEM);
+        await comments.deleteComment({ ...item, id: other.id });
+        await comments.deleteComment({ ...item, id: mine.id });
+
+        setOnline(true);
+        await syncNow();
+        expect([(await getTexts()).length, await getWaiting()]).toEqual([2, []]);
+        const activityId = TestBed.inject(CoreCommentsSyncProvider).getSyncId(...ITEM);
+        const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(CoreCommentsSyncProvider.COMPONENT, { activityId });
+        expect(refused.map(({ text }) => text).sort()).toEqual(['', '<p>This is &lt;spam&gt;</p>']);
+        expect(refused.every(({ warning }) => /not/.test(warning))).toBe(true);
+    });
+
+    it.each([
+        ['a site that tells how many there are', [{ count: 37, comments: 15 }], ['37']],
+        ['none', [{ comments: 0 }], ['0']],
+        ['more than a page', [{ comments: 15 }, { comments: 5 }], ['14+', '14+']],
+        ['just a page', [{ comments: 15 }, { comments: 0 }], ['15', '15']],
+        ['one', [{ comments: 1 }, { comments: 0 }], ['1']],
+        ['nothing that can be read', [], ['-1']],
+    ])('are counted: %s', async (_what, pages: { count?: number; comments: number }[], texts) => {
+        vi.spyOn(comments, 'getComments').mockImplementation(async (...args) => {
+            const page = pages[args[5] ?? 0];
+            if (!page) {
+                throw new Error();
+            }
+            CoreCommentsProvider.pageSize = Math.max(CoreCommentsProvider.pageSize, page.count ? 1 : page.comments);
+
+            return { count: page.count, comments: Array.from({ length: page.comments }) };
+        });
+        for (const text of texts) {
+            expect(await comments.getCommentsCount(...ITEM)).toBe(text);
+        }
+    });
+
+    it('change their counter, as long as the change is about its item', async () => {
+        const fixture = TestBed.createComponent(CoreCommentsCommentsComponent);
+        const [contextLevel, instanceId, component, itemId, area] = ITEM;
+        const item = { contextLevel, instanceId, component, itemId, area };
+        Object.entries(item).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        const element: HTMLElement = fixture.nativeElement;
+        const shows = (count: number) => vi.waitUntil(() => element.textContent.includes(`Comments: ${count}`));
+        await shows(2);
+        const events = TestBed.inject(CoreEventsProvider);
+        const { COMMENTS_COUNT_CHANGED_EVENT, REFRESH_COMMENTS_EVENT } = CoreCommentsProvider;
+        events.trigger(COMMENTS_COUNT_CHANGED_EVENT, { ...item, itemId: 1, countChange: 5 }, siteId);
+        events.trigger(COMMENTS_COUNT_CHANGED_EVENT, { ...item, countChange: -3 }, siteId);
+        await shows(0);
+        events.trigger(REFRESH_COMMENTS_EVENT, { contextLevel, instanceId }, siteId);
+        await shows(2);
+    });
+});

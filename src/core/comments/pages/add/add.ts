@@ -1,0 +1,69 @@
+import { ChangeDetectionStrategy, Component, inject, input, viewChild } from '@angular/core';
+
+import { CoreRemarkFormComponent } from '@components/remark/remark-form';
+import { CoreModalRef } from '@navigation/modals';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreCommentsProvider } from '../../providers/comments';
+import type { CoreCommentsComment } from '../../providers/records';
+
+/** Writes a comment, or changes the one that waits. The modal gives what the site made of it, false if it is kept for later. */
+@Component({
+    selector: 'page-core-comments-add',
+    template: `
+        <core-remark-form
+            heading="core.comments.addcomment"
+            placeholder="core.comments.addcomment"
+            saveText="core.comments.savecomment"
+            [start]="content()"
+            [send]="addComment"
+            (sent)="close($event)"
+            (closed)="closeModal()"
+        />
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreRemarkFormComponent],
+})
+export class CoreCommentsAddPage {
+    readonly contextLevel = input.required<string>();
+    readonly instanceId = input.required<number>();
+    readonly componentName = input.required<string>();
+    readonly itemId = input.required<number>();
+    readonly area = input('');
+    readonly content = input('');
+
+    readonly modal = inject<CoreModalRef<{ comments: CoreCommentsComment[] | false }>>(CoreModalRef);
+    private readonly comments = inject(CoreCommentsProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly form = viewChild.required(CoreRemarkFormComponent);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private added: CoreCommentsComment[] | false = false;
+
+    ionViewCanLeave(): Promise<boolean> {
+        return this.form().canLeave();
+    }
+
+    protected readonly addComment = async (text: string): Promise<boolean> => {
+        this.added = await this.comments.addComment(
+            text,
+            this.contextLevel(),
+            this.instanceId(),
+            this.componentName(),
+            this.itemId(),
+            this.area(),
+            this.siteId,
+        );
+
+        return this.added !== false;
+    };
+
+    protected async close(isSent: boolean): Promise<void> {
+        await this.modal.dismiss({ comments: this.added });
+        this.domUtils.showToast(isSent ? 'core.comments.eventcommentcreated' : 'core.datastoredoffline', true, 3000);
+    }
+
+    protected closeModal(): void {
+        void this.modal.dismiss();
+    }
+}

@@ -1,0 +1,300 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
+import { CoreRemarkComponent } from '@components/remark/remark';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreFabDirective } from '@directives/fab';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreModals } from '@navigation/modals';
+import { CoreScreen } from '@navigation/screen';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreCommentsProvider } from '../../providers/comments';
+import { CoreCommentsOfflineComment, CoreCommentsOfflineProvider } from '../../providers/offline';
+import { CoreCommentsComment, CoreCommentsItem } from '../../providers/records';
+import { CoreCommentsSyncProvider } from '../../providers/sync';
+
+/** What people say about something, newest first, with what the user has written or deleted and the site does not know yet. */
+@Component({
+    selector: 'page-core-comments-viewer',
+    templateUrl: './viewer.html',
+    styles: '.core-comments-typed { white-space: pre-line; }',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreContextMenuComponent,
+        CoreContextMenuItemComponent,
+        CoreEmptyBoxComponent,
+        CoreFabDirective,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreInfiniteLoadingComponent,
+        CoreLoadingComponent,
+        CoreRefusedWorkComponent,
+        CoreRemarkComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonFab,
+        IonFabButton,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreCommentsViewerPage implements OnInit {
+    readonly contextLevel = input.required<string>();
+    readonly instanceId = input.required<number>();
+    readonly componentName = input.required<string>();
+    readonly itemId = input.required<number>();
+    readonly area = input('');
+    readonly title = input<string>();
+    readonly courseId = input<number>();
+
+    readonly comments = signal<CoreCommentsComment[]>([]);
+    readonly offlineComment = signal<CoreCommentsOfflineComment | undefined>(undefined);
+    /** Ids of comments that the user has deleted, which the site does not know yet. */
+    protected readonly deleted = signal<number[]>([]);
+    readonly hasOffline = computed(() => !!this.offlineComment() || this.deleted().length > 0);
+    readonly commentsLoaded = signal(false);
+    protected readonly canLoadMore = signal(false);
+    protected readonly loadMoreError = signal(false);
+    protected readonly isBusy = signal(true);
+    protected readonly refreshIcon = computed(() => (this.isBusy() ? 'spinner' : 'refresh'));
+    protected readonly syncIcon = computed(() => (this.isBusy() ? 'spinner' : 'sync'));
+    /** Whether comments can be written and deleted on this site at all. */
+    private readonly addDeleteCommentsAvailable = signal(false);
+    private readonly canPost = signal(false);
+    readonly canAddComments = computed(() => this.addDeleteCommentsAvailable() && this.canPost());
+    protected readonly canDeleteComments = computed(
+        () => this.addDeleteCommentsAvailable() && (this.hasOffline() || this.comments().some((comment) => comment.delete)),
+    );
+    protected readonly showDelete = signal(false);
+
+    private readonly commentsProvider = inject(CoreCommentsProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly modals = inject(CoreModals);
+    private readonly offline = inject(CoreCommentsOfflineProvider);
+    private readonly screen = new CoreScreen();
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly sync = inject(CoreCommentsSyncProvider);
+    private readonly timeUtils = inject(CoreTimeUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly users = inject(CoreUserProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    protected readonly siteId = this.sites.getCurrentSiteId();
+    protected readonly user = {
+        id: this.sites.getCurrentSiteUserId(),
+        fullname: this.sites.getCurrentSite()?.getInfo()?.fullname,
+        profileimageurl: this.sites.getCurrentSite()?.getInfo()?.userpictureurl,
+    };
+    private page = 0;
+    /** Changes with each new list, so that answers for the one before are dropped. */
+    private listNumber = 0;
+
+    protected readonly item = computed((): CoreCommentsItem => ({
+        contextlevel: this.contextLevel(),
+        instanceid: Number(this.instanceId()),
+        component: this.componentName(),
+        itemid: Number(this.itemId()),
+        area: this.area() ?? '',
+    }));
+    protected readonly syncId = computed(() => this.sync.getSyncId(...this.getAddress()));
+
+    async ngOnInit(): Promise<void> {
+        this.screen.on(
+            CoreCommentsSyncProvider.AUTO_SYNCED,
+            ({ activityId }) => activityId === this.syncId() && void this.startOver(false),
+            this.siteId,
+        );
+        // Known before the first read, or the button to write would come late.
+        this.addDeleteCommentsAvailable.set(await this.commentsProvider.isAddCommentsAvailable(this.siteId).catch(() => false));
+        await this.startOver(true);
+    }
+
+    /** Reads the list anew, after it has sent what waits. */
+    async refreshComments(showErrors: boolean, refresher?: { complete(): unknown }): Promise<void> {
+        this.isBusy.set(true);
+        await this.utils.ignoreErrors(this.invalidateComments());
+        await this.startOver(true, showErrors);
+        refresher?.complete();
+    }
+
+    protected async loadMore(complete: () => void): Promise<void> {
+        await this.fetchComments(this.listNumber);
+        complete();
+    }
+
+    protected async addComment(event: Event): Promise<void> {
+        event.preventDefault();
+        event.stopPropagation();
+        const { contextlevel, instanceid, component, itemid, area } = this.item();
+        const result = await this.modals.open('CoreCommentsAddPage', {
+            contextLevel: contextlevel,
+            instanceId: instanceid,
+            componentName: component,
+            itemId: itemid,
+            area,
+            content: this.offlineComment()?.content ?? '',
+        });
+        if (!result || this.screen.isGone) {
+            return;
+        }
+        if (result.comments) {
+            const added = await this.addAuthors(result.comments);
+            this.comments.update((comments) => [
+                ...added,
+                ...comments.filter(({ id }) => !added.some((comment) => Number(comment.id) === Number(id))),
+            ]);
+            this.announceChange(added.length);
+        }
+        await this.loadOfflineData();
+    }
+
+    /** @param comment That of the user which waits to be sent, if absent. */
+    protected async deleteComment(event: Event, comment?: CoreCommentsComment): Promise<void> {
+        event.preventDefault();
+        event.stopPropagation();
+        const waiting = this.offlineComment();
+        const time = this.timeUtils.userDate(
+            (comment?.timecreated ?? waiting?.lastmodified ?? 0) * 1000,
+            'core.strftimerecentfull',
+        );
+        const user = (comment ? comment.fullname : this.user.fullname) ?? '';
+        try {
+            await this.domUtils.showDeleteConfirm('core.comments.deletecommentbyon', { $a: { user, time } });
+            const isDone = await this.commentsProvider.deleteComment({ ...this.item(), id: comment?.id }, this.siteId);
+            this.showDelete.set(false);
+            if (isDone && comment) {
+                this.comments.update((comments) => comments.filter(({ id }) => id !== comment.id));
+                this.announceChange(-1);
+            }
+            await this.loadOfflineData();
+            const isKept = !!comment && !isDone;
+            this.domUtils.showToast(isKept ? 'core.datastoredoffline' : 'core.comments.eventcommentdeleted', true, 3000);
+        } catch (error) {
+            this.screen.showError(error, 'core.comments.deletefailed');
+        }
+    }
+
+    private async startOver(sync: boolean, showErrors = false): Promise<void> {
+        const listNumber = ++this.listNumber;
+        this.isBusy.set(true);
+        if (sync) {
+            try {
+                await this.sync.syncComments(...this.getAddress(), this.siteId);
+            } catch (error) {
+                if (showErrors) {
+                    this.screen.showError(error, 'core.errorsync');
+                }
+            }
+        }
+        if (listNumber === this.listNumber) {
+            this.page = 0;
+            await this.fetchComments(listNumber);
+        }
+    }
+
+    /** Reads the next page. */
+    private async fetchComments(listNumber: number): Promise<void> {
+        const page = this.page;
+        this.loadMoreError.set(false);
+        try {
+            const answer = await this.commentsProvider.getComments(...this.getAddress(), page, this.siteId);
+            const comments = await this.addAuthors(answer.comments.toSorted((a, b) => b.timecreated - a.timecreated));
+            if (listNumber !== this.listNumber) {
+                return;
+            }
+            // What was written meanwhile moves the others on to the next page.
+            const before = page ? this.comments() : [];
+            const ids = new Set(before.map(({ id }) => id));
+            this.comments.set([...before, ...comments.filter(({ id }) => !ids.has(id))]);
+            this.canPost.set(!!answer.canpost);
+            this.canLoadMore.set(
+                comments.length > 0 &&
+                    (answer.count === undefined
+                        ? comments.length >= CoreCommentsProvider.pageSize
+                        : this.comments().length < answer.count),
+            );
+            this.page = page + 1;
+        } catch (error) {
+            if (listNumber !== this.listNumber) {
+                return;
+            }
+            this.loadMoreError.set(true);
+            if (error && this.componentName() === 'assignsubmission_comments') {
+                void this.domUtils.showAlertTranslated('core.notice', 'core.comments.commentsnotworking');
+            } else {
+                this.screen.showError(error, 'core.comments.commentsnotworking');
+            }
+        }
+        await this.loadOfflineData();
+        this.commentsLoaded.set(true);
+        this.isBusy.set(false);
+    }
+
+    private async loadOfflineData(): Promise<void> {
+        const address = this.getAddress();
+        const [comment, deletions] = await Promise.all([
+            this.offline.getComment(...address, this.siteId),
+            this.offline.getDeletedComments(...address, this.siteId),
+        ]);
+        this.offlineComment.set(comment);
+        this.deleted.set(deletions.map(({ commentid }) => commentid));
+    }
+
+    private addAuthors(comments: CoreCommentsComment[]): Promise<CoreCommentsComment[]> {
+        return Promise.all(
+            comments.map(async (comment) => {
+                const user = await this.users.getProfile(comment.userid, undefined, true, this.siteId).catch(() => undefined);
+
+                return user ? { ...comment, fullname: user.fullname, profileimageurl: user.profileimageurl } : comment;
+            }),
+        );
+    }
+
+    private invalidateComments(): Promise<void> {
+        return this.commentsProvider.invalidateCommentsData(...this.getAddress(), this.siteId);
+    }
+
+    /** Tells the counters, and makes the stored answers old. */
+    private announceChange(countChange: number): void {
+        void this.utils.ignoreErrors(this.invalidateComments());
+        const [contextLevel, instanceId, component, itemId, area] = this.getAddress();
+        const data = { contextLevel, instanceId, component, itemId, area, countChange };
+        this.events.trigger(CoreCommentsProvider.COMMENTS_COUNT_CHANGED_EVENT, data, this.siteId);
+    }
+
+    private getAddress(): [string, number, string, number, string] {
+        const { contextlevel, instanceid, component, itemid, area } = this.item();
+
+        return [contextlevel, instanceid, component, itemid, area];
+    }
+}

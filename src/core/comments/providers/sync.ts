@@ -1,0 +1,222 @@
+import { inject, Service } from '@angular/core';
+
+import type { CoreEventSiteData } from '@providers/events';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
+import { isSameWriting } from '@providers/sync/arrival';
+import { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { CoreCommentsProvider } from './comments';
+import { CoreCommentsOfflineComment, CoreCommentsOfflineDeletion, CoreCommentsOfflineProvider } from './offline';
+import { CoreCommentsComment, CoreCommentsEventItem, CoreCommentsItem, CoreCommentsPage, toEventItem } from './records';
+
+declare module '@providers/events' {
+    interface CoreEventsData {
+        [CoreCommentsSyncProvider.AUTO_SYNCED]: CoreEventSiteData &
+            CoreSyncResult &
+            Required<Omit<CoreCommentsEventItem, 'component'>> & { componentName: string; activityId: string };
+    }
+}
+
+/** Pages of comments that are searched for one, so that an item with thousands does not keep the rest waiting. */
+const SEARCHED_PAGES = 20;
+
+/** Sends the comments that were written or deleted offline. */
+@Service()
+export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
+    static readonly AUTO_SYNCED = 'core_comments_autom_synced';
+    /** Component under which refused comments are kept, with an item's sync id as their activity. */
+    static readonly COMPONENT = 'CoreComments';
+
+    private readonly events = inject(CoreEventsProvider);
+    private readonly offline = inject(CoreCommentsOfflineProvider);
+    private readonly provider = inject(CoreCommentsProvider);
+
+    /** What both kinds of work say. */
+    private readonly common = {
+        getLabel: (): string => this.translate.instant('core.comments.comments'),
+        getActivityId: (row: CoreCommentsItem) => this.getItemSyncId(row),
+        refresh: ([row]: CoreCommentsItem[], siteId: string) => this.refreshItem(row, siteId),
+        event: CoreCommentsSyncProvider.AUTO_SYNCED,
+        getEventData: (row: CoreCommentsItem) => {
+            const { component, ...item } = toEventItem(row);
+
+            return { ...item, componentName: component };
+        },
+    } as const;
+
+    readonly comments = this.createOutbox<CoreCommentsOfflineComment, CoreCommentsComment[]>({
+        ...this.common,
+        table: this.offline.comments,
+        getItemId: (row) => this.getItemSyncId(row),
+        send: ({ content, contextlevel, instanceid, component, itemid, area }, { siteId }) =>
+            this.provider.addCommentOnline(content, contextlevel, instanceid, component, itemid, area, siteId),
+        hasArrived: (row, siteId) => this.hasComment(row, siteId),
+        updateStored: (row, stored) => this.enterComment(row, stored),
+        describe: ({ content }) => ({
+            ...this.describeRefusal(),
+            text: this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(content)),
+        }),
+    });
+
+    readonly deletions = this.createOutbox<CoreCommentsOfflineDeletion>({
+        ...this.common,
+        table: this.offline.deletions,
+        getItemId: (row) => this.getDeletionsSyncId(row),
+        getParcelId: (row) => this.getDeletionsSyncId(row),
+        send: ({ contextlevel, instanceid, component, itemid, area }, { rows, siteId }) => {
+            const ids = rows.map(({ commentid }) => commentid);
+
+            return this.provider.deleteCommentsOnline(ids, contextlevel, instanceid, component, itemid, area, siteId);
+        },
+        hasArrived: async (row, siteId) => !(await this.findComment(row, siteId, ({ id }) => Number(id) === row.commentid)),
+        updateStored: (row, { change }) =>
+            change<CoreCommentsPage>(this.getCacheKey(row), (page) => {
+                const left = page.comments.filter(({ id }) => Number(id) !== row.commentid);
+                if (page.count !== undefined) {
+                    page.count -= page.comments.length - left.length;
+                }
+                page.comments = left;
+            }),
+        describe: () => this.describeRefusal(),
+    });
+
+    constructor() {
+        super('CoreCommentsSync', CoreCommentsSyncProvider.COMPONENT);
+    }
+
+    syncAllComments(siteId?: string): Promise<void> {
+        return this.syncOnSites('all comments', (id) => this.syncWaiting(id), [], siteId);
+    }
+
+    /** Sends what waits for an item. Gives the warnings. */
+    async syncComments(
+        contextlevel: string,
+        instanceid: number,
+        component: string,
+        itemid: number,
+        area = '',
+        siteId?: string,
+    ): Promise<string[]> {
+        const item = { contextlevel, instanceid, component, itemid, area };
+        const results = await Promise.all([
+            this.comments.sync(this.getItemSyncId(item), siteId),
+            this.deletions.sync(this.getDeletionsSyncId(item), siteId),
+        ]);
+
+        return [...new Set(results.flatMap(({ warnings }) => warnings))];
+    }
+
+    /** The same if something waits or the last time was long enough ago. */
+    async syncCommentsIfNeeded(...item: Parameters<CoreCommentsSyncProvider['syncComments']>): Promise<string[] | undefined> {
+        const [contextLevel, instanceId, component, itemId, area, siteId] = item;
+        const id = this.getSyncId(contextLevel, instanceId, component, itemId, area);
+
+        return (await this.isSyncNeeded(id, siteId)) ? this.syncComments(...item) : undefined;
+    }
+
+    getSyncId(contextLevel: string, instanceId: number, component: string, itemId: number, area = ''): string {
+        return [contextLevel, instanceId, component, itemId, area].join('#');
+    }
+
+    private getItemSyncId({ contextlevel, instanceid, component, itemid, area }: CoreCommentsItem): string {
+        return this.getSyncId(contextlevel, instanceid, component, itemid, area);
+    }
+
+    private getDeletionsSyncId(item: CoreCommentsItem): string {
+        return `${this.getItemSyncId(item)}#deletions`;
+    }
+
+    private getCacheKey({ contextlevel, instanceid, component, itemid, area }: CoreCommentsItem): string {
+        return this.provider.getCommentsCacheKey(contextlevel, instanceid, component, itemid, area);
+    }
+
+    private describeRefusal() {
+        return {
+            name: '',
+            getWarning: (error: string): string => this.translate.instant('core.comments.warningcommentsnotsent', { error }),
+        };
+    }
+
+    /** Counters may show another number now. */
+    private async refreshItem(row: CoreCommentsItem, siteId: string): Promise<void> {
+        const { contextlevel, instanceid, component, itemid, area } = row;
+        await this.provider.invalidateCommentsData(contextlevel, instanceid, component, itemid, area, siteId);
+        this.events.trigger(CoreCommentsProvider.REFRESH_COMMENTS_EVENT, toEventItem(row), siteId);
+    }
+
+    private async hasComment(row: CoreCommentsOfflineComment, siteId: string): Promise<boolean> {
+        const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
+        const sent = { text: row.content, time: row.lastmodified };
+
+        return this.findComment(
+            row,
+            siteId,
+            ({ userid, content, timecreated }) =>
+                Number(userid) === userId && isSameWriting(sent, { text: content, time: Number(timecreated) }),
+        );
+    }
+
+    /** Whether the site has such a comment on an item. */
+    private async findComment(
+        { contextlevel, instanceid, component, itemid, area }: CoreCommentsItem,
+        siteId: string,
+        test: (comment: CoreCommentsComment) => boolean,
+    ): Promise<boolean> {
+        let seen = 0;
+        for (let number = 0; number < SEARCHED_PAGES; number++) {
+            const { comments, count } = await this.provider.getComments(
+                contextlevel,
+                instanceid,
+                component,
+                itemid,
+                area,
+                number,
+                siteId,
+                CoreSitesReadingStrategy.OnlyNetwork,
+            );
+            if (comments.some(test)) {
+                return true;
+            }
+            seen += comments.length;
+            if (!comments.length || seen >= (count ?? Infinity)) {
+                return false;
+            }
+        }
+
+        return false;
+    }
+
+    /** Puts a comment that the site has taken on the first page that is stored. */
+    private async enterComment(
+        row: CoreCommentsOfflineComment,
+        { answer, siteId, change }: CoreOutboxStoredAnswers<CoreCommentsComment[]>,
+    ): Promise<void> {
+        const { contextlevel, instanceid, component, itemid, area } = row;
+        const read = this.provider.getComments(
+            contextlevel,
+            instanceid,
+            component,
+            itemid,
+            area,
+            0,
+            siteId,
+            CoreSitesReadingStrategy.OnlyCache,
+        );
+        const first = await read.catch(() => undefined);
+        const idsOf = ({ comments }: CoreCommentsPage) => comments.map(({ id }) => id).join();
+        // All pages are stored under one key.
+        change<CoreCommentsPage>(this.getCacheKey(row), (page) => {
+            const isNew = ({ id }: CoreCommentsComment) => !page.comments.some((known) => Number(known.id) === Number(id));
+            const added = first && idsOf(page) === idsOf(first) ? (answer ?? []).filter(isNew) : [];
+            page.comments.unshift(...added);
+            if (page.count !== undefined) {
+                page.count += added.length;
+            }
+        });
+    }
+}
+
+export class CoreCommentsSync extends makeSingleton(CoreCommentsSyncProvider) {}
