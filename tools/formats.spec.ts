@@ -14,6 +14,9 @@ it('gives every language its own way of writing dates and numbers', () => {
     // What somebody wrote wins.
     expect(texts('en')).toEqual(['%A, %d %B %Y, %I:%M %p', '%d/%m/%y', '%I:%M %p', '.']);
 
+    const rightToLeft = Object.keys(tables).filter((language) => tables[language]['core.thisdirection'] === 'rtl');
+    expect(rightToLeft.sort()).toEqual(['ar', 'fa', 'he']);
+
     const codes = Object.values(tables).flatMap((table) => table['core.strftimedaydatetime'].match(/%./g) ?? []);
     expect(new Set(codes)).toEqual(new Set(['%A', '%d', '%b', '%B', '%Y', '%H', '%I', '%M', '%p']));
 });

@@ -21,14 +21,19 @@ const dateFormats: Record<string, Intl.DateTimeFormatOptions> = {
     strftimetime24: { ...time, hour12: false },
 };
 
-/** The texts `core.strftime*` and `core.decsep`. Texts that somebody wrote for a language win over them. */
+/** The texts `core.strftime*`, `core.decsep` and `core.thisdirection`. Texts that somebody wrote for a language win over them. */
 export function formatTexts(language: string): Record<string, string> {
     // The date library writes all numbers in these digits.
     const locale = new Intl.Locale(languageTags[language] ?? language, { calendar: 'gregory', numberingSystem: 'latn' });
     const formats = Object.entries(dateFormats).map(([key, options]) => [`core.${key}`, getDateFormat(locale, options)]);
     const decimal = new Intl.NumberFormat(locale).formatToParts(0.5).find(({ type }) => type === 'decimal')!.value;
 
-    return { ...Object.fromEntries(formats), 'core.decsep': decimal };
+    return { ...Object.fromEntries(formats), 'core.decsep': decimal, 'core.thisdirection': getDirection(locale) };
+}
+
+/** The compiler does not know yet what locales tell of their texts. */
+function getDirection(locale: Intl.Locale): string {
+    return (locale as Intl.Locale & { getTextInfo(): { direction: string } }).getTextInfo().direction;
 }
 
 /** In the codes in which sites write such formats. */

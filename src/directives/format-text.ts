@@ -35,6 +35,8 @@ const CONTROLS = 'button, input, select, textarea, label, summary';
 @Directive({
     selector: 'core-format-text',
     host: {
+        // Authors write in other languages than the app speaks.
+        dir: 'auto',
         '(click)': 'elementClicked($event)',
         '(keydown.enter)': 'stripPressed($event)',
         '(keydown.space)': 'stripPressed($event)',

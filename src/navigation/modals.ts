@@ -57,6 +57,14 @@ export interface CoreModalOptions {
     fullscreen?: boolean;
 }
 
+/** Screen readers say the title of the page when the modal opens. The toolkit puts the dialog's role deep inside. */
+function nameAfterPage(modal: HTMLElement): void {
+    const title = modal.querySelector('ion-title, h1')?.textContent?.trim();
+    if (title) {
+        modal.shadowRoot?.querySelector('[role="dialog"]')?.setAttribute('aria-label', title);
+    }
+}
+
 /** Opens pages in modals. A modal has a stack of its own, so its pages may open further ones. */
 @Service()
 export class CoreModals {
@@ -84,6 +92,7 @@ export class CoreModals {
         this.opened.add(modal);
         try {
             await modal.present();
+            nameAfterPage(modal);
             const { data } = await modal.onDidDismiss<CorePageResult<Page>>();
 
             return data;

@@ -29,9 +29,19 @@ describe('CoreUrl', () => {
         ['https://school/sub/?redirect=0', 'school/sub'],
         ['https://school/sub/', 'school'],
         ['https://mysite/mydir', 'mysite'],
+        ['http://school:8080/user/profile.php?id=3', 'school:8080'],
         ['https://', null],
     ])('guesses the site of %s', (url, site) => {
         expect(CoreUrl.guessBrelvoDomain(url)).toBe(site);
+    });
+
+    it.each([
+        ['school/learn/mod/assign/view.php?id=5', ['school/learn/mod/assign', 'school/learn/mod', 'school/learn', 'school']],
+        ['localhost:8200/?lang=en', ['localhost:8200']],
+        ['https://school/learn/', ['school']],
+        ['', []],
+    ])('guesses where the site of %s may begin', (url, sites) => {
+        expect(CoreUrl.guessSites(url)).toEqual(sites);
     });
 
     it('tells what may be the address of a site', () => {

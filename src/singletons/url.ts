@@ -21,6 +21,9 @@ const SITE_PAGES = [
     '/mod/page/view\\.php',
 ];
 
+/** Nobody installs a site deeper than this. */
+const MAX_FOLDERS = 5;
+
 /** Questions about addresses that are asked before there is any site. */
 export class CoreUrl {
     /** Splits any text as RFC 3986 does, so it also takes what people type. */
@@ -40,7 +43,20 @@ export class CoreUrl {
         const fullUrl = /^https?:\/\//.test(url) ? url : `https://${url}`;
         const beforePage = fullUrl.match(new RegExp(`^https?://(.+?)(?:${SITE_PAGES.join('|')})`));
 
-        return beforePage?.[1] ?? CoreUrl.parse(fullUrl).domain ?? null;
+        const { domain, port } = CoreUrl.parse(fullUrl);
+
+        return beforePage?.[1] ?? (domain && port ? `${domain}:${port}` : domain) ?? null;
+    }
+
+    /** Where the site may begin to which a page belongs: the folders that the page lies in, without scheme, the deepest first. */
+    static guessSites(url: string): string[] {
+        const guess = CoreUrl.guessBrelvoDomain(url);
+        const { domain, port, path = '' } = CoreUrl.parse(/^https?:\/\//.test(url) ? url : `https://${url}`);
+        const host = port ? `${domain}:${port}` : domain;
+        const folders = path.split('/').filter(Boolean).slice(0, MAX_FOLDERS);
+        const sites = folders.map((_, index) => [host, ...folders.slice(0, folders.length - 1 - index)].join('/'));
+
+        return domain ? [...new Set([...sites, ...(guess ? [guess] : []), host!])] : [];
     }
 
     /** What a site's address may look like: anything without spaces before the query. */

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, ElementRef, inject, input, Signal, signal } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
@@ -16,7 +17,7 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
     templateUrl: './context-menu-popover.html',
     styleUrl: './context-menu-popover.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreFormatTextDirective, CoreIconComponent, IonBadge, IonSpinner],
+    imports: [CoreFormatTextDirective, CoreIconComponent, IonBadge, IonSpinner, NgTemplateOutlet],
 })
 export class CoreContextMenuPopoverComponent {
     readonly title = input<string>();

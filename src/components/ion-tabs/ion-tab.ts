@@ -72,6 +72,13 @@ export class CoreIonTabComponent implements CoreIonTab {
         }
     }
 
+    async openAbove(): Promise<void> {
+        const root = this.root();
+        if (root) {
+            await this.controller?.push(root, this.rootParams());
+        }
+    }
+
     /** Back to the first page. It is made anew when its name or parameters changed meanwhile. */
     async goToRoot(animate: boolean): Promise<void> {
         const controller = this.controller;

@@ -34,6 +34,8 @@ export interface CoreIonTab {
     open(): void;
     isBelowRoot(): boolean;
     goToRoot(animate: boolean): Promise<void>;
+    /** Opens the first page that the tab would have now above those that stand on it. */
+    openAbove(): Promise<void>;
 }
 
 export const CORE_ION_TAB = new InjectionToken<CoreIonTab>('A tab of the main menu');
@@ -114,6 +116,10 @@ export class CoreIonTabsComponent implements OnDestroy {
         const tab = this.tabs()[index];
         if (!tab) {
             throw null;
+        }
+        if (!tab.show() && !tab.tabTitle() && tab === this.selectedTab() && tab.isBelowRoot()) {
+            // Nobody knows of this tab, so nobody could say whether to leave its pages. They stay below.
+            return tab.openAbove();
         }
         if (await this.confirmGoToRoot(tab)) {
             const selected = tab === this.selectedTab();

@@ -56,9 +56,7 @@ export class CoreSiteCheck {
         } catch (error) {
             const secondError = this.unlessCritical(error);
 
-            throw (
-                [firstError, secondError].find((failure) => this.getMessage(failure)) ?? this.failure('core.cannotconnecttrouble')
-            );
+            throw this.chooseFailure([firstError, secondError]) ?? this.failure('core.cannotconnecttrouble');
         }
     }
 
@@ -97,8 +95,10 @@ export class CoreSiteCheck {
         let answer: TokenAnswer | null;
         try {
             answer = await this.postToTokenPage(siteUrl, { appsitecheck: 1 });
-        } catch {
-            throw this.failure('core.cannotconnecttrouble');
+        } catch (error) {
+            throw new CoreSiteLoginError(this.translate.instant('core.cannotconnecttrouble'), {
+                reason: isOverloaded(error) ? this.translate.instant('core.login.siteanswerserror') : undefined,
+            });
         }
 
         if (answer === null) {
@@ -164,7 +164,18 @@ export class CoreSiteCheck {
             }
         }
 
-        throw failures.find(({ error }) => error) ?? failures[1];
+        throw this.chooseFailure(failures) ?? failures[1];
+    }
+
+    /** The first with a message; of those that say the same, one that knows why. */
+    private chooseFailure<T>(failures: T[]): T | undefined {
+        const first = failures.find((failure) => this.getMessage(failure));
+
+        return (
+            failures.find(
+                (failure) => (failure as CoreSiteLoginError).reason && this.getMessage(failure) === this.getMessage(first),
+            ) ?? first
+        );
     }
 
     /** Gives nothing when the site does not have such a configuration. */
@@ -239,4 +250,11 @@ export class CoreSiteCheck {
     private failure(key: string, params?: object, critical = false): CoreSiteLoginError {
         return new CoreSiteLoginError(this.translate.instant(key, params), { critical });
     }
+}
+
+/** Whether something answered, and said that it cannot do its work now. */
+function isOverloaded(error: unknown): boolean {
+    const status = Number((error as { status?: number } | undefined)?.status);
+
+    return status >= 500 || status === 429;
 }

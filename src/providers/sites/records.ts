@@ -52,6 +52,8 @@ export interface CoreSiteLoginErrorDetails {
     critical?: boolean;
     /** Whether the account cannot be used with this app. */
     loggedout?: boolean;
+    /** What is known of why the site could not be reached, for the user. */
+    reason?: string;
 }
 
 /** Why a site check, a token request or the making of an account failed. */
@@ -60,6 +62,7 @@ export class CoreSiteLoginError extends Error implements CoreSiteLoginErrorDetai
     readonly errorcode?: string;
     readonly critical?: boolean;
     readonly loggedout?: boolean;
+    readonly reason?: string;
 
     /** @param error The text for the user. */
     constructor(
@@ -70,6 +73,7 @@ export class CoreSiteLoginError extends Error implements CoreSiteLoginErrorDetai
         this.errorcode = details.errorcode;
         this.critical = details.critical;
         this.loggedout = details.loggedout;
+        this.reason = details.reason;
     }
 }
 

@@ -186,6 +186,14 @@ export class CoreDialogs {
                 attributes: { 'aria-label': input.label ?? input.placeholder, ...input.attributes },
             })),
             cssClass: splitClasses(options.cssClass),
+            // Where there is no title, the question itself is the dialog's name.
+            ...(title?.trim() || (options.title && title === undefined)
+                ? {}
+                : {
+                      htmlAttributes: {
+                          'aria-label': this.injector.get(CoreTextUtilsProvider).cleanTags(options.message ?? '', true),
+                      },
+                  }),
         });
 
         const willDismiss = new ReplaySubject<CoreAlertClosed>(1);

@@ -2,7 +2,7 @@ import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreModalOptions, CoreModals } from '@navigation/modals';
-import { CoreAnyError } from '@classes/error';
+import { CoreAnyError, CoreErrorRecord } from '@classes/error';
 import { DatabaseError } from '@device/databases';
 import { CoreLangProvider } from '@providers/lang';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -83,6 +83,11 @@ export class CoreTextUtilsProvider {
         if (error instanceof DatabaseError) {
             // What the engine says helps only those who read the log.
             return this.translate.instant(error.fault === 'full' ? 'core.errordevicefull' : 'core.errordatabase');
+        }
+
+        if ((error as CoreErrorRecord | undefined)?.exception === 'dml_missing_record_exception') {
+            // The site names the table of its database.
+            return this.translate.instant('core.errornotfound');
         }
 
         const field = findMessageField(error, (value) => !!value && typeof value === 'string');

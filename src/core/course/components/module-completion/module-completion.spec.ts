@@ -57,7 +57,8 @@ describe('CoreCourseModuleCompletionComponent', () => {
 
         button.click();
         button.click();
-        expect(picture()![0]).toBe('manual-y');
+        // What is heard changes with what is seen.
+        expect(picture()).toEqual(['manual-y', expect.stringMatching(/^Done/)]);
         expect(mark).toHaveBeenCalledOnce();
 
         answer.resolve({ status: false });

@@ -134,18 +134,19 @@ export class CoreCourseModuleCompletionComponent implements OnChanges {
         this.isSending.set(true);
         const previous = data.state;
         data.state = previous === CompletionState.complete ? CompletionState.incomplete : CompletionState.complete;
+        this.showStatus();
         try {
             const answer = await this.courseProvider.markCompletedManually(data.cmid, data.state, data.courseId, data.courseName);
             if (!answer.status) {
                 throw undefined;
             }
             if (data.valueused === false) {
-                this.showStatus();
                 data.offline = answer.offline || data.offline;
             }
             this.completionChanged.emit(data);
         } catch (error) {
             data.state = previous;
+            this.showStatus();
             void this.domUtils.showErrorModalDefault(error, 'core.errorchangecompletion', true);
         } finally {
             this.isSending.set(false);

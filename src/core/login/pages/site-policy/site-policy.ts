@@ -5,7 +5,7 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
@@ -53,7 +53,9 @@ export class CoreLoginSitePolicyPage implements OnInit {
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
+    private readonly translate = inject(TranslateService);
     private readonly currentSite = this.sites.getCurrentSite();
+    private isDecided = false;
 
     async ngOnInit(): Promise<void> {
         const isCurrent = this.sites.isCurrentSite(this.siteId() ?? this.currentSite?.getId());
@@ -84,6 +86,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
             await this.loginHelper.acceptSitePolicy(this.currentSite?.getId());
             // Until now the site has refused what was asked for.
             await this.currentSite?.invalidateWsCache().catch(() => undefined);
+            this.isDecided = true;
             await this.loginHelper.goToSiteInitialPage();
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'Error accepting site policy.');
@@ -92,7 +95,23 @@ export class CoreLoginSitePolicyPage implements OnInit {
         }
     }
 
+    /** Without the policy the site refuses everything, and whoever went back would find its pages empty. */
+    async ionViewCanLeave(): Promise<boolean> {
+        if (this.isDecided || this.sites.getCurrentSite() !== this.currentSite) {
+            return true;
+        }
+        const [message, leave, stay] = ['policyneeded', 'policyleave', 'policystay'].map((key) =>
+            this.translate.instant(`core.login.${key}`),
+        );
+        if (await this.utils.promiseWorks(this.domUtils.showConfirm(message, undefined, leave, stay))) {
+            void this.cancel();
+        }
+
+        return false;
+    }
+
     async cancel(): Promise<void> {
+        this.isDecided = true;
         await this.sites.logout().catch(() => undefined);
         if (this.nav.active()?.name !== 'CoreLoginSitesPage') {
             await this.nav.setRoot('CoreLoginSitesPage');

@@ -29,7 +29,7 @@ import { CoreConfigConstants } from '@configconstants';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
-import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
+import { CoreSiteCheckResult, CoreSiteLoginError, CoreSitesProvider } from '@providers/sites';
 import type { CoreCustomURLSchemesHandleError } from '../../providers/urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -284,14 +284,15 @@ export class CoreLoginSitePage implements OnInit {
         try {
             return await this.sitesProvider.checkSite(address);
         } catch (error) {
-            const guess = CoreUrl.guessBrelvoDomain(address);
-            if (!guess || guess === address) {
+            const checks = CoreUrl.guessSites(address)
+                .filter((guess) => guess !== address)
+                .map((guess) => this.sitesProvider.checkSite(guess));
+            const found = (await Promise.allSettled(checks)).find((result) => result.status === 'fulfilled');
+            if (!found) {
                 throw error;
             }
 
-            return this.sitesProvider.checkSite(guess).catch((secondError) => {
-                throw error || secondError;
-            });
+            return found.value;
         }
     }
 
@@ -323,7 +324,9 @@ export class CoreLoginSitePage implements OnInit {
         const trouble = this.translate.instant('core.cannotconnecttrouble');
         const text = this.domUtils.getErrorMessage(error) ?? '';
         const isFound = this.sites().some((site) => site.url === url);
-        const message = text === trouble && !isFound ? `${text} ${this.translate.instant('core.cannotconnectverify')}` : text;
+        const guesses = isFound ? [] : ['core.cannotconnectverify', 'core.login.sitemaybedown'];
+        const reason = (error as CoreSiteLoginError).reason ?? guesses.map((key) => this.translate.instant(key)).join(' ');
+        const message = text === trouble ? `${text} ${reason}` : text;
         const link = url && this.urlUtils.buildLink(this.urlUtils.isAbsoluteURL(url) ? url : `https://${url}`, url);
 
         await this.domUtils.showAlertWithOptions({

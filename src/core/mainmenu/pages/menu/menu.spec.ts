@@ -1,12 +1,15 @@
 import { Component, input } from '@angular/core';
-import { TestBed } from '@angular/core/testing';
+import { ComponentFixture, TestBed } from '@angular/core/testing';
+import { By } from '@angular/platform-browser';
 
+import { CoreIonTabComponent } from '@components/ion-tabs/ion-tab';
 import { NavController, NavParams } from '@navigation/nav-controller';
 import { CorePage, CorePages } from '@navigation/pages';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
+import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { TestStack } from '@testing/stack';
 import { useTexts } from '@testing/texts';
@@ -66,7 +69,7 @@ describe('CoreMainMenuPage', () => {
         delegate.updateData();
     }
 
-    async function open(inputs: Record<string, unknown> = {}): Promise<void> {
+    async function open(inputs: Record<string, unknown> = {}): Promise<ComponentFixture<CoreMainMenuPage>> {
         const fixture = TestBed.createComponent(CoreMainMenuPage);
         Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
         fixture.autoDetectChanges();
@@ -77,6 +80,8 @@ describe('CoreMainMenuPage', () => {
             await fixture.whenStable();
         };
         await settle();
+
+        return fixture;
     }
 
     const buttons = () => [...host.querySelectorAll<HTMLElement>('[role=tab]')];
@@ -133,6 +138,20 @@ describe('CoreMainMenuPage', () => {
         await settle();
         expect(shown().textContent).toBe('mine');
         expect(records['Notes'].pageParams).toBeUndefined();
+    });
+
+    it('opens a further page above what an earlier one led to, and asks nobody about a tab without a name', async () => {
+        publish();
+        const fixture = await open();
+        redirect('TestOtherPage', { id: 'first' });
+        await settle();
+        const tab = fixture.debugElement.query(By.directive(CoreIonTabComponent)).componentInstance as CoreIonTabComponent;
+        await tab.controller!.push('TestOtherPage', { id: 'second' });
+        redirect('TestOtherPage', { id: 'third' });
+        await settle();
+        const ids = () => tab.controller!.pages().map(({ params }) => params['id']);
+        await vi.waitFor(() => expect(ids()).toEqual(['first', 'second', 'third']));
+        expect(TestBed.inject(TestOverlays).alerts).toEqual([]);
     });
 
     it('opens an address once, in the first account that can', async () => {
