@@ -1,10 +1,12 @@
-// Writes what is collected from the folders of the features: their texts and their modules. Builds, types and tests need both.
+// Writes what is collected: the texts and modules of the features, and the licenses of packages. Builds, types and tests need them.
 import { writeFeatures } from './features.ts';
 import { writeLanguages } from './lang.ts';
+import { writeLicenses } from './licenses.ts';
 
 export function collect(): void {
     writeLanguages();
     writeFeatures();
+    writeLicenses();
 }
 
 if (import.meta.main) {

@@ -40,12 +40,18 @@ export class AddonFilesHelperProvider {
         this.dom.showToast(this.translate.instant('core.fileuploader.fileuploaded'), false, undefined, 'core-toast-success');
     }
 
-    /** The smallest of the limits that the site sets; -1 when it sets none, and 0 when there is no room left. */
+    /**
+     * The smallest of the limits that the site sets; -1 when it sets none, and 0 when there is no room left. Without a quota a file
+     * may have any size.
+     */
     private getSizeLimit(info?: AddonFilesPrivateFilesInfo): number {
-        const { userquota = 0, usermaxuploadfilesize = 0 } = this.sites.getCurrentSite()?.getInfo() ?? {};
+        const { userquota, usermaxuploadfilesize = 0 } = this.sites.getCurrentSite()?.getInfo() ?? {};
+        if (userquota === 0) {
+            return -1;
+        }
         const limit = Math.min(
             usermaxuploadfilesize > 0 ? usermaxuploadfilesize : Infinity,
-            userquota > 0 ? Math.max(userquota - (info?.filesizewithoutreferences ?? 0), 0) : Infinity,
+            userquota && userquota > 0 ? Math.max(userquota - (info?.filesizewithoutreferences ?? 0), 0) : Infinity,
         );
 
         return limit === Infinity ? -1 : limit;

@@ -10,7 +10,10 @@ import { AddonFilesHelperProvider } from './files-helper';
 
 describe('the files of a user', () => {
     const site = {
-        info: {} as Record<string, number>,
+        info: {} as Record<string, number | boolean>,
+        wsAvailable: () => true,
+        isFeatureDisabled: () => false,
+        canUploadFiles: () => true,
         getId: () => 's1',
         getInfo: () => site.info,
         read: vi.fn(),
@@ -41,13 +44,27 @@ describe('the files of a user', () => {
         expect(file.link).toBeUndefined();
     });
 
+    it('lets everybody add files whom the site does not forbid it', () => {
+        const files = TestBed.inject(AddonFilesProvider);
+        const mayAdd = [{}, { usercanmanageownfiles: true }, { usercanmanageownfiles: false }].map((info) => {
+            site.info = info as typeof site.info;
+
+            return [files.canViewPrivateFiles(), files.canUploadFiles()];
+        });
+        expect(mayAdd).toEqual([
+            [true, true],
+            [true, true],
+            [true, false],
+        ]);
+    });
+
     it.each([
         // The room that is left, never more than one upload may hold.
         [{ userquota: 1000, usermaxuploadfilesize: 5000 }, 400, 600],
         [{ userquota: 1000, usermaxuploadfilesize: 500 }, 400, 500],
-        [{ userquota: 0, usermaxuploadfilesize: 500 }, 400, 500],
+        [{ usermaxuploadfilesize: 500 }, 400, 500],
+        [{ userquota: 0, usermaxuploadfilesize: 500 }, 400, -1],
         [{ userquota: 1000, usermaxuploadfilesize: -1 }, 400, 600],
-        [{ userquota: 0, usermaxuploadfilesize: 0 }, 400, -1],
         [{ userquota: 1000, usermaxuploadfilesize: 500 }, 1001, undefined],
     ])('on a site with %j of which %s bytes are used, takes %s bytes more', async (info, used, limit) => {
         site.info = info;

@@ -108,7 +108,7 @@ export class AddonFilesProvider {
     }
 
     canViewPrivateFiles(): boolean {
-        return this.currentSiteHas('AddonFilesPrivateFiles') && !!this.site?.getInfo()?.usercanmanageownfiles;
+        return this.currentSiteHas('AddonFilesPrivateFiles');
     }
 
     canViewSiteFiles(): boolean {
@@ -116,7 +116,13 @@ export class AddonFilesProvider {
     }
 
     canUploadFiles(): boolean {
-        return this.canViewPrivateFiles() && this.currentSiteHas('AddonFilesUpload') && this.site!.canUploadFiles();
+        return (
+            this.canViewPrivateFiles() &&
+            this.currentSiteHas('AddonFilesUpload') &&
+            this.site!.canUploadFiles() &&
+            // Older sites do not say.
+            this.site!.getInfo()?.usercanmanageownfiles !== false
+        );
     }
 
     /** Whether what is uploaded can be moved to the user's own files. */

@@ -96,6 +96,7 @@ export class AddonFilesListPage implements OnInit {
     );
     protected readonly files = signal<AddonFilesFile[]>([]);
     protected readonly filesLoaded = signal(false);
+    protected readonly hasFailed = signal(false);
     private readonly filesInfo = signal<AddonFilesPrivateFilesInfo | undefined>(undefined);
     protected readonly quotaUsage = computed(() => {
         const info = this.filesInfo();
@@ -129,6 +130,7 @@ export class AddonFilesListPage implements OnInit {
             return;
         }
         this.shownRoot.set(root);
+        this.files.set([]);
         await this.showLoading(() => this.fetchFiles());
     }
 
@@ -189,10 +191,12 @@ export class AddonFilesListPage implements OnInit {
             // The user may have gone on to the other root.
             if (fetch === this.lastFetch) {
                 this.files.set(files);
+                this.hasFailed.set(false);
                 this.filesInfo.update((before) => info ?? before);
             }
         } catch (error) {
             if (fetch === this.lastFetch) {
+                this.hasFailed.set(true);
                 void this.dom.showErrorModalDefault(error, 'addon.files.couldnotloadfiles', true);
             }
         }

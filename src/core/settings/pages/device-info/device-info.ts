@@ -12,6 +12,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { DeviceInformation } from '@device/information';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
@@ -53,6 +54,7 @@ export class CoreSettingsDeviceInfoPage {
     private readonly files = inject(CoreFileProvider);
     private readonly notifications = inject(CoreLocalNotificationsProvider);
     private readonly platform = inject(Platform);
+    private readonly pushNotifications = inject(CorePushNotificationsProvider);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -76,6 +78,7 @@ export class CoreSettingsDeviceInfoPage {
             networkstatus: this.getNetworkStatus(),
             wificonnection: this.say(this.app.isWifi()),
             localnotifavailable: this.say(this.notifications.isAvailable()),
+            pushid: this.pushNotifications.getPushId(),
             devicetype: this.translate.instant(`core.settings.devicetype-${this.getDeviceType()}`),
             deviceos: this.getSystemName(),
             osversion: this.device.systemVersion,

@@ -10,6 +10,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLangProvider } from '@providers/lang';
@@ -34,6 +35,7 @@ export class CoreSettingsGeneralPage {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly lang = inject(CoreLangProvider);
+    private readonly pushNotifications = inject(CorePushNotificationsProvider);
     private readonly settings = inject(CoreSettingsHelper);
     private readonly screen = new CoreScreen();
 
@@ -58,12 +60,15 @@ export class CoreSettingsGeneralPage {
     protected readonly rteSupported = this.domUtils.isRichTextEditorSupported();
     protected readonly richTextEditor = signal(true);
     protected readonly debugDisplay = signal(false);
+    protected readonly analyticsSupported = !!CoreConfigConstants.enableanalytics;
+    protected readonly analyticsEnabled = signal(true);
 
     constructor() {
         void this.lang.getCurrentLanguage().then((code) => this.selectedLanguage.set(code));
         void this.read(CoreConstants.SETTINGS_FONT_SIZE, this.selectedFontSize, Number);
         void this.read(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, this.richTextEditor, Boolean);
         void this.read(CoreConstants.SETTINGS_DEBUG_DISPLAY, this.debugDisplay, Boolean);
+        void this.read(CoreConstants.SETTINGS_ANALYTICS_ENABLED, this.analyticsEnabled, Boolean);
         if (this.colorSchemes.length > 1) {
             void this.read(CoreConstants.SETTINGS_COLOR_SCHEME, this.selectedScheme, (scheme) => scheme as CoreColorScheme);
         }
@@ -102,6 +107,12 @@ export class CoreSettingsGeneralPage {
         this.debugDisplay.set(isOn);
         this.domUtils.debugDisplay = isOn;
         void this.config.set(CoreConstants.SETTINGS_DEBUG_DISPLAY, isOn ? 1 : 0);
+    }
+
+    protected async changeAnalytics(isOn: boolean): Promise<void> {
+        this.analyticsEnabled.set(isOn);
+        await this.pushNotifications.enableAnalytics(isOn);
+        await this.config.set(CoreConstants.SETTINGS_ANALYTICS_ENABLED, isOn ? 1 : 0);
     }
 
     private async read<Value>(name: string, shown: { (): Value; set(value: Value): void }, convert: (stored: unknown) => Value) {

@@ -1,0 +1,60 @@
+// What people set for the app and for their account, and what they free on the device.
+import { appIsKept, dialog, expect, expectNames, logInAs, openTab, screen, test } from './support.ts';
+
+const scale = () => getComputedStyle(document.documentElement).fontSize;
+
+test('settings count at once and after a restart, also without a network', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    await openTab(app, 'More');
+    await app.getByText('App settings', { exact: true }).click();
+    const menu = screen(app, 'app-settings');
+    await menu.getByText('General', { exact: true }).click();
+    const general = screen(app, 'settings-general');
+
+    await general.getByRole('radio', { name: 'Dark' }).check();
+    await general.getByRole('radio', { name: '24' }).check();
+    await general.getByLabel('Language').selectOption({ label: 'Deutsch' });
+    await expect(app.locator('html')).toHaveAttribute('lang', 'de');
+    await expect(app.locator('html')).toHaveClass(/ion-palette-dark/);
+    await expect.poll(() => app.evaluate(scale)).toBe('24px');
+    await expectNames(app);
+    await general.getByRole('button', { name: 'Back' }).click();
+
+    await menu.getByText('Synchronisation', { exact: true }).click();
+    const synchronization = screen(app, 'settings-synchronization');
+    await synchronization.getByText('Synchronise only on Wi-Fi').click();
+    site.control.forgetRequests();
+    await synchronization.getByRole('button', { name: 'Synchronise now' }).click();
+    await expect
+        .poll(() => site.control.requests().flatMap(({ functions }) => functions))
+        .toContain('core_webservice_get_site_info');
+    await expect(synchronization.getByRole('button', { name: 'Synchronise now' })).toBeVisible();
+
+    await appIsKept(app);
+    await context.setOffline(true);
+    await app.reload();
+    await expect(app.locator('html')).toHaveClass(/ion-palette-dark/);
+    await expect.poll(() => app.evaluate(scale)).toBe('24px');
+    await openTab(app, 'More');
+    await app.getByText('App settings', { exact: true }).click();
+    await menu.getByText('Synchronisation', { exact: true }).click();
+    await expect(synchronization.getByRole('switch')).toBeChecked();
+    await synchronization.getByRole('button', { name: 'Synchronise now' }).click();
+    await expect(dialog(app)).toContainText('You are offline.');
+});
+
+test('the style sheet of a site shows on its login and on the screens of its account alone', async ({ app, site }) => {
+    const color = () => getComputedStyle(document.documentElement).getPropertyValue('--ion-color-primary').trim();
+    const expectColor = (expected: string) => expect.poll(() => app.evaluate(color)).toBe(expected);
+    const before = await app.evaluate(color);
+    site.control.setStyleSheet(':root { --ion-color-primary: teal }');
+
+    await logInAs(app, site);
+    await expectColor('teal');
+    await app.reload();
+    await expectColor('teal');
+    await openTab(app, 'More');
+    await app.getByText('Change site', { exact: true }).click();
+    await expect(screen(app, 'login-sites')).toBeVisible();
+    await expectColor(before);
+});
