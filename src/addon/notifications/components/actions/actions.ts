@@ -18,8 +18,9 @@ import { CoreSitesProvider } from '@providers/sites';
             </ion-button>
         }
     `,
+    host: { '[hidden]': '!actions().length' },
     styles: `
-        :host {
+        :host:not([hidden]) {
             display: flex;
             flex-wrap: wrap;
         }
