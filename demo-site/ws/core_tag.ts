@@ -14,7 +14,7 @@ interface Tag {
     courses?: string[];
     activities?: string[];
     people?: string[];
-    /** Whether blog entries carry it, which few apps show in the same way. */
+    /** Whether something carries it that no app shows. */
     isUnknown?: boolean;
 }
 
@@ -43,6 +43,7 @@ function areasOf(call: Call, tag: Tag) {
     const books = [site.moduleCalled('A book')].filter((module) => call.canOpen(module));
     const chapterLink = ({ instance, name }: Module) =>
         `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/mod/book/view.php?b=${instance}&amp;chapterid=15">On the shore</a></div><div>${escape(name)}</div></div></li>`;
+    const posts = site.store('core_blog', () => [] as { id: number; userid: number; subject: string; tags: string[] }[]);
     const people = [...site.users.values()].filter(({ username }) => tag.people?.includes(username));
 
     return [
@@ -79,6 +80,18 @@ function areasOf(call: Call, tag: Tag) {
             component: 'mod_book',
             itemtype: 'book_chapters',
             items: tag.name === 'shore' ? books.map(chapterLink) : [],
+            list: true,
+        },
+        {
+            ta: 6,
+            component: 'core',
+            itemtype: 'post',
+            items: posts
+                .filter(({ tags: carried }) => carried.includes(tag.name))
+                .map(
+                    ({ id, userid, subject }) =>
+                        `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/blog/index.php?entryid=${id}">${escape(subject)}</a></div><div>${escape(fullName(site.users.get(userid)!))}</div></div></li>`,
+                ),
             list: true,
         },
         { ta: 4, component: 'core', itemtype: 'question', items: tag.isUnknown ? ['<p>A question</p>'] : [] },

@@ -2,9 +2,12 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
+import { layOutColumns } from './components/course/columns';
+import { toShownRows } from './components/course/report';
 import { CoreGradesProvider } from './providers/grades';
 import { CoreGradesHelperProvider } from './providers/grades-helper';
 import { CoreGradesFormattedRow, CoreGradesTableServerRow } from './providers/records';
@@ -95,6 +98,31 @@ describe('Grades', () => {
             { name: 'feedback', colspan: 1, hiddenPhone: true },
         ]);
         expect(helper.formatGradesTable({ maxdepth: 1, tabledata: [] })).toEqual({ columns: [], rows: [] });
+    });
+
+    it('show with all that there is room for, also in large letters', () => {
+        const cell = (content: string) => ({ content });
+        const table = helper.formatGradesTable({
+            maxdepth: 3,
+            tabledata: [
+                {
+                    itemname: { content: 'Essay', colspan: 2 },
+                    grade: cell('Very competent'),
+                    percentage: cell('100.00 %'),
+                    feedback: cell('<p>Good.</p><p>See <img src="a.png"></p>'),
+                },
+            ],
+        });
+        const rows = toShownRows(table, TestBed.inject(CoreTextUtilsProvider));
+        expect(rows[0]).toMatchObject({ name: 'Essay', depth: 1 });
+        expect(rows[0].values.at(-1)).toEqual({ column: 'feedback', text: 'Good. See', picture: 'a.png' });
+
+        const layOut = (room: number) => layOutColumns(table.columns, rows, (name) => name, room);
+        const getTaken = (room: number) => layOut(room).reduce((sum, { width = 0 }) => sum + width, 0);
+        expect(layOut(74).map(({ name }) => name)).toEqual(['gradeitem', 'grade', 'percentage', 'feedback']);
+        // The same window with letters twice as large.
+        expect(layOut(37).map(({ name }) => name)).toEqual(['gradeitem', 'grade']);
+        expect([74, 37, 12].map((room) => room - getTaken(room) > 6)).toEqual([true, true, true]);
     });
 
     it('are given by points or by the names of a scale', async () => {

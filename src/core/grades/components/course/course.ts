@@ -36,7 +36,8 @@ import { CoreGradesProvider } from '../../providers/grades';
 import { CoreGradesHelperProvider } from '../../providers/grades-helper';
 import { CoreGradesFormattedTable } from '../../providers/records';
 import { CoreGradesItemIconComponent } from '../item-icon/item-icon';
-import { getColumnWidth, isTextColumn, toShownRows } from './report';
+import { layOutColumns } from './columns';
+import { toShownRows } from './report';
 
 /** The grades of one user in one course, as a table. */
 @Component({
@@ -72,13 +73,12 @@ export class CoreGradesCourseComponent implements OnInit {
     readonly gradesTable = signal<CoreGradesFormattedTable | undefined>(undefined);
 
     protected readonly id = computed(() => Number(this.courseId()));
-    /** How wide the table is, in heights of a letter, since larger texts need more room. */
-    protected readonly width = signal(0);
-    protected readonly min = Math.min;
     protected readonly openedId = signal<number | undefined>(undefined);
-    /** Whether there is room for all columns. If not, an item and one value show, and a tap opens the rest. */
-    protected readonly isWide = computed(() => this.width() >= this.allColumns().reduce((sum, { width }) => sum + width, 0));
-    protected readonly columns = computed(() => this.allColumns().filter(({ hiddenPhone }) => this.isWide() || !hiddenPhone));
+    protected readonly columns = computed(() => {
+        const getHeading = (name: string): string => this.translate.instant(`core.grades.${name}`);
+
+        return layOutColumns(this.gradesTable()?.columns ?? [], this.rows(), getHeading, this.width());
+    });
     protected readonly shownColumns = computed(() => new Set(this.columns().map(({ name }) => name)));
     protected readonly rows = computed(() => {
         const table = this.gradesTable();
@@ -97,13 +97,8 @@ export class CoreGradesCourseComponent implements OnInit {
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
-    private readonly allColumns = computed(() =>
-        (this.gradesTable()?.columns ?? []).map(({ name, hiddenPhone }) => {
-            const heading: string = this.translate.instant(`core.grades.${name}`);
-
-            return { name, hiddenPhone, heading, isText: isTextColumn(name), width: getColumnWidth(name, heading, this.rows()) };
-        }),
-    );
+    /** In heights of a letter. */
+    private readonly width = signal(0);
 
     constructor() {
         const destroyRef = inject(DestroyRef);

@@ -28,16 +28,6 @@ export interface CoreGradesShownRow {
 const RICH = /<(?:video|audio|iframe|object|embed|svg|math|table)\b|\$\$|\\[([]|\{/i;
 const BLOCK_END = /<(?:br|\/p|\/div|\/li|\/h\d)\b/gi;
 
-/** Heights of a letter that a letter is wide, more or less, and those that a column keeps free. */
-const LETTER = 0.7;
-const PADDING = 1.75;
-const NARROWEST = 4;
-const WIDEST = 10;
-/** The least that columns of texts need, which wrap and share what room is left. */
-const TEXT_WIDTHS: Partial<Record<CoreGradesColumnName, number>> = { gradeitem: 11, feedback: 9 };
-
-export const isTextColumn = (column: CoreGradesColumnName): boolean => column in TEXT_WIDTHS;
-
 /** A text without any marks. */
 export function toPlainText(html: string, textUtils: CoreTextUtilsProvider): string {
     return textUtils.cleanTags(html.replace(BLOCK_END, ' $&'), true).replace(/\s+/g, ' ').trim();
@@ -57,20 +47,6 @@ export function toShownRows({ columns, rows }: CoreGradesFormattedTable, textUti
         isHidden: /hidden|dimmed_text/.test(row.rowclass ?? ''),
         values: values.map(({ name }) => toShownValue(row[name] ?? '', name, textUtils)),
     }));
-}
-
-/** How wide a column has to be, in heights of a letter, so that neither its heading nor a value is broken. */
-export function getColumnWidth(column: CoreGradesColumnName, heading: string, rows: CoreGradesShownRow[]): number {
-    const longestWord = Math.max(...heading.split(' ').map((word) => word.length));
-    const longestValue = rows.reduce((longest, { values }) => {
-        const value = values.find((entry) => entry.column === column);
-
-        return Math.max(longest, value?.text.length ?? 0);
-    }, 0);
-    // Headings are smaller.
-    const letters = Math.max(longestWord * 0.9, longestValue);
-
-    return TEXT_WIDTHS[column] ?? Math.min(WIDEST, Math.max(NARROWEST, letters * LETTER + PADDING));
 }
 
 function toShownValue(html: string, column: CoreGradesColumnName, textUtils: CoreTextUtilsProvider): CoreGradesShownValue {

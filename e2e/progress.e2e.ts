@@ -1,0 +1,74 @@
+import { appIsKept, dialog, expect, expectNames, logInAs, openTab, screen, test } from './support.ts';
+
+const SHORE = 'Life on the shore';
+
+test('learners see how they are doing, with and without a network', async ({ app, site, context }) => {
+    const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
+    const isLoaded = (picture: HTMLImageElement) => picture.complete && picture.naturalWidth > 0;
+    await logInAs(app, site);
+
+    const openFeedback = async () => {
+        await openTab(app, 'Grades');
+        await screen(app, 'grades-courses').getByText(SHORE).click();
+        await screen(app, 'grades-course').getByText('Field notes').click();
+        const item = screen(app, 'grades-grade');
+        await expect(item).toContainText('17.00');
+        const picture = item.getByAltText('A beach from the side');
+        await expect.poll(() => picture.evaluate(isLoaded)).toBe(true);
+    };
+    await openFeedback();
+    // What the name of an item holds is text.
+    await screen(app, 'grades-grade').getByRole('button', { name: 'Back' }).click();
+    await expect(screen(app, 'grades-course')).toContainText('Width of the <b>beach</b>');
+    await expectNames(app);
+
+    // A link to the own grades in a course leads to its tab.
+    await open('/grade/report/user/index.php?id=2');
+    const course = screen(app, 'course-section');
+    await expect(course.getByRole('tab', { name: 'Grades' })).toHaveAttribute('aria-selected', 'true');
+    await course.getByRole('tab', { name: 'Completion' }).click();
+    await course.getByRole('button', { name: 'Mark as complete' }).click();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(course.getByRole('button', { name: 'Mark as complete' })).toBeHidden();
+    await expect(course.locator('addon-course-completion-report')).toContainText('In progress');
+
+    await course.getByRole('tab', { name: 'Blog' }).click();
+    await expect(course.getByRole('article')).toContainText('storm-log.txt');
+
+    const badges = app.locator('page-addon-badges-user-badges');
+    await open('/badges/mybadges.php');
+    await expect(badges.locator('ion-item', { hasText: 'First aid near water' })).toContainText('Expired');
+    await open('/badges/badge.php?hash=unknown');
+    await expect(app.locator('page-addon-badges-issued-badge')).toContainText('not among yours');
+
+    await appIsKept(app);
+    await context.setOffline(true);
+    await app.reload();
+    await openFeedback();
+    await open('/badges/mybadges.php');
+    await badges.getByText('First week at Tidewater').click();
+    await expect(app.locator('page-addon-badges-issued-badge')).toContainText('Found the way around');
+});
+
+test('teachers see how a learner is doing, beside each other on a wide screen', async ({ app, site }) => {
+    await app.setViewportSize({ width: 1280, height: 800 });
+    await logInAs(app, site, 'teacher');
+    const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
+    await open('/user/view.php?id=2&course=2');
+    const profile = app.locator('page-core-user-profile');
+    await profile.getByText('Course completion').click();
+    await expect(app.locator('addon-course-completion-report')).toContainText('Amara Okafor');
+    await expect(app.getByRole('button', { name: 'Mark as complete' })).toBeHidden();
+    await app.locator('page-addon-course-completion-report').getByRole('button', { name: 'Back' }).click();
+
+    await profile.getByText('Grades', { exact: true }).click();
+    const table = screen(app, 'grades-course').getByRole('table');
+    await expect(table.getByRole('row', { name: /Talk at the harbour/ }).getByRole('img', { name: 'Hidden' })).toBeVisible();
+    await table.getByRole('row', { name: /Field notes/ }).click();
+    const split = screen(app, 'grades-course-split');
+    const item = split.locator('page-core-grades-grade');
+    await expect(item.getByText('A careful drawing.')).toBeVisible();
+    await split.getByRole('row', { name: /Do you know the tides/ }).click();
+    await expect(item.getByText('Only the neap tide went wrong.')).toBeVisible();
+    await expect(split.getByRole('row', { name: /Do you know the tides/ })).toBeVisible();
+});
