@@ -104,6 +104,8 @@ export class AddonModAssignEditPage implements OnInit {
 
     private editing?: CoreSyncEditing;
     private forceLeave = false;
+    /** Whether the site did not take what the form holds. It is stored, so the form seems unchanged, and the student tries again. */
+    private wasRefused = false;
 
     constructor() {
         inject(DestroyRef).onDestroy(() => this.editing?.end());
@@ -139,7 +141,7 @@ export class AddonModAssignEditPage implements OnInit {
 
     protected async save(): Promise<void> {
         const [assign, submission] = [this.assign()!, this.submission()!];
-        if (!(await this.hasDataChanged(assign, submission))) {
+        if (!this.wasRefused && !(await this.hasDataChanged(assign, submission))) {
             await this.leaveWithoutCheck();
 
             return;
@@ -183,7 +185,9 @@ export class AddonModAssignEditPage implements OnInit {
             {
                 confirm: () => this.confirmSave(assign, submission, inputData),
                 send: async () => {
+                    this.wasRefused = true;
                     isSent = await this.editor.save(assign, submission, inputData, this.userId, this.siteId);
+                    this.wasRefused = false;
 
                     return !!isSent;
                 },

@@ -1,0 +1,54 @@
+import { dialog, expect, logInAs, openActivity, test } from './support.ts';
+
+test('a student hands in a text and a file, changes them offline, and the site gets it all', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    const name = 'A letter to the harbour master';
+    const assignment = await openActivity(app, site, name);
+    const form = app.locator('page-addon-mod-assign-edit');
+    const text = form.locator('[contenteditable="true"]');
+    const save = async () => {
+        await form.getByRole('button', { name: 'Save', exact: true }).click();
+        await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    };
+
+    await assignment.getByRole('button', { name: 'Add your work' }).click();
+    await text.click();
+    await app.keyboard.type('There is a stone.');
+    const choosing = app.waitForEvent('filechooser');
+    await form.getByRole('button', { name: 'Add file' }).click();
+    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a file' }).click();
+    await (await choosing).setFiles({ name: 'stone.txt', mimeType: 'text/plain', buffer: Buffer.from('stone') });
+    await expect(form.getByText('stone.txt')).toBeVisible();
+    await save();
+    await expect(assignment.getByText('Draft, not submitted')).toBeVisible();
+    await expect(assignment.getByText('There is a stone.')).toBeVisible();
+
+    await context.setOffline(true);
+    await assignment.getByRole('button', { name: 'Edit your work' }).click();
+    await text.click();
+    await app.keyboard.press('End');
+    await app.keyboard.type(' It moved.');
+    // Whoever goes back is asked.
+    await form.getByRole('button', { name: 'Back' }).click();
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    await save();
+    await expect(assignment.getByText('Not sent yet')).toBeVisible();
+    await expect(assignment.getByText('There is a stone. It moved.')).toBeVisible();
+
+    await context.setOffline(false);
+    await expect(assignment.getByText('Not sent yet')).toBeHidden();
+    await expect(assignment.getByText('There is a stone. It moved.')).toBeVisible();
+    await expect(assignment.getByText('stone.txt')).toBeVisible();
+
+    // What the site refuses stays in the form.
+    await assignment.getByRole('button', { name: 'Edit your work' }).click();
+    await expect(text).toContainText('It moved.');
+    site.control.changeModule(site.control.findModule(name), { settings: { wordlimit: 3 } });
+    await text.click();
+    await app.keyboard.press('End');
+    await app.keyboard.type(' Again.');
+    await save();
+    await expect(dialog(app)).toContainText('At most 3 words are allowed.');
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    await expect(text).toContainText('It moved. Again.');
+});
