@@ -95,7 +95,7 @@ export async function openActivity(app: Page, site: RunningDemoSite, name: strin
     const page = screen(app, 'course-module-index').filter({ has: app.locator('ion-title', { hasText: name }) });
     // From within a tab, the app asks first.
     const leave = dialog(app).getByRole('button', { name: 'OK', exact: true });
-    const content = page.locator('core-course-activity .core-loading-content');
+    const content = page.locator('core-course-activity > core-loading > .core-loading-content');
     await expect(content.or(leave)).toBeVisible();
     if (await leave.isVisible()) {
         await leave.click();

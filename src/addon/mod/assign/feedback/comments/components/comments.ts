@@ -41,13 +41,13 @@ import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
             >
                 @if (!isSent()) {
                     <p class="addon-mod-assign-not-sent core-quiet">
-                        <core-icon name="time" />
+                        <core-icon name="time-outline" />
                         {{ 'core.notsent' | translate }}
                     </p>
                 }
                 @if (canEdit()) {
-                    <ion-button fill="outline" size="small" (click)="editComment()">
-                        <core-icon slot="start" name="create" />
+                    <ion-button fill="outline" (click)="editComment()">
+                        <core-icon slot="start" name="create-outline" />
                         {{ (text() ? 'core.edit' : 'core.add') | translate }}
                     </ion-button>
                 }
