@@ -13,6 +13,8 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreCommentsCommentsComponent } from '@core/comments/components/comments/comments';
+import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreUserProfile } from '@core/user/providers/records';
@@ -20,6 +22,7 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -49,6 +52,7 @@ const AUDIENCES: Record<string, string> = {
     styleUrl: './entries.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreCommentsCommentsComponent,
         CoreEmptyBoxComponent,
         CoreFilesComponent,
         CoreFormatDatePipe,
@@ -90,6 +94,8 @@ export class AddonBlogEntriesComponent implements OnInit {
     protected readonly tagsEnabled = inject(CoreTagProvider).areTagsAvailableInSite();
 
     private readonly blog = inject(AddonBlogProvider);
+    private readonly comments = inject(CoreCommentsProvider);
+    private readonly events = inject(CoreEventsProvider);
     private readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
@@ -139,7 +145,13 @@ export class AddonBlogEntriesComponent implements OnInit {
 
     async refresh(refresher?: { complete(): unknown }): Promise<void> {
         const filters = [this.getFilter(), ...(this.showMyEntriesToggle() ? [this.getFilter(true)] : [])];
-        await Promise.allSettled(filters.map((filter) => this.blog.invalidateEntries(filter, this.siteId)));
+        await Promise.allSettled([
+            ...filters.map((filter) => this.blog.invalidateEntries(filter, this.siteId)),
+            ...this.entries().map(({ id, userid }) =>
+                this.comments.invalidateCommentsData('user', userid, 'blog', id, 'format_blog', this.siteId),
+            ),
+        ]);
+        this.events.trigger(CoreCommentsProvider.REFRESH_COMMENTS_EVENT, { component: 'blog' }, this.siteId);
         await this.fetchEntries(true);
         refresher?.complete();
     }

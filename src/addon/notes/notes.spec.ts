@@ -1,0 +1,84 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreSyncProvider } from '@providers/sync';
+import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import texts from '../../../.cache/lang/en.json';
+import { AddonNotesProvider } from './providers/notes';
+import { AddonNotesOfflineProvider } from './providers/notes-offline';
+import { AddonNotesSyncProvider } from './providers/notes-sync';
+
+const COURSE = 2;
+const STUDENT = 2;
+
+describe('Notes', () => {
+    let site: RunningDemoSite;
+    let siteId: string;
+    let notes: AddonNotesProvider;
+    let offline: AddonNotesOfflineProvider;
+
+    beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => site.close());
+    beforeEach(async () => {
+        site.control.reset();
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        useTexts(texts);
+        siteId = await logIn(site.url, 'teacher');
+        notes = TestBed.inject(AddonNotesProvider);
+        offline = TestBed.inject(AddonNotesOfflineProvider);
+    });
+    afterEach(() => vi.restoreAllMocks());
+
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const syncNow = () => TestBed.inject(AddonNotesSyncProvider).syncWaiting(siteId);
+    const getStored = async () => (await notes.getNotes(COURSE, STUDENT, true, true)).coursenotes!.map(({ content }) => content);
+
+    it('written offline go in one call; only those that the site refuses are dropped, with their text at hand', async () => {
+        setOnline(false);
+        for (const text of ['First', 'No spam, please', 'Last']) {
+            expect(await notes.addNote(STUDENT, COURSE, 'course', text)).toBe(false);
+        }
+        setOnline(true);
+        // The site takes them, and its answer gets lost: nothing must be there twice.
+        site.control.fail('truncated', 'core_notes_create_notes');
+        await syncNow().catch(() => undefined);
+        site.control.behave();
+        await syncNow();
+        expect([(await getStored()).sort(), await offline.getAllNotes()]).toEqual([['First', 'Last'], []]);
+        const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonNotesSyncProvider.COMPONENT, {
+            activityId: COURSE,
+        });
+        expect(refused.map(({ text }) => text)).toEqual(['<p>No spam, please</p>']);
+    });
+
+    it('are deleted offline: one that was never sent at once, others when there is a connection', async () => {
+        await notes.addNote(STUDENT, COURSE, 'course', 'Tom & Jerry');
+        await notes.getNotes(COURSE, STUDENT);
+        setOnline(false);
+        await notes.addNote(STUDENT, COURSE, 'course', 'Typed &amp; deleted');
+        const [waiting, stored] = (await notes.getNotes(COURSE, STUDENT)).coursenotes!;
+        expect(waiting).toMatchObject({ offline: true, content: 'Typed &amp; deleted' });
+        await notes.deleteNote(waiting, COURSE);
+        expect(await notes.deleteNote(stored, COURSE)).toBe(false);
+        const left = (await notes.getNotes(COURSE, STUDENT)).coursenotes!;
+        expect((await notes.setOfflineDeletedNotes(left, COURSE)).map(({ deleted }) => deleted)).toEqual([true]);
+
+        setOnline(true);
+        await syncNow();
+        expect([await getStored(), await offline.getAllNotes(), await offline.getAllDeletedNotes()]).toEqual([[], [], []]);
+    });
+
+    it('are for those who may write them, and finding out leaves nothing behind', async () => {
+        expect(await notes.isPluginAddNoteEnabledForCourse(COURSE)).toBe(true);
+        expect(await getStored()).toEqual([]);
+        const student = await logIn(site.url, 'student');
+        expect(await notes.isPluginAddNoteEnabledForCourse(COURSE, student)).toBe(false);
+        expect(await notes.isPluginViewNotesEnabledForCourse(COURSE)).toBe(false);
+    });
+});
