@@ -11,8 +11,15 @@ export const modulesOf = (course: Course): Module[] => course.sections.flatMap((
 const pictures = (call: Call, course: Course): ExternalFile[] =>
     call.site.filesIn(`${context.course(course.id)}/course/overviewfiles`).map((file) => call.file(file));
 
+/** Teachers have nothing to complete. */
+export const isTracked = ({ site }: Call, { id, enableCompletion }: Course, userId: number): boolean =>
+    enableCompletion && site.enrolment(userId, id)?.role === 'student';
+
 /** How much of the course a user has done, in per cent; nothing for a course that does not track it. */
 export function progressOf(call: Call, course: Course, userId: number): number | null {
+    if (!isTracked(call, course, userId)) {
+        return null;
+    }
     const tracked = modulesOf(course).filter((module) => module.completion !== CompletionTracking.none && module.visible);
     if (!course.enableCompletion || !tracked.length) {
         return null;
@@ -54,7 +61,7 @@ export function userCourse(call: Call, course: Course, userId: number): Record<s
         ...common(call, course),
         enablecompletion: course.enableCompletion,
         completionhascriteria: course.enableCompletion,
-        completionusertracked: course.enableCompletion,
+        completionusertracked: isTracked(call, course, userId),
         category: course.category,
         progress,
         completed: progress === 100,

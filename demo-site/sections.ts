@@ -1,6 +1,7 @@
 import { stealthModulesSectionId } from '../src/core/course/constants.ts';
 import { activityKinds } from './activities.ts';
 import type { Call } from './call.ts';
+import { isTracked } from './courses.ts';
 import { SiteError } from './errors.ts';
 import { parts } from './parts.ts';
 import { context, type Course, type Module, type Section } from './state.ts';
@@ -48,7 +49,7 @@ function moduleRecord(call: Call, module: Module, options: ContentsOptions): Rec
         customdata: JSON.stringify(row?.customdata ?? module.customdata),
         noviewlink: kind.noView ?? false,
         completion: module.completion,
-        ...(module.completion
+        ...(module.completion && isTracked(call, site.courses.get(module.course)!, user.id)
             ? {
                   completiondata: {
                       state: completion.state,

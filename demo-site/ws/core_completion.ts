@@ -1,6 +1,6 @@
 import { CompletionState, CompletionTracking } from '../../src/core/course/constants.ts';
 import type { Call } from '../call.ts';
-import { modulesOf, progressOf } from '../courses.ts';
+import { isTracked, modulesOf, progressOf } from '../courses.ts';
 import { notAllowed, SiteError } from '../errors.ts';
 import { bool, fn, int } from '../functions.ts';
 import type { Course } from '../state.ts';
@@ -20,6 +20,7 @@ export const core_completion_get_activities_completion_status = fn(
         return {
             statuses: modulesOf(course)
                 .filter((module) => module.completion !== CompletionTracking.none && call.canOpen(module))
+                .filter(() => isTracked(call, course, userid))
                 .map((module) => {
                     const { state, time, overrideby } = call.site.completionOf(userid, module.id);
 

@@ -2,6 +2,7 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
+    ElementRef,
     forwardRef,
     inject,
     Injector,
@@ -44,6 +45,8 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { AWAITED_SOURCE } from '@providers/utils/dom-html';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CORE_COURSE_PAGE, CoreCoursePage } from '../../classes/course-page';
@@ -62,6 +65,10 @@ import {
 import { CoreCourseModuleCompletionData, CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
 import { CoreCourseSyncProvider } from '../../providers/sync';
 import { CoreCoursePageData } from './page-data';
+
+/** How long what is there already waits for what else belongs to the first look at a course, in milliseconds. */
+const LAYOUT_PATIENCE = 400;
+const FIRST_PICTURES = 3;
 
 /** The page of a course: what is in it, and beside that what features add to courses. */
 @Component({
@@ -121,6 +128,8 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         () => !this.site?.isOfflineDisabled() && this.formatDelegate.displayEnableDownload(this.fullCourse()),
     );
     protected readonly isReloading = signal(false);
+    /** Why there is nothing to show, as far as it is known. */
+    protected readonly loadError = signal('');
     /** Under this component marks are kept that the site refused. */
     protected readonly refusedWorkComponent = CoreCourseProvider.COMPONENT;
     /** Whether it is known which tab comes first. */
@@ -148,9 +157,13 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly siteId = this.site?.getId() ?? '';
     private readonly sync = inject(CoreCourseSyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly tabs = viewChild(CoreTabsComponent);
     private readonly format = viewChild(CoreCourseFormatComponent);
+    private readonly formatElement = viewChild<CoreCourseFormatComponent, ElementRef<HTMLElement>>(CoreCourseFormatComponent, {
+        read: ElementRef,
+    });
     private readonly optionComponents = viewChildren(CoreDynamicComponent);
     private readonly screen = new CoreScreen();
     private wasEntered = false;
@@ -266,16 +279,38 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
             if (isCurrent()) {
                 this.sections.set(sections);
             }
+            if (!this.dataLoaded()) {
+                await this.untilLaidOut(options);
+            }
             isRead = true;
         } catch (error) {
             if (isCurrent()) {
-                void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+                this.tellLoadError(error);
             }
         }
         this.dataLoaded.set(true);
         await Promise.allSettled([options, complete]);
 
         return isRead;
+    }
+
+    /** Said once: in the page where it has nothing else to show, and above it where it has. */
+    private tellLoadError(error: unknown): void {
+        if (this.sections()) {
+            void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+        } else {
+            this.loadError.set(this.textUtils.cleanTags(this.textUtils.getErrorMessageFromError(error), true));
+        }
+    }
+
+    /** What is there in a moment comes together with the activities, so that nothing moves under the finger. */
+    private async untilLaidOut(tabs: Promise<unknown>): Promise<void> {
+        const end = Date.now() + LAYOUT_PATIENCE;
+        const pause = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));
+        await Promise.race([tabs.catch(() => undefined), pause(LAYOUT_PATIENCE)]);
+        while (!hasTextsAndPictures(this.formatElement()?.nativeElement) && Date.now() < end && !this.screen.isGone) {
+            await pause(16);
+        }
     }
 
     protected toggleDownload(): void {
@@ -355,4 +390,16 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         this.tabs()?.[name]();
         this.optionComponents().forEach((component) => component.callComponentFunction(name));
     }
+}
+
+/** Whether the texts are formatted, and the pictures loaded that may stand on the first screen. */
+function hasTextsAndPictures(format?: HTMLElement): boolean {
+    if (!format?.querySelector('core-format-text') || format.querySelector('core-format-text:empty')) {
+        return false;
+    }
+    const pictures = [...format.querySelectorAll<HTMLImageElement>('core-format-text img')].slice(0, FIRST_PICTURES);
+    // Pictures that wait to be seen would not load while the page is still hidden.
+    pictures.forEach((picture) => (picture.loading = 'eager'));
+
+    return pictures.every((picture) => picture.complete && !picture.hasAttribute(AWAITED_SOURCE));
 }

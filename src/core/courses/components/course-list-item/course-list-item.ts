@@ -21,7 +21,7 @@ export interface CoreCoursesEnrolmentBadge {
 }
 
 const BADGES: Record<string, CoreCoursesEnrolmentBadge> = {
-    [EnrolmentType.self]: { name: 'core.courses.selfenrolment', icon: 'lock-open-outline' },
+    [EnrolmentType.self]: { name: 'core.courses.selfenrolment', icon: 'enter-outline' },
     [EnrolmentType.guest]: { name: 'core.courses.allowguests', icon: 'person-outline' },
     [EnrolmentType.paypal]: { name: 'core.courses.paypalaccepted', icon: 'card-outline' },
 };

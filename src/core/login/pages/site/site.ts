@@ -232,8 +232,12 @@ export class CoreLoginSitePage implements OnInit {
     }
 
     private async welcome(): Promise<void> {
-        if (!(await this.config.get<number | boolean>(CoreLoginHelperProvider.ONBOARDING_DONE, false))) {
-            this.showOnboarding();
+        const isDone = await this.config.get<number | boolean>(CoreLoginHelperProvider.ONBOARDING_DONE, false);
+        // Whoever types an address already needs no introduction.
+        if (!isDone && !this.siteForm.dirty) {
+            await this.modals.open('CoreLoginSiteOnboardingPage');
+            // By then the toolkit has given the focus back to what had it before.
+            setTimeout(() => this.formElement()?.nativeElement.querySelector('input')?.focus());
         }
     }
 
