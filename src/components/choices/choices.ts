@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, input, Service } from '@angular/core';
 import { PopoverController } from '@ionic/angular/popover-controller';
+import { TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 
@@ -68,6 +69,7 @@ export class CoreChoicesComponent {
 @Service()
 export class CoreChoices {
     private readonly popovers = inject(PopoverController);
+    private readonly translate = inject(TranslateService);
 
     /** Gives nothing when the user leaves the menu without a choice. */
     async choose<Value>(event: Event, choices: readonly CoreChoice<Value>[], title = ''): Promise<Value | undefined> {
@@ -79,6 +81,7 @@ export class CoreChoices {
             event,
             alignment: 'end',
             cssClass: 'core-context-menu-open',
+            htmlAttributes: { role: 'dialog', 'aria-label': title || this.translate.instant('core.displayoptions') },
         });
         await popover.present();
         popover.querySelector<HTMLElement>('[aria-checked=true], [role^=menuitem]')?.focus();

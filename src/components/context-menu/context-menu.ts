@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, ElementRef, inject, input, OnDestroy, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { PopoverController } from '@ionic/angular/popover-controller';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -25,7 +25,7 @@ import { CoreContextMenuPopoverComponent } from './context-menu-popover';
                 aria-haspopup="menu"
                 [attr.aria-expanded]="expanded()"
                 [attr.aria-controls]="expanded() ? uniqueId : null"
-                [attr.aria-label]="ariaLabel() || title() || ('core.displayoptions' | translate)"
+                [attr.aria-label]="name()"
                 (click)="showContextMenu($event)"
             >
                 <core-icon slot="icon-only" [name]="icon() || 'more'" />
@@ -34,7 +34,7 @@ import { CoreContextMenuPopoverComponent } from './context-menu-popover';
         <ng-content />
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreIconComponent, IonButton, TranslatePipe],
+    imports: [CoreIconComponent, IonButton],
 })
 export class CoreContextMenuComponent implements OnDestroy {
     readonly icon = input<string | undefined>('more');
@@ -59,6 +59,7 @@ export class CoreContextMenuComponent implements OnDestroy {
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly nav = inject(NavController, { optional: true });
     private readonly popovers = inject(PopoverController);
+    private readonly translate = inject(TranslateService);
     private readonly instanceId = this.dom.storeInstanceByElement(
         inject<ElementRef<HTMLElement>>(ElementRef).nativeElement,
         this,
@@ -89,6 +90,10 @@ export class CoreContextMenuComponent implements OnDestroy {
         this.parentContextMenu()?.mergedMenus.update((menus) => (menus.includes(this) ? menus : [...menus, this]));
     }
 
+    protected name(): string {
+        return this.ariaLabel() || this.title() || this.translate.instant('core.displayoptions');
+    }
+
     async showContextMenu(event: Event): Promise<void> {
         if (this.expanded()) {
             return;
@@ -101,6 +106,7 @@ export class CoreContextMenuComponent implements OnDestroy {
                 event,
                 alignment: 'end',
                 cssClass: 'core-context-menu-open',
+                htmlAttributes: { role: 'dialog', 'aria-label': this.name() },
             });
             await popover.present();
             popover.querySelector<HTMLElement>('[role=menuitem]')?.focus();
