@@ -52,6 +52,7 @@ export class CoreLongListComponent<Item> {
     private readonly from = signal(0);
     private readonly to = signal(SLICE);
     private isGrowing = false;
+    private scroller?: HTMLElement;
 
     constructor() {
         effect(() => {
@@ -79,6 +80,8 @@ export class CoreLongListComponent<Item> {
             await (this.to() < this.items().length ? this.growDown() : this.growUp());
         }
         this.isGrowing = false;
+        // From now on rows only change their height, which browsers see to themselves.
+        this.scroller?.style.removeProperty('overflow-anchor');
     }
 
     private growDown(): Promise<void> {
@@ -89,7 +92,7 @@ export class CoreLongListComponent<Item> {
 
     private async growUp(): Promise<void> {
         // Not every browser keeps the place when something comes above it, so this does, everywhere.
-        const scroller = await this.host.closest('ion-content')?.getScrollElement();
+        const scroller = (this.scroller ??= await this.host.closest('ion-content')?.getScrollElement());
         scroller?.style.setProperty('overflow-anchor', 'none');
         const height = this.host.offsetHeight;
         this.from.update((from) => Math.max(0, from - SLICE));
