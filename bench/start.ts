@@ -17,7 +17,7 @@ export const emptyPage = join(root, 'dist', 'bench-empty');
 
 export function buildEmptyPage(): void {
     const built = join(emptyPage, 'index.html');
-    const sources = ['bench/empty/main.ts', 'bench/empty/list.ts', 'package-lock.json', 'angular.json'].map(
+    const sources = ['bench/empty/main.ts', 'bench/empty/list.ts', 'bench/post-text.ts', 'package-lock.json', 'angular.json'].map(
         (file) => statSync(join(root, file)).mtimeMs,
     );
     if (!existsSync(built) || Math.max(...sources) > statSync(built).mtimeMs) {

@@ -11,6 +11,7 @@ import { benchCachedRead } from '../bench/cached-read.ts';
 import { benchCourse } from '../bench/course.ts';
 import { benchDatabase } from '../bench/database.ts';
 import { benchFileQueue } from '../bench/file-queue.ts';
+import { benchForum } from '../bench/forum.ts';
 import type { Benchmark, Measure } from '../bench/measure.ts';
 import { benchStart } from '../bench/start.ts';
 import { benchUnpack } from '../bench/unpack.ts';
@@ -24,6 +25,7 @@ const benchmarks: Record<string, Benchmark> = {
     database: benchDatabase,
     'cached-read': benchCachedRead,
     'file-queue': benchFileQueue,
+    forum: benchForum,
     unpack: benchUnpack,
 };
 

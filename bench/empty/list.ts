@@ -10,7 +10,9 @@ import { IonNav } from '@ionic/angular/ion-nav';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
-/** The list that the app's course page is measured against. */
+import { postText } from '../post-text';
+
+/** The list that long lists of the app are measured against. */
 @Component({
     selector: 'core-list-page',
     template: `
@@ -21,7 +23,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
             <ion-list>
                 @for (row of rows; track row) {
                     <ion-item button>
-                        <ion-label>{{ row }}</ion-label>
+                        <ion-label class="ion-text-wrap">{{ row }}</ion-label>
                     </ion-item>
                 }
             </ion-list>
@@ -31,7 +33,9 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
     imports: [IonContent, IonHeader, IonItem, IonLabel, IonList, IonTitle, IonToolbar],
 })
 class ListPage {
-    protected readonly rows = Array.from({ length: 1000 }, (_, index) => `Activity ${index + 1}`);
+    protected readonly rows = Array.from({ length: 1000 }, (_, index) =>
+        location.hash === '#posts' ? postText(index) : `Activity ${index + 1}`,
+    );
 }
 
 /** Opens the list as a page of its own, in the toolkit's usual way. */

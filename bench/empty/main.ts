@@ -22,9 +22,9 @@ import { provideIonicAngular } from '@ionic/angular/provide';
 })
 class EmptyPage {}
 
-/** With `#list` it is a page that opens a long list. */
+/** With `#list` or `#posts` it is a page that opens a long list. */
 async function start(): Promise<void> {
-    const page = location.hash === '#list' ? (await import('./list')).ListRoot : EmptyPage;
+    const page = location.hash ? (await import('./list')).ListRoot : EmptyPage;
     await bootstrapApplication(page, {
         providers: [provideZoneChangeDetection({ eventCoalescing: true }), provideIonicAngular({})],
     });
