@@ -1,0 +1,37 @@
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import type { CoreQuestionInput } from '@core/question/classes/layouts';
+
+import { AddonQtypeCorrectMarkComponent } from './correct-mark';
+
+/** The line that an answer is typed into. */
+@Component({
+    selector: 'addon-qtype-answer-input',
+    template: `
+        <label>
+            <span class="core-field-label">{{ 'addon.mod_quiz.answercolon' | translate }}</span>
+            <input
+                type="text"
+                autocomplete="off"
+                autocorrect="off"
+                spellcheck="false"
+                [name]="input().name"
+                [value]="input().value"
+                [disabled]="input().readOnly"
+                [placeholder]="input().readOnly ? '' : ('core.question.answer' | translate)"
+            />
+        </label>
+        <addon-qtype-correct-mark [isCorrect]="isCorrect()" />
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [AddonQtypeCorrectMarkComponent, TranslatePipe],
+    host: { class: 'core-field' },
+})
+export class AddonQtypeAnswerInputComponent {
+    readonly input = input.required<CoreQuestionInput>();
+
+    protected readonly isCorrect = computed(
+        () => ({ 'core-question-correct': 1, 'core-question-incorrect': 0 })[this.input().correctClass] as 0 | 1 | undefined,
+    );
+}

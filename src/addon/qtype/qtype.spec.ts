@@ -1,0 +1,161 @@
+import { TestBed } from '@angular/core/testing';
+
+import { readCalculated, readChoices, readMatch } from '@core/question/classes/layouts';
+import { extractScripts, fillIn, getAnswersFromForm } from '@core/question/classes/question-html';
+import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviour-delegate';
+import { CoreQuestionProvider } from '@core/question/providers/question';
+import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
+import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
+import type { CoreQuestionAnswers, CoreQuestionRecord } from '@core/question/providers/records';
+import { convertToElement } from '@providers/utils/dom-html';
+import { logIn, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { AddonQbehaviourModule } from '../qbehaviour/qbehaviour.module';
+import { AddonQtypeCalculatedHandler } from './handlers/calculated';
+import { AddonQtypeModule } from './qtype.module';
+
+const owner = { component: 'mod_quiz', componentId: 9 };
+const attempt = { component: 'mod_quiz', componentId: 9, attemptId: 1, userId: 2 };
+
+const question = (type: string, html = '', others: Partial<CoreQuestionRecord> = {}): CoreQuestionRecord => ({
+    slot: 3,
+    number: 1,
+    type,
+    html,
+    ...others,
+});
+
+const choices = `<div class="formulation"><input type="hidden" name="q7:3_:sequencecheck" value="2">
+    <div class="qtext">Which?</div><div class="prompt">Pick one</div>
+    <div class="answer"><div class="r0 correct"><input type="radio" name="q7:3_answer" value="0" id="a0" checked>
+        <label for="a0">Crab</label><div class="specificfeedback">Yes!</div></div>
+    <div><input type="radio" name="q7:3_answer" value="1" id="a1"><label for="a1">Gull</label></div>
+    <input type="radio" name="q7:3_answer" value="-1" id="clear"><label for="clear">Clear</label></div></div>
+    <div class="im-controls"><input type="submit" name="q7:3_-submit" value="Check"></div>`;
+
+describe('Questions', () => {
+    let site: Awaited<ReturnType<typeof startDemoSite>>;
+    let types: CoreQuestionDelegate;
+    let behaviours: CoreQuestionBehaviourDelegate;
+    let store: CoreQuestionProvider;
+
+    beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => site.close());
+
+    beforeEach(async () => {
+        TestBed.configureTestingModule({ imports: [AddonQtypeModule, AddonQbehaviourModule], providers: provideTesting() });
+        types = TestBed.inject(CoreQuestionDelegate);
+        behaviours = TestBed.inject(CoreQuestionBehaviourDelegate);
+        store = TestBed.inject(CoreQuestionProvider);
+        await logIn(site.url);
+        await Promise.all([types.updateHandlers(), behaviours.updateHandlers()]);
+    });
+
+    it.each<[string, CoreQuestionAnswers, number, number]>([
+        ['multichoice', { answer: '0' }, 1, 1],
+        ['multichoice', { answer: '' }, 0, 0],
+        ['multichoice', { choice0: false, choice1: true }, 1, 1],
+        ['multichoice', { choice0: '0', choice1: 'false' }, 0, 0],
+        ['truefalse', { answer: '0' }, 1, 1],
+        ['match', { sub0: '1', sub1: '0' }, 0, 1],
+        ['match', {}, 1, 0],
+        ['gapselect', { p1: '0' }, 0, 1],
+        ['shortanswer', { answer: ' ' }, 1, 1],
+        ['numerical', { answer: '12.5' }, -1, 1],
+        ['numerical', { answer: 'm/s' }, 0, 1],
+        ['strange', { answer: 'x' }, -1, -1],
+    ])('of the type %s with %j are complete: %i, and can be marked: %i', (type, answers, complete, gradable) => {
+        const asked = question(type);
+
+        expect(types.isCompleteResponse(asked, answers, owner)).toBe(complete);
+        expect(types.isGradableResponse(asked, answers, owner)).toBe(gradable);
+    });
+
+    it.each([
+        ['2,456,789', undefined, 2456789, ''],
+        ['1,5', undefined, 1.5, ''],
+        ['1.234,5', undefined, 1.2345, ''],
+        ['3 x10^5 m', undefined, 300000, 'm'],
+        ['3×10**-2', undefined, 0.03, ''],
+        ['5E3', undefined, 5000, ''],
+        ['.5', undefined, 0.5, ''],
+        ['+', undefined, null, null],
+        ['$12.5', { unitsleft: '1' }, 12.5, '$'],
+        ['$12.5', { unitsleft: '0' }, null, null],
+    ])('read "%s" with %j as the number %d and the unit "%s"', (typed, settings, answer, unit) => {
+        const handler = TestBed.inject(AddonQtypeCalculatedHandler);
+
+        expect(handler.parseAnswer(question('calculated', '', { settings }), typed)).toEqual({ answer, unit });
+    });
+
+    it('move offline from one state to the next, and stay where nothing has changed', async () => {
+        const asked = question('match', '', { state: 'todo' });
+        const answer = async (answers: CoreQuestionAnswers) => {
+            asked.answers = answers;
+            const { name } = await behaviours.determineNewState('interactive', 1, asked, owner);
+            const deferred = await behaviours.determineNewState('deferredfeedback', 1, asked, owner);
+
+            return [name, deferred.name];
+        };
+        expect(await answer({ sub0: '1', sub1: '0' })).toEqual(['todo', 'invalid']);
+        expect(await answer({ sub0: '1', sub1: '2', ':sequencecheck': '1' })).toEqual(['todo', 'complete']);
+
+        await store.saveAnswers(attempt, { 'q7:3_sub0': '1', 'q7:3_sub1': '2', 'q7:3_:sequencecheck': '1' });
+        await store.saveQuestion(attempt, asked, 'complete');
+        expect((await answer({ sub0: '1', sub1: '2', ':sequencecheck': '2' }))[1]).toBe('complete');
+        expect((await answer({ sub0: '', sub1: '' }))[1]).toBe('todo');
+        expect(await store.getQuestionAnswers('mod_quiz', 1, 3, true)).toHaveLength(2);
+
+        await store.saveQuestion(attempt, asked, 'gradedright');
+        expect((await answer({ sub0: '', sub1: '' }))[1]).toBe('gradedright');
+    });
+
+    it('are certain only once somebody said so', async () => {
+        const asked = question('shortanswer', '', { state: 'todo', answers: { answer: 'Crab', '-certainty': '' } });
+        const judge = () => behaviours.determineNewState('deferredcbm', 1, asked, owner).then(({ name }) => name);
+        expect(await judge()).toBe('invalid');
+        asked.answers!['-certainty'] = '3';
+        expect(await judge()).toBe('complete');
+    });
+
+    it('are taken apart: choices with what was right, buttons, and what was answered offline', () => {
+        const helper = TestBed.inject(CoreQuestionHelperProvider);
+        const asked = question('multichoice', choices);
+        helper.extractQbehaviourButtons(asked);
+        expect(asked.behaviourButtons).toEqual([{ id: '', name: 'q7:3_-submit', value: 'Check', disabled: false }]);
+
+        const layout = readChoices(asked);
+        expect(layout).toMatchObject({ multi: false, singleChoiceModel: '0', prompt: 'Pick one', optionsName: 'q7:3_answer' });
+        expect(layout.options.map(({ text, isCorrect, feedback }) => [text, isCorrect, feedback])).toEqual([
+            ['Crab', 1, 'Yes!'],
+            ['Gull', undefined, undefined],
+        ]);
+
+        const filled = fillIn(asked.html, { answer: '1' });
+        expect(readChoices({ ...asked, html: filled }).singleChoiceModel).toBe('1');
+        expect(getAnswersFromForm(convertToElement(filled))).toEqual({ 'q7:3_:sequencecheck': '2', 'q7:3_answer': '1' });
+        expect(helper.getQuestionSequenceCheckFromHtml(filled)).toEqual({ name: 'q7:3_:sequencecheck', value: '2' });
+    });
+
+    it('that lack what they need are not shown', () => {
+        expect(() => readChoices(question('multichoice', '<div class="qtext"></div>'))).toThrow('nothing to choose');
+        expect(() => readMatch(question('match', '<table class="answer"></table>'))).toThrow('.qtext');
+        const units = `<div class="qtext">?</div><select name="q7:3_unit"><option value="m">m</option></select>
+            <input type="text" name="q7:3_answer">`;
+        expect(readCalculated(question('calculated', units))).toMatchObject({ selectFirst: true, select: { selected: 'm' } });
+        expect(readCalculated(question('calculated', units, { settings: { unitsleft: '0' } })).selectFirst).toBe(false);
+    });
+
+    it('never run the scripts that come with them, and learn how these would start them', () => {
+        const asked = question(
+            'ddmarker',
+            `<p>A</p><script>M.qtype_ddmarker.init_question({"topnode": "q3", "drops": [1]});</script>
+             <script>require(["qtype_ddmarker/question"], function(amd) { amd.init("q3", "img", false); });</script><p>B</p>`,
+        );
+        extractScripts(asked, 7);
+
+        expect(asked.html).not.toContain('script');
+        expect([asked.initObjects, asked.amdArgs]).toEqual([{ topnode: 'q3', drops: [1] }, ['q3', 'img', false]]);
+    });
+});

@@ -1,0 +1,64 @@
+// The site's marks of right and wrong, in the app's own look.
+
+interface Mark {
+    name: 'incorrect' | 'correct' | 'partiallycorrect';
+    icon: string;
+    color: string;
+}
+
+const marks: Mark[] = [
+    { name: 'incorrect', icon: 'fa-remove', color: 'danger' },
+    { name: 'correct', icon: 'fa-check', color: 'success' },
+    { name: 'partiallycorrect', icon: 'fa-check-square', color: 'warning' },
+];
+
+const FEEDBACK: Record<string, string> = {
+    outcome: 'core-question-feedback-container',
+    specificfeedback: 'core-question-feedback-inline',
+};
+
+/** How a field is marked, and with what; three empty texts where it is not. */
+export function getCorrectness(element: Element): { correctClass: string; correctIcon: string; correctIconColor: string } {
+    const mark = marks.find(({ name }) => element.classList.contains(name));
+
+    return {
+        correctClass: mark ? `core-question-${mark.name}` : '',
+        correctIcon: mark?.icon ?? '',
+        correctIconColor: mark?.color ?? '',
+    };
+}
+
+export function replaceCorrectnessClasses(root: ParentNode): void {
+    for (const { name } of marks) {
+        root.querySelectorAll(`.${name}`).forEach(({ classList }) => classList.replace(name, `core-question-${name}`));
+    }
+}
+
+export function replaceFeedbackClasses(root: ParentNode): void {
+    for (const [name, own] of Object.entries(FEEDBACK)) {
+        root.querySelectorAll(`.${name}`).forEach(({ classList }) => classList.add(own));
+    }
+}
+
+/** Icons in place of pictures. One with hidden feedback behind it can be tapped. */
+export function treatCorrectnessIcons(root: HTMLElement): void {
+    for (const image of root.querySelectorAll<HTMLImageElement>('img.icon[src], img.questioncorrectnessicon[src]')) {
+        const source = image.getAttribute('src')!;
+        const mark = source.includes('incorrect') ? marks[0] : source.includes('correct') ? marks[1] : undefined;
+        if (!mark) {
+            continue;
+        }
+        const icon = root.ownerDocument.createElement('i');
+        icon.className = `icon fa ${mark.icon} text-${mark.color} fa-fw questioncorrectnessicon`;
+        icon.title = image.title;
+        icon.setAttribute('aria-label', image.title);
+        image.replaceWith(icon);
+    }
+    for (const feedback of root.querySelectorAll('.feedbackspan.accesshide')) {
+        const icon = feedback.previousSibling;
+        if (icon instanceof Element && (icon.classList.contains('icon') || icon.classList.contains('questioncorrectnessicon'))) {
+            icon.classList.add('questioncorrectnessicon');
+            icon.toggleAttribute('tappable', !!feedback.innerHTML);
+        }
+    }
+}

@@ -1,0 +1,150 @@
+// The site sends questions as pages for a browser. These functions take such a page apart. Nothing in it loads or runs meanwhile.
+import { convertToElement } from '@providers/utils/dom-html';
+
+import type { CoreQuestionAnswers, CoreQuestionField, CoreQuestionNamedValue, CoreQuestionRecord } from '../providers/records';
+import { removeQuestionPrefix } from './names';
+
+type Control = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+
+/** The fields of a record that hold HTML. */
+export type QuestionHtmlProperty = 'html' | 'infoHtml' | 'feedbackHtml' | 'commentHtml';
+
+const CONTROLS = 'input, select, textarea';
+
+/** Whether a control holds an answer: the flag and the buttons do not. */
+const isAnswer = (control: Control, name: string) =>
+    !!name && !name.endsWith('_:flagged') && control.type !== 'submit' && control.type !== 'button';
+
+const nameOf = (control: Element) => control.getAttribute('name') || control.getAttribute('ng-reflect-name') || '';
+
+export function getAnswerControls(root: ParentNode): { control: Control; name: string }[] {
+    return [...root.querySelectorAll<Control>(CONTROLS)]
+        .map((control) => ({ control, name: nameOf(control) }))
+        .filter(({ control, name }) => isAnswer(control, name));
+}
+
+/** What the fields of a form on screen hold. */
+export function getAnswersFromForm(form?: HTMLElement | null): CoreQuestionAnswers {
+    const answers: CoreQuestionAnswers = {};
+    for (const { control, name } of form ? getAnswerControls(form) : []) {
+        if (control.type === 'checkbox') {
+            answers[name] = (control as HTMLInputElement).checked;
+        } else if (control.type !== 'radio' || (control as HTMLInputElement).checked) {
+            answers[name] = control.value;
+        }
+    }
+
+    return answers;
+}
+
+/** Takes an element out of one of the record's texts. */
+export function takeElement(question: CoreQuestionRecord, property: QuestionHtmlProperty, selector: string): Element | undefined {
+    const html = question[property];
+    const root = html ? convertToElement(html) : undefined;
+    const element = root?.querySelector(selector);
+    if (!root || !element) {
+        return undefined;
+    }
+    element.remove();
+    question[property] = root.innerHTML;
+
+    return element;
+}
+
+/** Moves the last match that does not belong to the question itself into a field of its own. */
+export function extractLastOutside(
+    question: CoreQuestionRecord,
+    selector: string,
+    property: Exclude<QuestionHtmlProperty, 'html'>,
+): void {
+    const root = convertToElement(question.html);
+    const block = [...root.querySelectorAll(selector)].findLast((element) => !element.closest('.formulation'));
+    if (block) {
+        question[property] = block.innerHTML;
+        block.remove();
+        question.html = root.innerHTML;
+    }
+}
+
+export function toField(element: Element): CoreQuestionField {
+    return {
+        id: element.id,
+        name: element.getAttribute('name') ?? '',
+        value: element.getAttribute('value') ?? '',
+        disabled: element.hasAttribute('disabled'),
+    };
+}
+
+export function findNamedValue(html: string | undefined, selector: string): CoreQuestionNamedValue | undefined {
+    const element = html ? convertToElement(html).querySelector(selector) : null;
+    const name = element?.getAttribute('name');
+    const value = element?.getAttribute('value');
+
+    return name && value !== null && value !== undefined ? { name, value } : undefined;
+}
+
+/** Puts what was answered offline into the fields, as if the site had sent it. */
+export function fillIn(html: string, answers: CoreQuestionAnswers): string {
+    const root = convertToElement(html);
+    for (const { control, name } of getAnswerControls(root)) {
+        const answer = answers[removeQuestionPrefix(name)];
+        if (answer === undefined) {
+            continue;
+        }
+        const text = String(answer);
+        if (control instanceof HTMLTextAreaElement) {
+            control.textContent = text;
+        } else if (control instanceof HTMLSelectElement) {
+            const chosen = [...control.options].find((option) => option.value === text);
+            if (chosen) {
+                [...control.options].forEach((option) => option.toggleAttribute('selected', option === chosen));
+            }
+        } else if (control.type === 'radio') {
+            control.toggleAttribute('checked', control.value === text);
+        } else if (control.type === 'checkbox') {
+            control.toggleAttribute('checked', text === '1' || text === 'true');
+        } else {
+            control.setAttribute('value', text);
+        }
+    }
+
+    return root.innerHTML;
+}
+
+const SCRIPTS = /<script\b[^>]*>[\s\S]*?<\/script\s*>/gi;
+
+/** Moves the scripts out of a question. They are never run: all that counts are the arguments with which they would start it. */
+export function extractScripts(question: CoreQuestionRecord, usageId: number): void {
+    Object.assign(question, { scriptsCode: '', initObjects: null, amdArgs: null });
+    const type = escapeForRegex(question.type);
+    const oldCall = new RegExp(`M\\.qtype_${type}\\.init_question\\((.*?)\\}\\);`, 'g');
+    const newCall = new RegExp(
+        `require\\(\\[["']qtype_${type}/question["']\\],\\s*function\\(amd\\)\\s*\\{\\s*amd\\.init\\(` +
+            `(["'](?:q${question.slot}|question-${usageId}-${question.slot})["'][\\s\\S]*?)\\);`,
+    );
+    question.html = question.html.replace(SCRIPTS, (script) => {
+        question.scriptsCode += script;
+        const objects = [...script.matchAll(oldCall)].at(-1);
+        if (objects) {
+            question.initObjects = parse<Record<string, unknown>>(`${objects[1]}}`);
+        }
+        const args = newCall.exec(script);
+        if (args) {
+            question.amdArgs = parse<unknown[]>(`[${args[1].replace(/^'([^']*)'/, '"$1"')}]`);
+        }
+
+        return '';
+    });
+}
+
+function parse<T>(json: string): T | null {
+    try {
+        return JSON.parse(json) as T;
+    } catch {
+        return null;
+    }
+}
+
+function escapeForRegex(text: string): string {
+    return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+}
