@@ -1,9 +1,11 @@
-import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 
 import { CoreFilesComponent } from '@components/files/files';
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 
+import { isBlankHtml } from '../../classes/blank-html';
 import { AddonModAssignProvider } from '../../providers/assign';
 import type { AddonModAssignAssign } from '../../providers/records';
 
@@ -16,7 +18,7 @@ import type { AddonModAssignAssign } from '../../providers/records';
             @if (note()) {
                 <p class="core-quiet">{{ note() }}</p>
             }
-            @if (text()) {
+            @if (hasText()) {
                 <core-format-text
                     [text]="text()"
                     [component]="component"
@@ -71,4 +73,7 @@ export class AddonModAssignPluginContentsComponent {
     readonly isOwnWriting = input(false);
 
     protected readonly component = AddonModAssignProvider.COMPONENT;
+    protected readonly hasText = computed(() => !isBlankHtml(this.text(), this.textUtils));
+
+    private readonly textUtils = inject(CoreTextUtilsProvider);
 }

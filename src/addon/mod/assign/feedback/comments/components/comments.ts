@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, OnInit, signal } from '@angular/core';
 import { FormControl } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -7,6 +7,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
+import { isBlankHtml } from '../../../classes/blank-html';
 import { AddonModAssignFeedbackPluginComponentBase } from '../../../classes/feedback-plugin-component';
 import { AddonModAssignPluginContentsComponent } from '../../../components/plugin-contents/plugin-contents';
 import { AddonModAssignProvider } from '../../../providers/assign';
@@ -32,7 +33,7 @@ import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
                     [draftExtraParams]="{ userid: userId(), action: 'grade' }"
                 />
             }
-        } @else if (loaded() && (text() || canEdit())) {
+        } @else if (loaded() && (hasText() || canEdit())) {
             <addon-mod-assign-plugin-contents
                 [assign]="assign()"
                 [name]="plugin().name"
@@ -48,7 +49,7 @@ import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
                 @if (canEdit()) {
                     <ion-button fill="outline" (click)="editComment()">
                         <core-icon slot="start" name="create-outline" />
-                        {{ (text() ? 'core.edit' : 'core.add') | translate }}
+                        {{ (hasText() ? 'core.edit' : 'core.add') | translate }}
                     </ion-button>
                 }
             </addon-mod-assign-plugin-contents>
@@ -68,6 +69,7 @@ import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
 export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedbackPluginComponentBase implements OnInit {
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly text = signal('');
+    protected readonly hasText = computed(() => !isBlankHtml(this.text(), this.textUtils));
     /** Whether the site has what is shown. */
     protected readonly isSent = signal(true);
     protected readonly loaded = signal(false);

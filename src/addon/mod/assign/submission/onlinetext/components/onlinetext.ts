@@ -6,6 +6,7 @@ import { CoreEditorComponentsModule } from '@core/editor/components/components.m
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
+import { isBlankHtml } from '../../../classes/blank-html';
 import { AddonModAssignSubmissionPluginComponent } from '../../../classes/submission-plugin-component';
 import { AddonModAssignPluginContentsComponent } from '../../../components/plugin-contents/plugin-contents';
 import { AddonModAssignProvider } from '../../../providers/assign';
@@ -44,7 +45,7 @@ const WORD_COUNT_DELAY = 1500;
                     />
                 </div>
             }
-        } @else if (text()) {
+        } @else if (hasText()) {
             <addon-mod-assign-plugin-contents
                 [assign]="assign()"
                 [name]="plugin().name"
@@ -67,6 +68,7 @@ export class AddonModAssignSubmissionOnlineTextComponent extends AddonModAssignS
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly currentUserId = inject(CoreSitesProvider).getCurrentSiteUserId();
     protected readonly text = signal('');
+    protected readonly hasText = computed(() => !isBlankHtml(this.text(), this.textUtils));
     /** Whether the text is on this device and not on the site. */
     protected readonly isWaiting = signal(false);
     protected readonly wordLimit = computed(() => getWordLimit(this.configs()));

@@ -6,6 +6,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
+import { isBlankHtml } from '../../../classes/blank-html';
 import type {
     AddonModAssignInputData,
     AddonModAssignSubmissionHandler,
@@ -133,9 +134,7 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
     }
 
     isEmpty(_assign: AddonModAssignAssign, plugin: AddonModAssignPlugin): boolean {
-        const text = this.assignments.getSubmissionPluginText(plugin, true);
-
-        return !this.textUtils.countWords(text) && !/<(img|video|audio|iframe|math|svg)\b/i.test(text);
+        return isBlankHtml(this.assignments.getSubmissionPluginText(plugin, true), this.textUtils);
     }
 
     /** Fails with a text for the user if there are too many words. */
