@@ -3,6 +3,7 @@ import type { Call } from '../../call.ts';
 import { context, type Module, type User } from '../../state.ts';
 import {
     attemptsOf,
+    feedbackArea,
     filesArea,
     findObstacle,
     gradeOf,
@@ -67,7 +68,7 @@ export function assignRecord(call: Call, module: Module): Record<string, unknown
                 maxsubmissionsizebytes: 10 * 1024 * 1024,
                 filetypeslist: settings.filetypes,
             }),
-            ...['comments', 'file'].flatMap((plugin) => config('assignfeedback', plugin, { enabled: 1 })),
+            ...['comments', 'file', 'editpdf'].flatMap((plugin) => config('assignfeedback', plugin, { enabled: 1 })),
         ],
     };
 }
@@ -158,7 +159,8 @@ export const gradeRecord = (call: Call, module: Module, grade: Grade) => ({
 });
 
 export function feedbackPlugins(call: Call, module: Module, grade: Grade) {
-    const files = call.site.filesIn(`${context.module(module.id)}/assignfeedback_file/feedback_files/${grade.id}`);
+    const filesIn = (plugin: string, area: string) =>
+        call.site.filesIn(feedbackArea(module, grade.id, plugin, area)).map((file) => call.file(file));
 
     return [
         {
@@ -170,7 +172,12 @@ export function feedbackPlugins(call: Call, module: Module, grade: Grade) {
         {
             type: 'file',
             name: 'Feedback files',
-            fileareas: [{ area: 'feedback_files', files: files.map((file) => call.file(file)) }],
+            fileareas: [{ area: 'feedback_files', files: filesIn('file', 'feedback_files') }],
+        },
+        {
+            type: 'editpdf',
+            name: 'Annotate PDF',
+            fileareas: [{ area: 'download', files: filesIn('editpdf', 'download') }],
         },
     ];
 }

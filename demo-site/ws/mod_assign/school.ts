@@ -1,9 +1,10 @@
 import { GroupMode } from '../../../src/core/course/providers/groups-constants.ts';
 import { addPerson } from '../../school/people.ts';
-import { day, type School } from '../../school/build.ts';
+import { attach, day, type School } from '../../school/build.ts';
+import { pdf } from '../../school/documents.ts';
 import { p } from '../../school/text.ts';
 import { now, type Module } from '../../state.ts';
-import { attemptsOf, memoryOf, studentsOf, type AssignSettings } from './work.ts';
+import { attemptsOf, feedbackArea, memoryOf, studentsOf, type AssignSettings } from './work.ts';
 
 const hour = 60 * 60;
 
@@ -43,6 +44,29 @@ function fill(school: School, module: Module, grader: number): void {
     });
 }
 
+/** Shows a student a grade with all that can come with one. */
+function fillReport(school: School, module: Module, grader: number): void {
+    const { site } = school;
+    const { id: user } = school.user('student');
+    const attempt = attemptsOf(site, module, user).at(-1)!;
+    attempt.text = p(texts[0]);
+    attempt.status = 'submitted';
+    attempt.created = attempt.modified = now() - 10 * day;
+    const grade = {
+        id: site.newId(),
+        user,
+        attempt: 0,
+        grade: 78,
+        grader,
+        modified: now() - 7 * day,
+        comment: p('Carefully counted. Next time, please say how large the square was.'),
+    };
+    memoryOf(site, module).grades.set(user, [grade]);
+    const area = (plugin: string, name: string) => feedbackArea(module, grade.id, plugin, name);
+    attach(site, area('file', 'feedback_files'), [pdf('How to measure a square.pdf', 'A square', ['Four sticks, one string.'])]);
+    attach(site, area('editpdf', 'download'), [pdf('Report with remarks.pdf', 'Your report', ['Which limpets? How large?'])]);
+}
+
 export function fillSchool(school: School): void {
     const grader = school.user('teacher').id;
     const statement = p('This is my own work, and I have named all my sources.');
@@ -73,6 +97,7 @@ export function fillSchool(school: School): void {
     }
     big.add('assign', 'What the sea took', { settings: { grade: 20, duedate: now() + day } });
 
+    fillReport(school, school.activity('Last year’s report'), grader);
     for (const name of [...Object.keys(assignments), 'Your square metre', 'What the sea took']) {
         fill(school, school.activity(name), grader);
     }

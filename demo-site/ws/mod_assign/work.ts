@@ -156,6 +156,10 @@ export function newAttempt(site: SiteState, number: number, status: Attempt['sta
 /** Later changes have later times, however quickly they follow. */
 export const touch = (attempt: Attempt): void => void (attempt.modified = Math.max(now(), attempt.modified + 1));
 
+/** Where the files are that a grader gave back with a grade. */
+export const feedbackArea = (module: Module, gradeId: number, plugin: string, area: string): string =>
+    `${context.module(module.id)}/assignfeedback_${plugin}/${area}/${gradeId}`;
+
 export const filesArea = (module: Module, attempt: Attempt): string =>
     `${context.module(module.id)}/assignsubmission_file/submission_files/${attempt.id}`;
 

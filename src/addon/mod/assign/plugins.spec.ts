@@ -7,6 +7,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 
 import { AddonModAssignModule } from './assign.module';
+import { AddonModAssignIndexComponent } from './components/index/index';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
 import { AddonModAssignOfflineProvider } from './providers/assign-offline';
@@ -145,6 +146,12 @@ describe('What students hand in and get back', () => {
         expect(data).toEqual({ assignfeedbackcomments_editor: { text: '<p>Two<br>lines</p>', format: 1 } });
         await feedback.discardPluginFeedbackData(assign.id, 5, plugin);
         expect(await getDraft(5)).toBeUndefined();
+    });
+
+    it('comes back with a comment, files, and remarks in the work itself', async () => {
+        const { element } = await tests.open<AddonModAssignIndexComponent>('Last year’s report');
+        const texts = ['Carefully counted.', 'How to measure a square.pdf', 'Your work with remarks', 'Report with remarks.pdf'];
+        await vi.waitFor(() => texts.forEach((text) => expect(element.textContent).toContain(text)), { timeout: 5000 });
     });
 
     it('has a name, and is left alone if the app does not know it', async () => {
