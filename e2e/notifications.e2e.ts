@@ -4,6 +4,8 @@ import { appIsKept, dialog, expect, leaveAccount, logInAs, openTab, screen, test
 const BEACH = 'Which beach shall we clean?';
 
 test('a notification is counted, shown as it was typed, and leads to what it is about', async ({ app, site, context }) => {
+    await offerServices(app);
+    await app.reload();
     await logInAs(app, site);
     const tab = app.getByRole('tab', { name: 'Notifications' });
     await expect(tab).toContainText('2');
@@ -19,9 +21,30 @@ test('a notification is counted, shown as it was typed, and leads to what it is 
     // Shown is read.
     await expect(tab).not.toContainText(/\d/);
 
+    // But not what comes while the list is out of sight.
+    await openTab(app, 'Home');
+    site.control.notify('student', { subject: 'Bring a sandwich' });
+    await app.evaluate(() =>
+        findService<{ forceCronHandlerExecution(name: string): Promise<void> }>(
+            'forceCronHandlerExecution',
+        ).forceCronHandlerExecution('AddonNotificationsCronHandler'),
+    );
+    await expect(tab).toContainText('1');
+    await tab.click();
+    await expect(
+        list.getByRole('article').filter({ hasText: 'Bring a sandwich' }).getByRole('img', { name: 'New' }),
+    ).toBeVisible();
+    await expect(tab).not.toContainText(/\d/);
+
     await row.getByRole('button', { name: 'View' }).click();
     await expect(screen(app, 'course-module-index')).toContainText(BEACH);
     await screen(app, 'course-module-index').getByRole('button', { name: 'Back' }).click();
+
+    // The list that is stored from before does not know of it.
+    site.control.notify('student', { subject: 'Last call' });
+    await app.reload();
+    await tab.click();
+    await expect(list.getByRole('article').filter({ hasText: 'Last call' })).toBeVisible();
 
     await appIsKept(app);
     await context.setOffline(true);

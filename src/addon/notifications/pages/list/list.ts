@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, OnDestroy, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, inject, OnDestroy, OnInit, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
@@ -42,6 +42,7 @@ interface ShownNotification extends AddonNotificationsRecord {
     selector: 'page-addon-notifications-list',
     templateUrl: './list.html',
     styleUrl: './list.scss',
+    host: { '(document:visibilitychange)': 'visibilityChanged()' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonNotificationsActionsComponent,
@@ -82,7 +83,9 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    private isCurrentView = true;
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    /** Tells when another tab or page hides this one, and when it shows again. */
+    private readonly observer = new IntersectionObserver(() => this.visibilityChanged());
     private pendingRefresh = false;
     /** Changes with each new list, so that answers for the one before are dropped. */
     private listNumber = 0;
@@ -101,22 +104,13 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     }
 
     ngOnInit(): void {
-        void this.fetchNotifications(true);
+        void this.showFirst();
+        this.observer.observe(this.host);
     }
 
     ngOnDestroy(): void {
         this.pushObserver.unsubscribe();
-    }
-
-    ionViewDidEnter(): void {
-        this.isCurrentView = true;
-        if (this.pendingRefresh) {
-            this.lookForNews();
-        }
-    }
-
-    ionViewDidLeave(): void {
-        this.isCurrentView = false;
+        this.observer.disconnect();
     }
 
     /** @param refresh Whether what comes takes the place of what is there, rather than following it. */
@@ -182,6 +176,15 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
         await this.updateMarkAll();
     }
 
+    private async showFirst(): Promise<void> {
+        await this.fetchNotifications(true);
+        await this.marking;
+        if (this.canMarkAllNotificationsAsRead()) {
+            // The list may be a stored one, from before the last notification came.
+            this.lookForNews();
+        }
+    }
+
     private async announce(marked: ReadonlySet<number>): Promise<void> {
         await this.utils.ignoreErrors(this.notificationsProvider.storeAsRead(marked, this.siteId));
         await this.utils.ignoreErrors(this.notificationsProvider.invalidateNotificationsList(this.siteId));
@@ -203,14 +206,21 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
         this.loadingMarkAllNotificationsAsRead.set(false);
     }
 
-    /** Puts what came since above what is shown. Somebody may be reading, so nothing else changes. */
+    protected visibilityChanged(): void {
+        if (this.pendingRefresh) {
+            this.lookForNews();
+        }
+    }
+
+    /** What is shown counts as read, so it waits until somebody can see it. */
     private lookForNews(): void {
-        this.pendingRefresh = !this.isCurrentView;
-        if (this.isCurrentView && this.notificationsLoaded()) {
+        this.pendingRefresh = document.hidden || !this.host.checkVisibility();
+        if (!this.pendingRefresh && this.notificationsLoaded()) {
             void this.utils.ignoreErrors(this.addNews());
         }
     }
 
+    /** Puts what came since above what is shown. Somebody may be reading, so nothing else changes. */
     private async addNews(): Promise<void> {
         const { listNumber } = this;
         await this.notificationsProvider.invalidateNotificationsList(this.siteId);
