@@ -33,7 +33,10 @@ test('learners see how they are doing, with and without a network', async ({ app
     await expect(course.locator('addon-course-completion-report')).toContainText('In progress');
 
     await course.getByRole('tab', { name: 'Blog' }).click();
-    await expect(course.getByRole('article')).toContainText('storm-log.txt');
+    const entry = course.getByRole('article');
+    await expect(entry).toContainText('storm-log.txt');
+    await entry.getByRole('button', { name: 'Comments: 2' }).click();
+    await expect(screen(app, 'comments-viewer')).toContainText('Can we go there with the class?');
 
     const badges = app.locator('page-addon-badges-user-badges');
     await open('/badges/mybadges.php');
