@@ -9,6 +9,7 @@ import type {
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonNotificationsProvider } from './notifications';
@@ -26,6 +27,7 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
     private readonly notifications = inject(AddonNotificationsProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
     /** Also notes that a notification was read, whichever feature opens it. */
@@ -41,12 +43,18 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
         return true;
     }
 
-    async handleClick({ title, customdata, contexturl, site }: CorePushNotificationsNotificationData): Promise<void> {
+    async handleClick(notification: CorePushNotificationsNotificationData): Promise<void> {
+        const { customdata, contexturl, site } = notification;
         const { extendedtext, appurl, appurlopenin } = customdata ?? {};
         if (extendedtext) {
             const options = { displayCopyButton: true, modalOptions: { fullscreen: true } };
 
-            return this.textUtils.viewText(title ?? '', String(extendedtext), options);
+            // Pushes have a title, what the desktop finds in the list has a subject.
+            return this.textUtils.viewText(
+                String(notification.title ?? notification['subject'] ?? ''),
+                String(extendedtext),
+                options,
+            );
         }
         if (appurl && (await this.openAppUrl(String(appurl), appurlopenin, site))) {
             return;
@@ -70,7 +78,7 @@ export class AddonNotificationsPushClickHandler implements CorePushNotifications
             return this.openLink(url, siteId, true);
         }
         // Any other scheme could start something on the device.
-        if (!/^https?:\/\//i.test(url)) {
+        if (!this.urls.isHttpURL(url)) {
             return false;
         }
         if (openIn === 'inapp') {

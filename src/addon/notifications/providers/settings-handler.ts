@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 
 import type { CoreSettingsHandler, CoreSettingsHandlerData } from '@core/settings/providers/delegate';
-import { CoreAppProvider } from '@providers/app';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 
 import { AddonNotificationsProvider } from './notifications';
@@ -12,15 +11,12 @@ export class AddonNotificationsSettingsHandler implements CoreSettingsHandler {
     readonly name = 'AddonNotifications';
     readonly priority = 500;
 
-    private readonly app = inject(CoreAppProvider);
     private readonly localNotifications = inject(CoreLocalNotificationsProvider);
     private readonly notifications = inject(AddonNotificationsProvider);
 
+    /** Whether there is anything to choose. */
     isEnabled(): boolean {
-        return (
-            this.notifications.isNotificationPreferencesEnabled() ||
-            (this.localNotifications.isAvailable() && !this.app.isDesktop())
-        );
+        return this.notifications.isNotificationPreferencesEnabled() || this.localNotifications.canDisableSound();
     }
 
     getDisplayData(): CoreSettingsHandlerData {

@@ -6,6 +6,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreContentLinksAction, CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { NavController } from '@navigation/nav-controller';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
 
 /** The buttons that open what a notification is about. */
 @Component({
@@ -43,6 +44,7 @@ export class AddonNotificationsActionsComponent implements OnInit {
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
     private readonly nav = inject(NavController, { optional: true }) ?? undefined;
     private readonly sites = inject(CoreSitesProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
 
     async ngOnInit(): Promise<void> {
         for (const url of [this.getAppUrl(), this.contextUrl()]) {
@@ -61,7 +63,7 @@ export class AddonNotificationsActionsComponent implements OnInit {
     /** Opens the site's page in the browser, for which the app has no screen. */
     async defaultAction(): Promise<void> {
         const url = this.getAppUrl() || this.contextUrl();
-        if (url) {
+        if (url && this.urls.isHttpURL(url)) {
             await this.sites.getCurrentSite()?.openInBrowserWithAutoLogin(url);
         }
     }
@@ -73,6 +75,7 @@ export class AddonNotificationsActionsComponent implements OnInit {
     private getAppUrl(): string | undefined {
         const url = this.data()?.['appurl'];
 
-        return typeof url === 'string' ? url : undefined;
+        // Any other scheme could start something on the device.
+        return typeof url === 'string' && this.urls.isHttpURL(url) ? url : undefined;
     }
 }
