@@ -1,6 +1,6 @@
 import { GroupMode } from '../../../src/core/course/providers/groups-constants.ts';
 import { addPerson } from '../../school/people.ts';
-import { attach, day, type School } from '../../school/build.ts';
+import { attach, day, newCourse, type School } from '../../school/build.ts';
 import { pdf } from '../../school/documents.ts';
 import { p } from '../../school/text.ts';
 import { now, type Module } from '../../state.ts';
@@ -90,7 +90,8 @@ export function fillSchool(school: School): void {
             settings: { team: true, teamAll: true, drafts: true, duedate: now() + 4 * day, grade: 20 },
         });
 
-    const big = school.addCourse('ESSAYS', 'Five hundred essays').in('All at once');
+    const big = newCourse(school.site, school.site.idFor('course', 'ESSAYS'), 'ESSAYS', 'Five hundred essays').in('All at once');
+    school.site.enrol(grader, big.course.id, 'teacher');
     for (let index = 0; index < 500; index++) {
         const name = `${['Ada', 'Bo', 'Chidi', 'Dara', 'Emre', 'Fen', 'Gus', 'Hana'][index % 8]} Writer ${index + 1}`;
         school.site.enrol(addPerson(school.site, 5000 + index, `writer${index + 1}`, name, {}, false).id, big.course.id);

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn } from '@testing/demo-site';
 import { useActivities } from '@testing/activities';
@@ -9,11 +10,13 @@ import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignIndexComponent } from './components/index/index';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
+import { AddonModAssignPrefetchHandler } from './providers/assign-download';
 import { AddonModAssignOfflineProvider } from './providers/assign-offline';
 import { AddonModAssignSyncProvider } from './providers/assign-sync';
 import { AddonModAssignFeedbackDelegate } from './providers/feedback-delegate';
 import type { AddonModAssignSubmissionStatus } from './providers/records';
 import { AddonModAssignSubmissionDelegate } from './providers/submission-delegate';
+import { AddonModAssignSubmissionRows } from './providers/submission-rows';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
 
 /** Has drafts, and a statement to accept. */
@@ -114,6 +117,35 @@ describe('Assignments', () => {
         expect(getWrites()).toEqual(['submit_for_grading']);
     });
 
+    it('arrive whole, once, and final, whatever breaks on the way', { timeout: 120_000 }, async () => {
+        const { id, cmid } = await findAssign(LETTER);
+        const { control } = tests.site;
+        control.changeModule(cmid, { settings: { reopen: 'manual' } });
+        const steps = ['get_submission_status', 'save_submission', 'submit_for_grading'];
+        const breaks = (['cut', 'truncated', 'error500', 'html'] as const).flatMap((kind) =>
+            steps.map((step) => ({ kind, step: `mod_assign_${step}` })),
+        );
+        for (const { kind, step } of breaks) {
+            const text = `<p>${kind} in ${step}</p>`;
+            setOnline(false);
+            await save(LETTER, text);
+            await submit(LETTER);
+            setOnline(true);
+            control.fail(kind, step, 1);
+            await syncNow().catch(() => undefined);
+            control.behave();
+            await syncNow().catch(() => undefined);
+
+            expect(await getOnSite(LETTER)).toMatchObject({ status: 'submitted', text });
+            expect([await getWaiting(), await getRefused(LETTER)]).toEqual([[], []]);
+            await control.act('teacher', 'mod_assign_submit_grading_form', {
+                assignmentid: id,
+                userid: TestBed.inject(CoreSitesProvider).getCurrentSiteUserId(),
+                jsonformdata: JSON.stringify('grade=1&addattempt=1'),
+            });
+        }
+    });
+
     it('do not overwrite what was changed on the site, and keep the text at hand', async () => {
         setOnline(false);
         await save(LETTER, '<p>From the train</p>');
@@ -141,6 +173,23 @@ describe('Assignments', () => {
         setOnline(true);
         await syncNow().catch(() => undefined);
         expect([(await getWaiting()).length, getWrites()]).toEqual([1, []]);
+    });
+
+    it('can be downloaded by a grader, who learns no names where marking is blind', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const module = await tests.getModule('A poem nobody signs');
+        await TestBed.inject(AddonModAssignPrefetchHandler).prefetch(module, module.course);
+        setOnline(false);
+
+        const assign = await findAssign('A poem nobody signs');
+        const { submissions = [] } = await assignments().getSubmissions(assign.id);
+        const rows = await TestBed.inject(AddonModAssignSubmissionRows).getRows(assign, submissions, 0, undefined, siteId);
+        expect(rows.length).toBeGreaterThan(2);
+        expect(
+            rows.filter(({ userfullname, userprofileimageurl, userid }) => userfullname || userprofileimageurl || userid),
+        ).toEqual([]);
+        const { lastattempt } = await assignments().getSubmissionStatus(assign.id, { userId: rows[0].submitid, isBlind: true });
+        expect(lastattempt?.submission?.plugins?.length).toBeGreaterThan(0);
     });
 
     it('take grades without a connection, but none over a newer one', async () => {

@@ -33,9 +33,10 @@ export class AddonModAssignSubmissionRows {
         ]);
         const status = filter === NEED_GRADING ? SubmissionStatus.submitted : filter;
         const candidates = all.filter((row) => !status || row.status === status);
-        const isWanted = await Promise.all(
-            candidates.map((row) => filter !== NEED_GRADING || this.assignments.needsSubmissionToBeGraded(row, assign.id)),
-        );
+        // Whoever cannot be checked now is rather shown than missed.
+        const needsGrade = (row: AddonModAssignListedSubmission) =>
+            this.assignments.needsSubmissionToBeGraded(row, assign.id).catch(() => true);
+        const isWanted = await Promise.all(candidates.map((row) => filter !== NEED_GRADING || needsGrade(row)));
 
         const gradedAt = new Map<number, number>();
         for (const { userid, timemodified } of grades) {

@@ -11,6 +11,7 @@ import {
     viewChildren,
 } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
@@ -18,10 +19,12 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseActivitySender, CoreCourseActivityWork } from '@core/course/providers/activity-sender';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
+import type { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
@@ -64,6 +67,8 @@ const { ATTEMPT_REOPEN_METHOD_NONE, UNLIMITED_ATTEMPTS } = AddonModAssignProvide
         CoreLoadingComponent,
         CoreTabComponent,
         CoreTabsComponent,
+        CoreUserAvatarComponent,
+        IonAvatar,
         IonButton,
         NgTemplateOutlet,
         TranslatePipe,
@@ -81,6 +86,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     readonly loaded = signal(false);
     readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
     readonly status = signal<AddonModAssignSubmissionStatus>({});
+    /** Whose work a grader looks at, unless nobody may know. */
+    protected readonly user = signal<CoreUserProfile | undefined>(undefined);
     protected readonly loadError = signal('');
     /** What is on this device and not on the site. */
     protected readonly waiting = signal<AddonModAssignOfflineSubmissionEntry | undefined>(undefined);
@@ -115,6 +122,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly tabs = viewChild(CoreTabsComponent);
 
     protected readonly component = AddonModAssignProvider.COMPONENT;
+    protected readonly statusNew = SubmissionStatus.new;
     protected readonly selectedTab = computed(() => Number(this.showGrade()));
     /** Whether a grader looks at the work of somebody else. */
     protected readonly isOthers = computed(() => !!this.submitId());
@@ -257,6 +265,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                 this.assignments.getUnsupportedEditPlugins(submission?.plugins ?? []),
                 this.loadTeam(assign, status),
                 this.loadGrader(status),
+                this.loadUser(assign),
             ]);
             this.unsupportedPlugins.set(unsupported);
             this.waiting.set(waiting);
@@ -313,7 +322,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     protected async submitForGrading(): Promise<void> {
         const assign = this.assign()!;
-        if (assign.requiresubmissionstatement && !this.isStatementAccepted()) {
+        const isAccepted = this.isStatementAccepted() || !this.statement();
+        if (!isAccepted) {
             void this.domUtils.showErrorModal('addon.mod_assign.acceptsubmissionstatement', true);
 
             return;
@@ -324,7 +334,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                 this.assignments.submitForGrading(
                     assign.id,
                     this.courseId(),
-                    this.isStatementAccepted(),
+                    isAccepted,
                     this.submission()?.timemodified ?? 0,
                     this.siteId,
                 ),
@@ -404,6 +414,12 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         }
 
         return (await this.users.getProfile(userId, this.courseId(), false, this.siteId)).fullname;
+    }
+
+    private async loadUser(assign: AddonModAssignAssign): Promise<void> {
+        const userId = isBlindMarking(assign) || this.blindId() ? 0 : this.submitId();
+        const profile = userId && this.users.getProfile(userId, this.courseId(), false, this.siteId);
+        this.user.set((profile && (await this.utils.ignoreErrors(profile))) || undefined);
     }
 
     private async loadGrader({ feedback }: AddonModAssignSubmissionStatus): Promise<void> {

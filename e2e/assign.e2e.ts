@@ -1,0 +1,133 @@
+import type { Page } from '@playwright/test';
+
+import type { RunningDemoSite } from '../demo-site/server.ts';
+import { appIsKept, dialog, expect, logInAs, openActivity, test } from './support.ts';
+
+const LETTER = 'A letter to the harbour master';
+
+const editor = (app: Page) => app.locator('page-addon-mod-assign-edit');
+
+async function write(app: Page, text: string): Promise<void> {
+    await editor(app).locator('[contenteditable]').click();
+    await app.keyboard.press('ControlOrMeta+a');
+    await app.keyboard.type(text);
+}
+
+async function addFile(app: Page, name: string): Promise<void> {
+    await editor(app).getByRole('button', { name: 'Add file' }).click();
+    const choosing = app.waitForEvent('filechooser');
+    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a file' }).click();
+    await (await choosing).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(name) });
+    await expect(editor(app).getByText(name)).toBeVisible();
+}
+
+async function save(app: Page): Promise<void> {
+    await editor(app).getByRole('button', { name: 'Save', exact: true }).click();
+    // Files are sent only after a question.
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    await expect(editor(app)).toHaveCount(0);
+}
+
+/** What the site has of the student. */
+async function getOnSite(site: RunningDemoSite, name: string) {
+    const answer = (await site.control.act('student', 'mod_assign_get_assignments')) as {
+        courses: { assignments: { id: number; name: string }[] }[];
+    };
+    const { id } = answer.courses.flatMap(({ assignments }) => assignments).find((assign) => assign.name === name)!;
+    const { lastattempt } = (await site.control.act('student', 'mod_assign_get_submission_status', { assignid: id })) as {
+        lastattempt: {
+            submission: {
+                status: string;
+                plugins: { editorfields?: { text: string }[]; fileareas?: { files: { filename: string }[] }[] }[];
+            };
+        };
+    };
+    const { status, plugins } = lastattempt.submission;
+
+    return {
+        id,
+        status,
+        text: plugins.flatMap(({ editorfields = [] }) => editorfields.map(({ text }) => text)).join(''),
+        files: plugins.flatMap(({ fileareas = [] }) => fileareas.flatMap(({ files }) => files.map(({ filename }) => filename))),
+    };
+}
+
+test('students hand in texts and files with and without a connection, and learn when somebody else was quicker', async ({
+    app,
+    site,
+    context,
+}) => {
+    await logInAs(app, site);
+    const page = await openActivity(app, site, LETTER);
+    const standing = page.locator('.addon-mod-assign-standing');
+    await expect(standing).toContainText('Nothing handed in yet');
+
+    await page.getByRole('button', { name: 'Add your work' }).click();
+    await write(app, 'The third lamp is out.');
+    await addFile(app, 'map.txt');
+    await save(app);
+    await expect(standing).toContainText('Draft, not submitted');
+    expect(await getOnSite(site, LETTER)).toMatchObject({ status: 'draft', files: ['map.txt'] });
+
+    await appIsKept(app);
+    await context.setOffline(true);
+    await page.getByRole('button', { name: 'Edit your work' }).click();
+    await write(app, 'The third and the fourth lamp are out.');
+    await addFile(app, 'times.txt');
+    await save(app);
+    await expect(standing).toContainText('Not sent yet');
+    await expect(page.getByText('The third and the fourth lamp are out.')).toBeVisible();
+    await page.getByLabel('This is my own work').check();
+    await page.getByRole('button', { name: 'Submit for grading' }).click();
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    await expect(standing).toContainText('submitted for grading, as soon as');
+    await context.setOffline(false);
+    await expect(standing).toContainText('Your work has arrived.');
+    const arrived = await getOnSite(site, LETTER);
+    expect(arrived.text).toContain('The third and the fourth lamp are out.');
+    expect([arrived.status, arrived.files.sort()]).toEqual(['submitted', ['map.txt', 'times.txt']]);
+
+    const other = await openActivity(app, site, 'Your square metre');
+    await expect(other.getByText('Nothing handed in yet')).toBeVisible();
+    await context.setOffline(true);
+    await other.getByRole('button', { name: 'Add your work' }).click();
+    await write(app, 'Eleven limpets');
+    await addFile(app, 'limpets.txt');
+    await save(app);
+    const { id } = await getOnSite(site, 'Your square metre');
+    const plugindata = { onlinetext_editor: { text: '<p>Written at the desk</p>', format: 1, itemid: 0 } };
+    await site.control.act('student', 'mod_assign_save_submission', { assignmentid: id, plugindata });
+    await context.setOffline(false);
+    const refused = other.locator('core-refused-work');
+    await expect(refused).toContainText('changed on the site');
+    await expect(refused).toContainText('Eleven limpets');
+    await expect(refused).toContainText('limpets.txt');
+    await expect(other.getByText('Written at the desk')).toBeVisible();
+});
+
+test('teachers find who waits for a grade, and give it without a connection', async ({ app, site, context }) => {
+    await logInAs(app, site, 'teacher');
+    const page = await openActivity(app, site, 'Sketches of a stone');
+    await page.getByRole('button', { name: 'Needs grading' }).click();
+    const list = app.locator('page-addon-mod-assign-submission-list');
+    const row = list.locator('ion-item').first();
+    const name = (await row.locator('h3').innerText()).trim();
+    await row.click();
+    const review = app.locator('page-addon-mod-assign-submission-review');
+    await expect(review).toContainText(name);
+    await review.getByRole('tab', { name: 'Grade', exact: true }).click();
+    const points = review.getByLabel('Grade, from 0 to 20');
+    await points.fill('21');
+    await review.getByRole('button', { name: 'Done', exact: true }).click();
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    await expect(points).toHaveValue('21');
+
+    await context.setOffline(true);
+    await points.fill('16.5');
+    await review.getByRole('button', { name: 'Done', exact: true }).click();
+    const own = list.locator('ion-item', { hasText: name });
+    await expect(own).toContainText('Grade not sent yet');
+    await context.setOffline(false);
+    await expect(own).toHaveCount(0);
+    expect(site.control.requests().flatMap(({ functions }) => functions)).toContain('mod_assign_submit_grading_form');
+});
