@@ -51,4 +51,6 @@ test('a student hands in a text and a file, changes them offline, and the site g
     await expect(dialog(app)).toContainText('At most 3 words are allowed.');
     await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
     await expect(text).toContainText('It moved. Again.');
+    await form.getByRole('button', { name: 'Back' }).click();
+    await expect(assignment.locator('core-refused-work')).toContainText('There is a stone. It moved. Again.');
 });

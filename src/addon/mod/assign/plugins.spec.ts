@@ -16,6 +16,7 @@ import { AddonModAssignFeedbackDelegate } from './providers/feedback-delegate';
 import type { AddonModAssignPlugin, AddonModAssignPluginData, AddonModAssignSubmissionStatus } from './providers/records';
 import { AddonModAssignSubmissionDelegate } from './providers/submission-delegate';
 import { AddonModAssignSubmissionEditor } from './providers/submission-editor';
+import { AddonModAssignWaitingData } from './providers/waiting-data';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
 
 describe('What students hand in and get back', () => {
@@ -106,6 +107,19 @@ describe('What students hand in and get back', () => {
         await plugins.preparePluginSyncData(assign, submission, plugin, waiting, sent, tests.siteId, uploadOnce);
         const text = '<p>A crab:\n<img src="@@PLUGINFILE@@/crab.png"></p>';
         expect(sent).toEqual({ onlinetext_editor: { text, format: 1, itemid: 77 } });
+    });
+
+    it.each([
+        ['their own', {}, true],
+        ['that of their group', { userid: 0 }, true],
+        ['that of somebody else', { userid: 5 }, false],
+        ['that of somebody without a name', { userid: undefined, blindid: 7 }, false],
+    ])('shows what waits of the user beside %s: %s, %s', async (_whose, owner, isShown) => {
+        const { assign, submission, save } = await edit();
+        setOnline(false);
+        await save('<p>Mine</p>');
+        const data = await TestBed.inject(AddonModAssignWaitingData).read(assign, { ...submission, ...owner });
+        expect('onlinetext_editor' in data).toBe(isShown);
     });
 
     it('shows a comment that waits with its grade only as long as it waits', async () => {

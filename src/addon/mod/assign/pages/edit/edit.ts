@@ -135,6 +135,9 @@ export class AddonModAssignEditPage implements OnInit {
         }
         void this.helper.clearSubmissionPluginTmpData(assign, submission, this.getInputData());
         this.domUtils.triggerFormCancelledEvent(this.formElement(), this.siteId);
+        if (this.wasRefused) {
+            void this.sendRefused(assign, submission);
+        }
 
         return true;
     }
@@ -219,6 +222,14 @@ export class AddonModAssignEditPage implements OnInit {
         const size = await this.helper.getSubmissionSizeForEdit(assign, submission, inputData).catch(() => -1);
         loading.dismiss();
         await this.uploads.confirmUploadFile(size, true, true);
+    }
+
+    /** What the site did not take is stored. It is tried once more, and if that is in vain the assignment shows it beside the reason. */
+    private async sendRefused(assign: AddonModAssignAssign, { id }: AddonModAssignSubmission): Promise<void> {
+        this.editing?.end();
+        await this.sync.syncAssign(assign.id, this.siteId).catch(() => undefined);
+        const data = { assignmentId: assign.id, submissionId: id, userId: this.userId };
+        this.events.trigger(SUBMISSION_SAVED_EVENT, data, this.siteId);
     }
 
     /** Tells the editors, which drop their drafts, and the other screens of the assignment. */
