@@ -47,9 +47,8 @@ interface ShownWork {
     `,
     styles: `
         .core-refused-work {
-            margin: var(--core-space-4);
+            margin: var(--core-space-4) max(var(--core-space-4), (100% - var(--core-text-width)) / 2);
             padding: var(--core-space-4) var(--core-space-4) var(--core-space-2);
-            max-width: var(--core-text-width);
             border: 1px solid var(--core-line);
             border-radius: var(--core-radius);
             background: var(--core-surface);

@@ -26,8 +26,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
     `,
     styles: `
         .core-description {
-            max-width: var(--core-text-width);
-            margin: var(--core-space-4);
+            margin: var(--core-space-4) max(var(--core-space-4), (100% - var(--core-text-width)) / 2);
             padding: var(--core-space-3) var(--core-space-4);
             border-radius: var(--core-radius);
             --core-behind-text: var(--core-surface);

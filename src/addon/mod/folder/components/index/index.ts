@@ -43,6 +43,17 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
         }
     }
 
+    protected override isSeen(): boolean {
+        return !this.subfolder();
+    }
+
+    /** A folder is downloaded as a whole, from its first screen. */
+    protected override async fillContextMenu(refresh?: boolean): Promise<void> {
+        if (!this.subfolder()) {
+            await super.fillContextMenu(refresh);
+        }
+    }
+
     protected override invalidateContent(): Promise<unknown> {
         const { id } = this.module()!;
 
