@@ -124,6 +124,8 @@ export interface AddonModAssignGrade {
     /** Id of who graded; 0 or less when nobody did, or when it is hidden. */
     grader?: number;
     grade?: string;
+    /** The grade as people read it; HTML. */
+    gradefordisplay?: string;
 }
 
 export interface AddonModAssignFeedback {

@@ -3,7 +3,7 @@ import type { TranslateService } from '@ngx-translate/core';
 import type { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import type { AddonModAssignOfflineSubmissionEntry } from '../../providers/assign-offline';
-import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from '../../providers/records';
+import type { AddonModAssignAssign, AddonModAssignFeedback, AddonModAssignSubmissionStatus } from '../../providers/records';
 import {
     AddonModAssignColor,
     getSubmissionObjectFromAttempt,
@@ -111,4 +111,13 @@ export function describeTimeLeft(
     return lastattempt?.submissionsenabled || gradingsummary?.submissionsenabled
         ? { text: say('overdue', -remaining, 3), kind: 'overdue' }
         : { text: translate.instant('addon.mod_assign.duedatereached'), kind: '' };
+}
+
+/** The feedback to the last attempt or, as long as there is none, to the one before. */
+export function findFeedback({ feedback, previousattempts }: AddonModAssignSubmissionStatus): AddonModAssignFeedback | undefined {
+    const { grade, feedbackplugins } = previousattempts?.at(-1) ?? {};
+
+    return feedback?.gradeddate || !grade
+        ? feedback
+        : { grade, gradefordisplay: grade.gradefordisplay, gradeddate: grade.timemodified, plugins: feedbackplugins };
 }

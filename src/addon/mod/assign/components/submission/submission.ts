@@ -47,7 +47,7 @@ import { isBlindMarking, SubmissionStatus } from '../../providers/statuses';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
 import { AddonModAssignGradingComponent } from '../grading/grading';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
-import { describeStanding, describeTimeLeft } from './standing';
+import { describeStanding, describeTimeLeft, findFeedback } from './standing';
 
 const { ATTEMPT_REOPEN_METHOD_NONE, UNLIMITED_ATTEMPTS } = AddonModAssignProvider;
 
@@ -127,7 +127,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     /** Whether a grader looks at the work of somebody else. */
     protected readonly isOthers = computed(() => !!this.submitId());
     protected readonly lastAttempt = computed(() => this.status().lastattempt);
-    protected readonly feedback = computed(() => this.status().feedback);
+    protected readonly feedback = computed(() => findFeedback(this.status()));
     protected readonly submission = computed(
         () => this.assign() && this.assignments.getSubmissionObjectFromAttempt(this.assign()!, this.lastAttempt()),
     );
@@ -422,8 +422,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         this.user.set((profile && (await this.utils.ignoreErrors(profile))) || undefined);
     }
 
-    private async loadGrader({ feedback }: AddonModAssignSubmissionStatus): Promise<void> {
-        const graderId = feedback?.grade?.grader ?? 0;
+    private async loadGrader(status: AddonModAssignSubmissionStatus): Promise<void> {
+        const graderId = findFeedback(status)?.grade?.grader ?? 0;
         const profile = await (graderId > 0 &&
             this.utils.ignoreErrors(this.users.getProfile(graderId, this.courseId(), false, this.siteId)));
         this.graderName.set(profile ? profile.fullname : '');
