@@ -76,7 +76,8 @@ export class CoreEmulatorNewItems {
             this.logger.debug('Cannot check push notifications because device is offline.');
             throw undefined;
         }
-        const siteIds = siteId ? [siteId] : await this.sites.getSitesIds();
+        // The others have no token to ask with.
+        const siteIds = siteId ? [siteId] : await this.sites.getLoggedInSitesIds();
         await Promise.all(siteIds.map((id) => this.checkSite(component, fetchItems, describe, id)));
     }
 

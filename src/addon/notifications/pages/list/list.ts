@@ -129,7 +129,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
             }
             this.notifications.set([...shown, ...this.findNew(page.notifications, shown)]);
             this.canLoadMore.set(page.canLoadMore);
-            this.marking = this.markNotificationsAsRead(page.notifications);
+            this.markShown(page.notifications);
         } catch (error) {
             if (listNumber !== this.listNumber) {
                 return;
@@ -183,6 +183,11 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
             // The list may be a stored one, from before the last notification came.
             this.lookForNews();
         }
+    }
+
+    private markShown(notifications: readonly AddonNotificationsRecord[]): void {
+        const earlier = this.marking;
+        this.marking = this.markNotificationsAsRead(notifications).then(() => earlier);
     }
 
     private async announce(marked: ReadonlySet<number>): Promise<void> {
@@ -241,7 +246,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
         } else {
             this.notifications.set([...news, ...shown].sort((one, other) => other.timecreated - one.timecreated));
         }
-        this.marking = this.markNotificationsAsRead(news);
+        this.markShown(news);
     }
 
     private findNew(
