@@ -32,11 +32,15 @@ import {
 } from './dom-types';
 import { CoreTooltips } from './tooltips';
 import { CoreOpener } from './open';
+import { timeoutPromise } from './promises';
 import { maskSecrets } from './secrets';
 import { CoreTextUtilsProvider } from './text';
 import { CoreUrlUtilsProvider } from './url';
 
 export type * from './dom-types';
+
+/** How long a question about a download waits to know the free space, in milliseconds: a busy disk may not tell. */
+const FREE_SPACE_PATIENCE = 2000;
 
 /** Dialogs, errors, and what screens do with elements and HTML. */
 @Service()
@@ -249,10 +253,9 @@ export class CoreDomUtilsProvider {
         const app = this.injector.get(CoreAppProvider);
         const freeSpace = app.isDesktop()
             ? undefined
-            : await this.injector
-                  .get(CoreFileProvider)
-                  .calculateFreeSpace()
-                  .catch(() => undefined);
+            : await timeoutPromise(this.injector.get(CoreFileProvider).calculateFreeSpace(), FREE_SPACE_PATIENCE).catch(
+                  () => undefined,
+              );
 
         const question = getDownloadQuestion(
             size,

@@ -4,6 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreError } from '@classes/error';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { DeviceLocalStorage } from '@device/local-storage';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreCronDelegate } from '@providers/cron';
@@ -48,6 +49,7 @@ export class CoreSettingsHelper {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly localStorage = inject(DeviceLocalStorage);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -208,7 +210,17 @@ export class CoreSettingsHelper {
         this.colorScheme = allowed.includes(scheme) ? scheme : allowed[0];
         document.body.classList.remove('scheme-light', 'scheme-dark', 'scheme-auto');
         document.body.classList.add(`scheme-${this.colorScheme}`);
+        this.rememberColorScheme();
         this.applyPalette();
+    }
+
+    /** The next start reads it before anything is drawn. */
+    private rememberColorScheme(): void {
+        try {
+            this.localStorage.set('quenlark-colors', this.colorScheme);
+        } catch {
+            // Then it begins in light colours.
+        }
     }
 
     private applyPalette(): void {

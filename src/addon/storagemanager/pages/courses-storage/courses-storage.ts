@@ -82,6 +82,7 @@ export class AddonStorageManagerCoursesStoragePage {
     protected readonly totalSize = computed(() => this.downloadedCourses().reduce((sum, { totalSize }) => sum + totalSize, 0));
     protected readonly loaded = signal(false);
     protected readonly hasFailed = signal(false);
+    private lastLoad = 0;
 
     constructor() {
         this.screen.on(
@@ -126,17 +127,24 @@ export class AddonStorageManagerCoursesStoragePage {
     }
 
     private async load(): Promise<void> {
-        this.hasFailed.set(false);
+        const load = ++this.lastLoad;
         try {
             const [courses, ids] = await Promise.all([
                 this.coursesProvider.getUserCourses(false, this.siteId),
                 this.courseProvider.getDownloadedCourseIds(this.siteId),
             ]);
             const downloaded = courses.filter(({ id }) => ids.includes(id));
-            this.downloadedCourses.set(await Promise.all(downloaded.map((course) => this.getDownloadedCourse(course))));
+            const entries = await Promise.all(downloaded.map((course) => this.getDownloadedCourse(course)));
+            // Another download may have begun meanwhile.
+            if (load === this.lastLoad) {
+                this.downloadedCourses.set(entries);
+                this.hasFailed.set(false);
+            }
         } catch (error) {
-            this.hasFailed.set(true);
-            this.screen.showError(error, 'addon.storagemanager.couldnotmeasure');
+            if (load === this.lastLoad) {
+                this.hasFailed.set(true);
+                this.screen.showError(error, 'addon.storagemanager.couldnotmeasure');
+            }
         }
         this.loaded.set(true);
     }
@@ -163,21 +171,18 @@ export class AddonStorageManagerCoursesStoragePage {
     private async onCourseUpdated(courseId: number, status: string): Promise<void> {
         if (courseId === CoreCourseProvider.ALL_COURSES_CLEARED) {
             this.downloadedCourses.set([]);
-
-            return;
-        }
-        const isDownloading = status === CoreConstants.DOWNLOADING;
-        const change = (changes: Partial<DownloadedCourse>) =>
-            this.downloadedCourses.update((courses) =>
-                courses
-                    .map((course) => (course.id === courseId ? { ...course, isDownloading, ...changes } : course))
-                    // What was freed elsewhere is no longer downloaded.
-                    .filter(({ id, totalSize }) => id !== courseId || totalSize || status !== CoreConstants.NOT_DOWNLOADED),
-            );
-        if (this.downloadedCourses().some(({ id }) => id === courseId)) {
-            change({});
+        } else if (status === CoreConstants.NOT_DOWNLOADED) {
+            this.downloadedCourses.update((courses) => courses.filter(({ id }) => id !== courseId));
+        } else if (this.downloadedCourses().some(({ id }) => id === courseId)) {
+            const change = (changes: Partial<DownloadedCourse>) =>
+                this.downloadedCourses.update((courses) =>
+                    courses.map((course) => (course.id === courseId ? { ...course, ...changes } : course)),
+                );
+            change({ isDownloading: status === CoreConstants.DOWNLOADING });
             const totalSize = await this.calculateDownloadedCourseSize(courseId).catch(() => undefined);
             change(totalSize === undefined ? {} : { totalSize });
+        } else {
+            await this.load();
         }
     }
 }
