@@ -4,7 +4,11 @@ import { CoreCourseContentRevisions } from '@core/course/classes/content-revisio
 import { registerActivity } from '@core/course/classes/register-activity';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 
+import { AddonModFolderProvider } from './providers/folder';
 import { AddonModFolderPrefetchHandler } from './providers/prefetch-handler';
+
+/** The services that scripts of sites may use. */
+export const ADDON_MOD_FOLDER_PROVIDERS = [AddonModFolderProvider] as const;
 
 @NgModule()
 export class AddonModFolderModule {

@@ -7,6 +7,9 @@ import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { AddonModImscpProvider } from './providers/imscp';
 import { AddonModImscpPrefetchHandler } from './providers/prefetch-handler';
 
+/** The services that scripts of sites may use. */
+export const ADDON_MOD_IMSCP_PROVIDERS = [AddonModImscpProvider] as const;
+
 @NgModule()
 export class AddonModImscpModule {
     constructor() {
