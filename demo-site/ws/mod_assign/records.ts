@@ -119,7 +119,12 @@ export function lastAttempt(call: Call, module: Module, user: User): Record<stri
     const hasContent = !!last.text || site.filesIn(filesArea(module, last)).length > 0;
 
     return {
-        submission: attemptRecord(call, module, settings.team ? own : last, { userid: user.id }),
+        submission: attemptRecord(
+            call,
+            module,
+            settings.team ? { ...own, status: hasSubmitted ? 'submitted' : own.status } : last,
+            { userid: user.id },
+        ),
         ...(settings.team ? { teamsubmission: attemptRecord(call, module, last, { groupid: group?.id }) } : {}),
         ...(group && settings.team ? { submissiongroup: group.id } : {}),
         submissiongroupmemberswhoneedtosubmit: last.status === 'draft' ? missing : [],

@@ -164,6 +164,17 @@ describe('Assignments', () => {
         expect(await getWaiting()).toEqual([]);
     });
 
+    it('keep at hand what is refused when it is submitted for grading', async () => {
+        setOnline(false);
+        await save(LETTER, '<p>Too late</p>');
+        const { cmid } = await findAssign(LETTER);
+        tests.site.control.changeModule(cmid, { settings: { cutoffdate: 1 } });
+        setOnline(true);
+        await expect(submit(LETTER)).rejects.toMatchObject({ message: expect.stringContaining('no more submissions') });
+        await vi.waitUntil(async () => (await getRefused(LETTER)).length);
+        expect([(await getRefused(LETTER))[0].text, await getWaiting()]).toEqual(['<p>Too late</p>', []]);
+    });
+
     it('keep work of which the app cannot read a part just now', async () => {
         setOnline(false);
         const { id, course } = await findAssign(LETTER);

@@ -1,11 +1,14 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import { CoreInterceptor } from '@classes/interceptor';
+import { CoreAppProvider } from '@providers/app';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalWarning } from '@providers/ws/records';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { AddonModAssignOfflineProvider } from './assign-offline';
+import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } from './assign-offline';
 import { AddonModAssignReading } from './assign-reading';
 import { AddonModAssignSync } from './assign-sync';
 import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './records';
@@ -53,7 +56,9 @@ export class AddonModAssignProvider extends AddonModAssignReading {
     static readonly SUBMITTED_FOR_GRADING_EVENT = 'addon_mod_assign_submitted_for_grading';
     static readonly GRADED_EVENT = 'addon_mod_assign_graded';
 
+    private readonly app = inject(CoreAppProvider);
     private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly translate = inject(TranslateService);
     /** By account. */
     private readonly gradingOfflineEnabled = new Map<string, boolean>();
 
@@ -75,15 +80,12 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         userId?: number,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<boolean> {
-        const { submissions } = this.offline;
-        const row = await this.offline.createSubmission(assignId, courseId, pluginData, timemodified, !hasDrafts, userId, siteId);
-        try {
-            return (await AddonModAssignSync.instance.submissions.submit(row, siteId)).sent;
-        } catch (error) {
-            // The form holds it still, but may be left. Then it is sent once more, and what the site refuses stays readable.
-            await submissions.put(row, siteId);
-            throw error;
+        if (!allowOffline && !this.app.isOnline()) {
+            throw CoreWSError.notReached(this.translate.instant('core.networkerrormsg'));
         }
+        const row = await this.offline.createSubmission(assignId, courseId, pluginData, timemodified, !hasDrafts, userId, siteId);
+
+        return this.handIn(row, siteId);
     }
 
     /** Fails when the site does not take it. */
@@ -109,7 +111,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
             siteId,
         );
 
-        return (await AddonModAssignSync.instance.submissions.submit(row, siteId)).sent;
+        return this.handIn(row, siteId);
     }
 
     submitForGradingOnline(assignId: number, isStatementAccepted: boolean, siteId?: string): Promise<void> {
@@ -185,6 +187,21 @@ export class AddonModAssignProvider extends AddonModAssignReading {
             plugindata: pluginData,
         };
         await site.write('mod_assign_save_grade', params, { responseExpected: false });
+    }
+
+    /** What the site refuses is sent once more, unless an editor has it still: then it stays readable in the assignment. */
+    private async handIn(row: AddonModAssignOfflineSubmissionEntry, siteId: string): Promise<boolean> {
+        const sync = AddonModAssignSync.instance;
+        try {
+            return (await sync.submissions.submit(row, siteId)).sent;
+        } catch (error) {
+            const hasContent = Object.keys(row.plugindata).length > 0;
+            if (hasContent && sync.isRefusal(error) && !(await this.sites.getSite(siteId)).isOfflineDisabled()) {
+                await this.offline.submissions.put(row, siteId);
+                void sync.submissions.syncSite(siteId).catch(() => undefined);
+            }
+            throw error;
+        }
     }
 
     /** When the user was graded, as the grader has seen it. */

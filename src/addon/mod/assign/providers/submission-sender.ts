@@ -110,7 +110,9 @@ export class AddonModAssignSubmissionSender {
     }
 
     private mustBeSubmitted(assign: AddonModAssignAssign, { lastattempt }: AddonModAssignSubmissionStatus, row: Row): boolean {
-        const isSubmitted = getSubmissionObjectFromAttempt(assign, lastattempt)?.status === SubmissionStatus.submitted;
+        // The group's work may wait for the others, after the student's own word.
+        const own = [lastattempt?.submission, lastattempt?.teamsubmission];
+        const isSubmitted = own.some((submission) => submission?.status === SubmissionStatus.submitted);
 
         return !!assign.submissiondrafts && !!row.submitted && !isSubmitted;
     }
