@@ -43,6 +43,34 @@ test('settings count at once and after a restart, also without a network', async
     await expect(dialog(app)).toContainText('You are offline.');
 });
 
+test('a downloaded course shows what it takes, and is freed in parts and as a whole', async ({ app, site }) => {
+    test.slow();
+    await logInAs(app, site);
+    await app.getByText('Life on the shore').first().click();
+    const course = screen(app, 'course-section');
+    await course.getByRole('button', { name: 'Options' }).click();
+    await app.locator('ion-popover').getByText('Download the course', { exact: true }).click();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+
+    await openTab(app, 'More');
+    await app.getByText('Downloaded courses', { exact: true }).click();
+    const courses = app.locator('page-addon-storagemanager-courses-storage:not(.ion-page-hidden)');
+    const trash = courses.getByRole('button', { name: 'Delete the downloaded course' });
+    await expect(trash).toBeVisible({ timeout: 150_000 });
+    await courses.getByRole('button', { name: 'Life on the shore' }).click();
+
+    const storage = app.locator('page-addon-storagemanager-course-storage:not(.ion-page-hidden)');
+    const announcements = storage.getByRole('button', { name: 'Delete what is stored of Announcements' });
+    await announcements.click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(announcements).toBeHidden();
+    await storage.getByRole('button', { name: 'Delete the downloaded course' }).click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(storage.getByText('Nothing of this course is stored on this device.')).toBeVisible();
+    await storage.getByRole('button', { name: 'Back' }).click();
+    await expect(courses.getByText('No course is downloaded.')).toBeVisible();
+});
+
 test('the style sheet of a site shows on its login and on the screens of its account alone', async ({ app, site }) => {
     const color = () => getComputedStyle(document.documentElement).getPropertyValue('--ion-color-primary').trim();
     const expectColor = (expected: string) => expect.poll(() => app.evaluate(color)).toBe(expected);
