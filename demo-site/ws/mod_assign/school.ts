@@ -4,7 +4,7 @@ import { attach, day, newCourse, type School } from '../../school/build.ts';
 import { pdf } from '../../school/documents.ts';
 import { p } from '../../school/text.ts';
 import { now, type Module } from '../../state.ts';
-import { attemptsOf, feedbackArea, memoryOf, studentsOf, type AssignSettings } from './work.ts';
+import { attemptsOf, feedbackArea, memoryOf, settingsOf, studentsOf, type AssignSettings } from './work.ts';
 
 const hour = 60 * 60;
 
@@ -18,6 +18,7 @@ const texts = [
 /** Has some of the students hand something in, and grades a few of them. */
 function fill(school: School, module: Module, grader: number): void {
     const { site } = school;
+    const { scale } = settingsOf(module);
     const own = school.user('student').id;
     studentsOf(site, module).forEach(({ id }, index) => {
         if (id === own || index % 5 === 4) {
@@ -34,7 +35,7 @@ function fill(school: School, module: Module, grader: number): void {
                 id: site.newId(),
                 user: id,
                 attempt: 0,
-                grade: 11 + (index % 9),
+                grade: scale ? 1 + (index % scale.length) : 11 + (index % 9),
                 grader,
                 modified,
                 comment: p('Good.'),
