@@ -15,7 +15,22 @@ interface Note {
     publishstate: 'personal' | 'course' | 'site';
 }
 
-const notesOf = (call: Call): Note[] => call.site.store('core_notes', () => []);
+const day = 24 * 60 * 60;
+
+const notesOf = (call: Call): Note[] =>
+    call.site.store('core_notes', () => [
+        {
+            id: call.site.newId(),
+            courseid: 2,
+            userid: 12,
+            content: 'Needs waterproof boots before we go out again.',
+            format: 1,
+            created: now() - 3 * day,
+            lastmodified: now() - 3 * day,
+            usermodified: 3,
+            publishstate: 'course',
+        },
+    ]);
 
 /** Notes are between teachers. */
 function checkTeaches(call: Call, courseId: number): void {

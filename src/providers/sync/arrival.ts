@@ -12,7 +12,7 @@ interface Writing {
 /**
  * Whether something that a site has is what was being sent to it when its answer got lost.
  *
- * @param sent A plain text, as it was typed.
+ * @param sent As it was typed, or HTML.
  * @param found HTML.
  */
 export function isSameWriting(sent: Writing, found: Writing): boolean {

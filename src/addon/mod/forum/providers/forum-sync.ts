@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
 import { CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { isSameWriting } from '@providers/sync/arrival';
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -13,9 +14,6 @@ import {
     AddonModForumOfflineReplyEntry,
 } from './forum-offline';
 import { AddonModForumDiscussion, AddonModForumPost } from './records';
-
-/** How far the clocks of device and site may lie apart when a post is looked for, in milliseconds. */
-const CLOCK_DIFFERENCE = 10 * 60 * 1000;
 
 /** Sends what was written in forums offline: one after another, oldest first. */
 @Service()
@@ -141,16 +139,14 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     }
 
     private isSame(
-        row: { subject: string; message: string; timecreated: number },
+        { subject, message, timecreated }: { subject: string; message: string; timecreated: number },
         post: { subject: string; message: string; time: number },
     ): boolean {
-        // Sites tidy up what they store, so only the words count.
-        const wordsOf = (html: string) => this.textUtils.cleanTags(html).replace(/\s+/g, '');
+        const time = timecreated / 1000;
 
         return (
-            post.time * 1000 >= row.timecreated - CLOCK_DIFFERENCE &&
-            wordsOf(this.textUtils.escapeHTML(row.subject)) === wordsOf(post.subject) &&
-            wordsOf(row.message) === wordsOf(post.message)
+            isSameWriting({ text: subject, time }, { text: post.subject, time: post.time }) &&
+            isSameWriting({ text: message, time }, { text: post.message, time: post.time })
         );
     }
 

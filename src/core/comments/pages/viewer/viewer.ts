@@ -167,6 +167,12 @@ export class CoreCommentsViewerPage implements OnInit {
         if (!result || this.screen.isGone) {
             return;
         }
+        if (result.comments && !result.comments.length) {
+            // It arrived earlier than its answer did, so only the site knows what became of it.
+            await this.refreshComments(false);
+
+            return;
+        }
         if (result.comments) {
             const added = await this.addAuthors(result.comments);
             this.comments.update((comments) => [
