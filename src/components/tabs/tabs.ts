@@ -34,7 +34,7 @@ const BACK_BUTTON_PRIORITY = 750;
     selector: 'core-tabs',
     templateUrl: './tabs.html',
     styleUrl: './tabs.scss',
-    host: { '[class.core-tabs-parent-scrollable]': 'parentScrollable()', '[class.core-tabs-single]': 'buttons().length < 2' },
+    host: { '[class.core-tabs-parent-scrollable]': 'parentScrollable()', '[class.core-tabs-single]': 'isSingle()' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreIconComponent, IonBadge],
 })
@@ -43,6 +43,8 @@ export class CoreTabsComponent {
     readonly selectedIndex = input(0, { transform: (value: unknown) => numberAttribute(value, 0) });
     /** While false nothing is selected. */
     readonly hideUntil = input(true, { transform: flag });
+    /** Whether further tabs are about to come, so that the bar keeps its place for them. */
+    readonly expectsMore = input(false, { transform: flag });
     /** Whether the page around scrolls, and not each pane by itself. */
     readonly parentScrollable = input(false, { transform: flag });
     readonly ionChange = output<CoreTabComponent>();
@@ -51,6 +53,7 @@ export class CoreTabsComponent {
     readonly selected = signal<CoreTabComponent | undefined>(undefined);
 
     protected readonly buttons = computed(() => this.tabs().filter((tab) => tab.show()));
+    protected readonly isSingle = computed(() => this.buttons().length < 2 && !this.expectsMore());
     protected readonly scroll = new CoreTabsScroll(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement, inject(NgZone));
 
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

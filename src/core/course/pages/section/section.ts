@@ -134,6 +134,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     protected readonly refusedWorkComponent = CoreCourseProvider.COMPONENT;
     /** Whether it is known which tab comes first. */
     protected readonly tabsReady = linkedSignal(() => !this.selectedTab());
+    protected readonly areTabsKnown = signal(false);
     /** 0 for the contents, then the course's options. */
     protected readonly firstTab = computed(() => this.findTab(this.selectedTab()) ?? 0);
     /** Replaced by what an event asks for before the contents are shown. */
@@ -345,6 +346,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
             }
         } finally {
             this.tabsReady.set(true);
+            this.areTabsKnown.set(true);
         }
     }
 

@@ -103,9 +103,13 @@ export class CoreLoginSitePolicyPage implements OnInit {
         const [message, leave, stay] = ['policyneeded', 'policyleave', 'policystay'].map((key) =>
             this.translate.instant(`core.login.${key}`),
         );
-        if (await this.utils.promiseWorks(this.domUtils.showConfirm(message, undefined, leave, stay))) {
-            void this.cancel();
-        }
+        void this.domUtils.showAlertWithOptions({
+            message,
+            buttons: [
+                { text: leave, handler: () => void this.cancel() },
+                { text: stay, role: 'cancel' },
+            ],
+        });
 
         return false;
     }

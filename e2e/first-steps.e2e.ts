@@ -1,0 +1,33 @@
+import { addSite, dialog, expect, fillIn, screen, test } from './support.ts';
+
+test('a newcomer learns what is wrong with a site, finds it from any of its pages, and is led through what it asks', async ({
+    app,
+    site,
+}) => {
+    await expect(app.getByLabel('Site address')).toBeFocused();
+    site.control.fail('error500', '/login/token.php');
+    await addSite(app, site.url);
+    await expect(dialog(app)).toContainText('The site answers, but with an error');
+    await dialog(app).getByRole('button', { name: 'Try again' }).click();
+    site.control.behave();
+
+    site.control.forcePolicy('student');
+    await addSite(app, `${site.url}/user/profile.php?id=3`);
+    await fillIn(app, 'student');
+    const policy = screen(app, 'login-site-policy');
+    const back = policy.getByRole('button', { name: 'Back', exact: true });
+    const agree = policy.getByRole('button', { name: 'I have read it and agree' });
+    await expect(agree).toBeVisible();
+    if (await back.isVisible()) {
+        await back.click();
+        await expect(dialog(app)).toContainText('only once you have agreed to its policy');
+        await dialog(app).getByRole('button', { name: 'Back to the policy' }).click();
+    }
+    await agree.click();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+
+    const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
+    await open('/course/view.php?id=99999');
+    await expect(dialog(app)).toContainText('could not be found on the site');
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+});
