@@ -76,6 +76,10 @@ describe('Grades', () => {
             ['<img src="x/i%2Ffolder">Tests', { itemtype: 'category', icon: 'fa-folder' }],
             ['<img src="x/agg_sum">Total', { itemtype: 'agg_sum', image: 'assets/img/grades/agg_sum.png' }],
             ['<a href="/mod/quiz/view.php?id=3">Q</a>', { itemtype: 'mod', itemmodule: 'quiz' }],
+            [
+                '<img class="icon" src="x?a=1&amp;b=2"><a href="/mod/pond/view.php">P</a>',
+                { itemmodule: 'pond', image: 'x?a=1&b=2' },
+            ],
             ['<i class="icon fa fa-anchor"></i>X', { itemtype: 'unknown', icon: 'fa-anchor' }],
             // What its author escaped is never markup.
             ['&lt;img src=x onerror=alert(1)&gt;', { gradeitem: '&lt;img src=x onerror=alert(1)&gt;' }],

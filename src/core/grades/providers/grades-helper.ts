@@ -7,6 +7,7 @@ import type { NavController } from '@navigation/nav-controller';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -30,6 +31,7 @@ export class CoreGradesHelperProvider extends CoreGradesReportFormat {
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courses = inject(CoreCoursesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly grades = inject(CoreGradesProvider);
     private readonly linkHelper = inject(CoreContentLinksHelperProvider);
     private readonly sites = inject(CoreSitesProvider);

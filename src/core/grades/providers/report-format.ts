@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 
@@ -20,7 +19,6 @@ const ACTIVITY_ADDRESS = /href="([^"]*\/mod\/[^/"]*\/[^."]*\.php[^"]*)"/;
 @Service()
 export class CoreGradesReportFormat {
     protected readonly courseProvider = inject(CoreCourseProvider);
-    protected readonly domUtils = inject(CoreDomUtilsProvider);
 
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
@@ -139,8 +137,8 @@ export class CoreGradesReportFormat {
         }
         row.itemtype = 'mod';
         row.itemmodule = name;
-        const image = this.domUtils.convertToElement(html).querySelector('img');
-        row.image = this.courseProvider.getModuleIconSrc(name, image?.getAttribute('src') ?? undefined);
+        const [, image] = /<img\b[^>]*?\ssrc="([^"]*)"/i.exec(html) ?? [];
+        row.image = this.courseProvider.getModuleIconSrc(name, image && this.textUtils.decodeHTML(image));
     }
 
     private formatCells(

@@ -35,6 +35,14 @@ export function toPlainText(html: string, textUtils: CoreTextUtilsProvider): str
 
 export function toShownRows({ columns, rows }: CoreGradesFormattedTable, textUtils: CoreTextUtilsProvider): CoreGradesShownRow[] {
     const values = columns.filter(({ name }) => name !== 'gradeitem');
+    // Many cells say the same, such as from what to what grades go, and reading HTML takes time.
+    const known = new Map<string, Omit<CoreGradesShownValue, 'column'>>();
+    const read = (html: string): Omit<CoreGradesShownValue, 'column'> => {
+        const value = known.get(html) ?? readValue(html, textUtils);
+        known.set(html, value);
+
+        return value;
+    };
     const width = columns.find(({ name }) => name === 'gradeitem')?.colspan ?? 1;
 
     return rows.map((row) => ({
@@ -45,12 +53,12 @@ export function toShownRows({ columns, rows }: CoreGradesFormattedTable, textUti
         isHeading: row.itemtype === 'category' && !row.grade && !row.percentage,
         isTotal: row.itemtype === 'agg_mean' || row.itemtype === 'agg_sum',
         isHidden: /hidden|dimmed_text/.test(row.rowclass ?? ''),
-        values: values.map(({ name }) => toShownValue(row[name] ?? '', name, textUtils)),
+        values: values.map(({ name: column }) => ({ column, ...read(row[column] ?? '') })),
     }));
 }
 
-function toShownValue(html: string, column: CoreGradesColumnName, textUtils: CoreTextUtilsProvider): CoreGradesShownValue {
-    const value: CoreGradesShownValue = { column, text: toPlainText(html, textUtils) };
+function readValue(html: string, textUtils: CoreTextUtilsProvider): Omit<CoreGradesShownValue, 'column'> {
+    const value: Omit<CoreGradesShownValue, 'column'> = { text: toPlainText(html, textUtils) };
     if (RICH.test(html)) {
         value.html = html;
     } else if (/<img\b/i.test(html)) {
