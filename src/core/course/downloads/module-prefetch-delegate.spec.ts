@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
-import { AddonModLabelPrefetchHandler } from '@addon/mod/label/providers/prefetch-handler';
+import { AddonModLabelModule } from '@addon/mod/label/label.module';
 import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { AddonModPageProvider } from '@addon/mod/page/providers/page';
 import { AddonModPagePrefetchHandler } from '@addon/mod/page/providers/prefetch-handler';
@@ -48,14 +48,13 @@ describe('How far modules are downloaded', () => {
 
     beforeEach(async () => {
         demo.control.reset();
-        TestBed.configureTestingModule({ imports: [AddonModPageModule], providers: [provideTesting()] });
+        TestBed.configureTestingModule({ imports: [AddonModLabelModule, AddonModPageModule], providers: [provideTesting()] });
         for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
             vi.spyOn(console, level).mockReturnValue();
         }
         delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
         pool = TestBed.inject(CoreFilepoolProvider);
         pages = TestBed.inject(AddonModPagePrefetchHandler);
-        delegate.registerHandler(TestBed.inject(AddonModLabelPrefetchHandler));
         siteId = await logIn(demo.url);
         await delegate.handlersInitPromise;
         sections = await getSections();
