@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 
 import { CoreError } from '@classes/error';
+import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreGradesProvider } from '@core/grades/providers/grades';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -46,6 +47,7 @@ export abstract class AddonModAssignReading {
 
     protected readonly sites = inject(CoreSitesProvider);
     protected readonly utils = inject(CoreUtilsProvider);
+    private readonly comments = inject(CoreCommentsProvider);
     private readonly grades = inject(CoreGradesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly submissionPlugins = inject(AddonModAssignSubmissionDelegate);
@@ -250,6 +252,7 @@ export abstract class AddonModAssignReading {
         await this.utils.allPromises([
             this.records.invalidateContent(moduleId, courseId, siteId),
             this.grades.invalidateAllCourseGradesData(courseId, siteId),
+            this.comments.invalidateCommentsByInstance('module', moduleId, siteId),
         ]);
     }
 
