@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { useActivities } from '@testing/activities';
 
@@ -24,6 +25,17 @@ describe('Content packages', () => {
             await fixture.whenStable();
             expect(arrows()).toHaveLength(count);
         }
+    });
+
+    it('are downloaded anew on a refresh if they have changed', async () => {
+        const { screen, module } = await tests.open<AddonModImscpIndexComponent>('A content package');
+        await vi.waitUntil(() => screen.prefetchStatus() === 'downloaded');
+        const download = vi.spyOn(TestBed.inject(CoreCourseModulePrefetchDelegate), 'downloadModule');
+        await screen.doRefresh();
+        expect(download).not.toHaveBeenCalled();
+        tests.site.control.changeModule(module.id, {});
+        await screen.doRefresh();
+        expect(download).toHaveBeenCalledOnce();
     });
 
     it('keep one copy of a file, whatever its revision', () => {

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import type { MockInstance } from 'vitest';
 
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
@@ -44,6 +45,15 @@ describe('Pages', () => {
         const { element } = await open();
         expect(element.textContent).toContain('The moon pulls at the earth');
         expect(tests.site.control.requests()).toEqual([]);
+    });
+
+    it('show what a teacher has changed when they are refreshed', async () => {
+        const module = await tests.getModule(NAME);
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchModule(module, module.course!);
+        const { element, screen } = await open();
+        tests.site.control.changeModule(tests.site.control.findModule(NAME), { content: '<p>The sun pulls too.</p>' });
+        await screen.doRefresh();
+        await vi.waitUntil(() => element.textContent.includes('The sun pulls too'));
     });
 
     it('say so when there is nothing to read', async () => {

@@ -21,7 +21,7 @@ import { CoreCourseContextMenuScreen } from '../downloads/context-menu';
 import { CoreCourseModuleDelegate } from '../providers/module-delegate';
 import { CoreCourseModuleMainComponent } from '../providers/module-handler';
 import { CoreCourseModulePrefetchDelegate } from '../downloads/module-prefetch-delegate';
-import { CoreCourseModuleData } from '../providers/records';
+import { CoreCourseModuleData, CoreCourseUpdates } from '../providers/records';
 import { CORE_COURSE_PAGE } from './course-page';
 
 const BLOG_PAGE = pageNamed('AddonBlogEntriesPage');
@@ -224,6 +224,9 @@ export abstract class CoreCourseModuleMainResourceComponent
         }
 
         await this.setStatusListener();
+        if (refresh && this.currentStatus === CoreConstants.DOWNLOADED && this.appProvider.isOnline()) {
+            await this.utils.ignoreErrors(this.checkStatus(module));
+        }
         const status = this.currentStatus;
         if (status !== CoreConstants.DOWNLOADED) {
             const download = this.prefetchDelegate.downloadModule(module, this.courseId(), undefined, this.siteId);
@@ -242,6 +245,22 @@ export abstract class CoreCourseModuleMainResourceComponent
         }
 
         return result;
+    }
+
+    /** Asks the site whether the stored copy is still as it is there. */
+    private async checkStatus(module: CoreCourseModuleData): Promise<void> {
+        const { id, updates } = await this.prefetchDelegate.getModuleUpdates(module, this.courseId(), true, this.siteId);
+        if (id && updates) {
+            const known = { [module.id]: { id, updates } } as CoreCourseUpdates;
+            this.currentStatus = await this.prefetchDelegate.getModuleStatus(
+                module,
+                this.courseId(),
+                known,
+                true,
+                undefined,
+                this.siteId,
+            );
+        }
     }
 
     /** Says above the content when some of it could not be downloaded. */

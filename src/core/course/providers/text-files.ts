@@ -23,17 +23,29 @@ export class CoreCourseTextFiles {
     private readonly sites = inject(CoreSitesProvider);
     private readonly ws = inject(CoreWSProvider);
 
-    /** @param paths The addresses of the files that the text refers to by their paths. */
-    async getHtml(url: string, paths: Record<string, string>, owner: CoreCourseTextFileOwner): Promise<string> {
-        return this.domUtils.restoreSourcesInHtml(await this.ws.getText(await this.getAddress(url, owner)), paths);
+    /**
+     * @param paths The addresses of the files that the text refers to by their paths.
+     * @param timemodified When the text was changed last, in seconds: its address stays the same.
+     */
+    async getHtml(
+        url: string,
+        paths: Record<string, string>,
+        owner: CoreCourseTextFileOwner,
+        timemodified?: number,
+    ): Promise<string> {
+        return this.domUtils.restoreSourcesInHtml(await this.ws.getText(await this.getAddress(url, owner, timemodified)), paths);
     }
 
-    private async getAddress(url: string, { siteId, component, moduleId }: CoreCourseTextFileOwner): Promise<string> {
+    private async getAddress(
+        url: string,
+        { siteId, component, moduleId }: CoreCourseTextFileOwner,
+        timemodified?: number,
+    ): Promise<string> {
         if (!this.files.isAvailable()) {
             return (await this.sites.getSite(siteId)).checkAndFixPluginfileURL(url);
         }
         try {
-            return await this.filepool.downloadUrl(siteId, url, false, component, moduleId);
+            return await this.filepool.downloadUrl(siteId, url, false, component, moduleId, timemodified);
         } catch (error) {
             // An old copy can still be read.
             const isStored = await this.filepool.getInternalUrlByUrl(siteId, url).then(

@@ -40,13 +40,13 @@ export class AddonModBookProvider {
     }
 
     async getChapter({ id, contents }: CoreCourseModuleData, chapterId: string, siteId: string): Promise<AddonModBookChapter> {
-        const { indexUrl, paths, tags } = getChapterFiles(contents, chapterId);
+        const { indexUrl, timemodified, paths, tags } = getChapterFiles(contents, chapterId);
         if (!indexUrl) {
             throw new CoreError();
         }
         const owner = { siteId, component: AddonModBookProvider.COMPONENT, moduleId: id };
 
-        return { html: await this.textFiles.getHtml(indexUrl, paths, owner), tags };
+        return { html: await this.textFiles.getHtml(indexUrl, paths, owner, timemodified), tags };
     }
 
     /** @param id Of the book, not of its course module. */

@@ -8,6 +8,8 @@ export const AddonModBookNumbering = { none: 0, numbers: 1, bullets: 2 } as cons
 /** The files of a chapter. */
 export interface AddonModBookChapterFiles {
     indexUrl?: string;
+    /** When its text was changed last, in seconds. */
+    timemodified?: number;
     /** The addresses of its other files, by the paths that its text names. */
     paths: Record<string, string>;
     tags: CoreTagItem[];
@@ -51,13 +53,12 @@ export function getChapters(
 export function getChapterFiles(contents: CoreCourseModuleContent[] = [], chapterId: string): AddonModBookChapterFiles {
     const files: AddonModBookChapterFiles = { paths: {}, tags: [] };
     const folder = `/${chapterId}/`;
-    for (const { type, filename = '', filepath, fileurl = '', tags = [] } of contents) {
+    for (const { type, filename = '', filepath, fileurl = '', timemodified, tags = [] } of contents) {
         if (type !== 'file' || !filepath?.startsWith(folder)) {
             continue;
         }
         if (filename === 'index.html' && filepath === folder) {
-            files.indexUrl = fileurl;
-            files.tags = tags;
+            Object.assign(files, { indexUrl: fileurl, timemodified, tags });
             continue;
         }
         // Sites may name the chapter's folder for files further down: their address tells where they are.

@@ -26,23 +26,25 @@ export class AddonModPageHelperProvider {
         moduleId: number,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<string> {
-        let indexUrl: string | undefined;
+        let index: CoreCourseModuleContent | undefined;
         const paths: Record<string, string> = {};
         for (const file of contents) {
             const { filename = '', filepath, fileurl = '' } = file;
             if (this.isMainPage(file)) {
-                indexUrl = fileurl;
+                index = file;
             } else {
                 const folder = filepath?.replace(/^\//, '') ?? '';
                 paths[this.textUtils.decodeURIComponent(folder + filename)] = fileurl;
             }
         }
-        if (!indexUrl) {
+        if (!index?.fileurl) {
             this.logger.debug('Could not locate the index page');
             throw new CoreError();
         }
 
-        return this.textFiles.getHtml(indexUrl, paths, { siteId, component: AddonModPageProvider.COMPONENT, moduleId });
+        const owner = { siteId, component: AddonModPageProvider.COMPONENT, moduleId };
+
+        return this.textFiles.getHtml(index.fileurl, paths, owner, index.timemodified);
     }
 
     /** Whether a file is the text itself. */

@@ -104,6 +104,10 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
         try {
             await this.loadChapter(chapterId);
         } catch (error) {
+            if (this.wanted === chapterId) {
+                // The one on screen stays, also when it is loaded anew.
+                this.wanted = this.current();
+            }
             this.screen.showError(error, 'addon.mod_book.errorchapter');
 
             return;
