@@ -10,6 +10,7 @@ describe('free space', () => {
         [0, 0, 0],
     ])('is what fits of %i promised megabytes on a disk with %i', async (promised, real, expected) => {
         const free = await findFreeSpace(promised * MB, async (size) => {
+            expect(size, 'as private windows keep files in memory').toBeLessThanOrEqual(256 * MB);
             if (size > real * MB) {
                 throw new Error('full');
             }
