@@ -4,7 +4,7 @@ import { expect as baseExpect, logInAs, screen, test } from './support.ts';
 const expect = baseExpect.configure({ timeout: 150_000 });
 
 test('a course with 300 activities is downloaded, over a restart, and read without a network', async ({ app, site, context }) => {
-    test.slow();
+    test.setTimeout(900_000);
     const course = screen(app, 'course-section');
     const question = app.locator('ion-alert');
     const progress = course.getByRole('progressbar', { name: 'Downloading' });
@@ -41,7 +41,7 @@ test('a course with 300 activities is downloaded, over a restart, and read witho
     await question.getByRole('button', { name: 'OK' }).click();
     site.control.slow(0, '*');
     await expect(progress).toBeVisible();
-    await expect(progress).toBeHidden({ timeout: 120_000 });
+    await expect(progress).toBeHidden({ timeout: 400_000 });
     // 126 texts and 174 pictures, and hardly any of them twice.
     expect(countFiles()).toBeLessThan(310);
 

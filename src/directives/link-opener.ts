@@ -39,15 +39,22 @@ export class CoreLinkOpener {
 
     /** Takes over a click on a link. Does nothing for a link without an address, or whose click was dealt with. */
     async click(event: Event, link: Element, options: CoreLinkOptions): Promise<void> {
-        const href = link.getAttribute('href') ?? link.getAttribute('xlink:href') ?? link.getAttribute('data-open-window');
+        const href =
+            link.getAttribute('href') ??
+            link.getAttribute('xlink:href') ??
+            getProperty(link) ??
+            link.getAttribute('data-open-window');
         const opens = link.getAttribute('data-open-window');
         const address = opens && (!href || href.startsWith('#')) ? opens : href;
-        if (event.defaultPrevented || !address || !CoreHtmlCleaner.isSafeLink(address)) {
+        if (event.defaultPrevented || !address) {
             return;
         }
 
         event.preventDefault();
         event.stopPropagation();
+        if (!CoreHtmlCleaner.isSafeLink(address)) {
+            return;
+        }
 
         try {
             await this.open(address, link, options);
@@ -116,4 +123,11 @@ export class CoreLinkOpener {
     private scrollTo(link: Element, fragment: string): void {
         findTextTarget(link, this.textUtils.decodeURIComponent(fragment))?.scrollIntoView({ behavior: 'smooth' });
     }
+}
+
+/** The address of a part of the toolkit, such as an item, which holds it in a property and has a link of its own inside. */
+function getProperty(link: Element): string | undefined {
+    const { href } = link as { href?: unknown };
+
+    return typeof href === 'string' && href ? href : undefined;
 }

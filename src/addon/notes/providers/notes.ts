@@ -163,9 +163,18 @@ export class AddonNotesProvider {
         return !!site?.wsAvailable('core_notes_get_course_notes') && site.canUseAdvancedFeature('enablenotes');
     }
 
-    /** Whether the user may read notes in a course. */
-    isPluginViewNotesEnabledForCourse(courseId: number): Promise<boolean> {
-        return this.utils.promiseWorks(this.getNotes(courseId, undefined, false, true));
+    /** Whether the user may read notes in a course. Fails when the site cannot be asked. */
+    async isPluginViewNotesEnabledForCourse(courseId: number): Promise<boolean> {
+        try {
+            await this.getNotes(courseId, undefined, false, true);
+
+            return true;
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                return false;
+            }
+            throw error;
+        }
     }
 
     /** Whether the user may write notes in a course. */

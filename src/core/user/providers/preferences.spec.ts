@@ -83,4 +83,22 @@ describe('CoreUserPreferences', () => {
         await first;
         await expect(offline.getPreference(NAME)).resolves.toMatchObject({ value: 'second', onlinevalue: 'first' });
     });
+
+    it.each([
+        ['reading', () => preferences.get(NAME)],
+        ['sending what waited', () => TestBed.inject(CoreUserSyncProvider).syncPreferencesFunc()],
+    ])('keeps what the user changes during %s', async (_what, run) => {
+        isOnline = false;
+        await preferences.set(NAME, 'waiting');
+        isOnline = true;
+        const answer = Promise.withResolvers<string>();
+        const ask = vi.spyOn(preferences, 'getOnline').mockReturnValueOnce(answer.promise);
+        const running = run();
+        await vi.waitUntil(() => ask.mock.calls.length);
+        isOnline = false;
+        await preferences.set(NAME, 'latest');
+        answer.resolve('from elsewhere');
+        await running;
+        await expect(offline.getPreference(NAME)).resolves.toMatchObject({ value: 'latest', onlinevalue: 'title' });
+    });
 });

@@ -19,13 +19,19 @@ export class CoreUserPreferences {
     private readonly changes = new Map<string, symbol>();
 
     async get(name: string, siteId = this.sites.getCurrentSiteId()): Promise<string | null> {
-        const row = await this.offline.getPreference(name, siteId).catch(() => undefined);
+        const readRow = () => this.offline.getPreference(name, siteId).catch(() => undefined);
+        const row = await readRow();
         if (row && !this.app.isOnline()) {
             return row.value;
         }
         const onlineValue = await this.getOnline(name, siteId);
         if (row && row.value !== row.onlinevalue && row.onlinevalue === onlineValue) {
             return row.value;
+        }
+        const latest = await readRow();
+        if (latest && latest.value !== row?.value) {
+            // Changed by the user while the site was asked, who has not heard of that yet.
+            return latest.value;
         }
         await this.offline.setPreference(name, onlineValue, onlineValue, siteId);
 

@@ -100,6 +100,11 @@ export class CoreUserProfileFieldDelegate extends CoreDelegate<CoreUserProfileFi
         return results.filter((data) => !!data);
     }
 
+    /** Whether a field's value can be shown on the current site. */
+    canShow(field: CoreUserProfileField): boolean {
+        return this.hasHandler(getType(field), true);
+    }
+
     /** Whether a value is required that nothing here can ask for. */
     hasRequiredUnsupportedField(fields?: readonly CoreUserProfileField[]): boolean {
         return !!fields?.some((field) => !!field.required && !this.hasHandler(getType(field)));

@@ -42,7 +42,12 @@ export class CoreUserSyncProvider extends CoreSyncBaseProvider<string[]> {
 
     /** Gives the reason when the site refused the change. */
     private async send({ name, value, onlinevalue }: CoreUserPreferenceRow, siteId: string): Promise<string | undefined> {
+        const isUnchanged = async () => (await this.offline.getPreference(name, siteId)).value === value;
         const current = await this.preferences.getOnline(name, siteId);
+        if (!(await isUnchanged())) {
+            // What the user wants now has been sent, or waits for the next time.
+            return undefined;
+        }
         if (current !== onlinevalue) {
             // Changed on the site meanwhile, which wins.
             await this.offline.setPreference(name, current, current, siteId);
@@ -57,7 +62,9 @@ export class CoreUserSyncProvider extends CoreSyncBaseProvider<string[]> {
             if (!this.isRefusal(error)) {
                 throw error;
             }
-            await this.offline.setPreference(name, current, current, siteId);
+            if (await isUnchanged()) {
+                await this.offline.setPreference(name, current, current, siteId);
+            }
 
             return this.textUtils.getErrorMessageFromError(error);
         }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed } from '@angular/core';
 import { ReactiveFormsModule, Validators } from '@angular/forms';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -21,8 +21,8 @@ import type { CoreUserProfileField } from '@core/user/providers/profile-field-de
             </div>
         } @else if (!edit() && field()?.name) {
             <h2>{{ field()?.name }}</h2>
-            @if (field()?.value) {
-                <p>{{ (field()?.value === '0' ? 'core.no' : 'core.yes') | translate }}</p>
+            @if (value(); as value) {
+                <p>{{ (value === '0' ? 'core.no' : 'core.yes') | translate }}</p>
             }
         }
     `,
@@ -30,6 +30,9 @@ import type { CoreUserProfileField } from '@core/user/providers/profile-field-de
     imports: [CoreInputErrorsComponent, CoreMarkRequiredComponent, ReactiveFormsModule, TranslatePipe],
 })
 export class AddonUserProfileFieldCheckboxComponent extends AddonUserProfileFieldBaseComponent {
+    /** Sites may send a number. */
+    protected readonly value = computed(() => String(this.field()?.value ?? ''));
+
     protected override getInitialValue({ defaultdata }: CoreUserProfileField): boolean {
         return this.utils.isTrueOrOne(defaultdata);
     }

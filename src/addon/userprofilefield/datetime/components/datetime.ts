@@ -4,6 +4,7 @@ import { ReactiveFormsModule } from '@angular/forms';
 import { AddonUserProfileFieldBaseComponent } from '@addon/userprofilefield/classes/field-component';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import type { CoreUserProfileField } from '@core/user/providers/profile-field-delegate';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 
 /** A profile field for a day, or for a day and a time. */
@@ -38,6 +39,13 @@ export class AddonUserProfileFieldDatetimeComponent extends AddonUserProfileFiel
     protected readonly max = computed(() => this.getBound(this.field()?.param2, '-12-31', 'T23:59'));
     /** In milliseconds; 0 without a value. */
     protected readonly time = computed(() => Number(this.field()?.value) * 1000 || 0);
+
+    /** Such an input shows nothing but dates, and would hand on what it does not show. */
+    protected override getInitialValue({ defaultdata }: CoreUserProfileField): string {
+        const [, day, time = '00:00'] = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d))?/.exec(String(defaultdata ?? '')) ?? [];
+
+        return day ? day + (this.hasTime() ? `T${time}` : '') : '';
+    }
 
     private getBound(year: string | undefined, day: string, time: string): string | null {
         const number = parseInt(year ?? '', 10);

@@ -81,6 +81,7 @@ export class CoreTagIndexPage implements OnInit {
 
     protected readonly areas = signal<Area[]>([]);
     protected readonly hasUnsupportedAreas = signal(false);
+    protected readonly hasFailed = signal(false);
     protected readonly selectedAreaId = signal<number | undefined>(undefined);
     protected readonly loaded = signal(false);
 
@@ -151,7 +152,9 @@ export class CoreTagIndexPage implements OnInit {
             const areas = await Promise.all(found.map((area) => this.readArea(area)));
             this.areas.set(areas.filter((area) => area !== undefined));
             this.hasUnsupportedAreas.set(areas.includes(undefined));
+            this.hasFailed.set(false);
         } catch (error) {
+            this.hasFailed.set(true);
             this.screen.showError(error, 'core.tag.errorloadindex');
         }
     }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -49,6 +49,14 @@ export class CoreTagSearchPage implements OnInit {
     protected readonly searched = linkedSignal(() => this.query() ?? '');
     protected readonly collections = signal<CoreTagCollection[]>([]);
     protected readonly cloud = signal<CoreTagCloud | undefined>(undefined);
+    /** What stands in place of an empty cloud. */
+    protected readonly emptyMessage = computed(() => {
+        if (!this.cloud()) {
+            return 'core.tag.errorloadtags';
+        }
+
+        return this.searched() ? 'core.tag.notagsfound' : 'core.tag.notags';
+    });
     protected readonly loaded = signal(false);
     protected readonly searching = signal(false);
 

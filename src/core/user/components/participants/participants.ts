@@ -1,4 +1,15 @@
-import { ChangeDetectionStrategy, Component, effect, inject, input, OnInit, signal, untracked, viewChild } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    effect,
+    inject,
+    input,
+    OnInit,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -58,6 +69,15 @@ export class CoreUserParticipantsComponent implements OnInit {
     protected readonly displaySearchResults = signal(false);
     protected readonly participantId = signal<number | undefined>(undefined);
     protected readonly canSearch: boolean;
+    /** What stands in place of an empty list. */
+    protected readonly emptyMessage = computed(() => {
+        const isSearch = this.displaySearchResults();
+        if (this.loadMoreError()) {
+            return isSearch ? 'core.user.errorsearchusers' : 'core.user.errorloadparticipants';
+        }
+
+        return isSearch ? 'core.user.nobodyfound' : 'core.user.noparticipants';
+    });
 
     private readonly app = inject(CoreAppProvider);
     private readonly screen = new CoreScreen();
@@ -130,6 +150,7 @@ export class CoreUserParticipantsComponent implements OnInit {
         if (this.displaySearchResults()) {
             this.displaySearchResults.set(false);
             this.participantsLoaded.set(false);
+            this.participants.set([]);
             await this.fetchData(true);
         }
     }

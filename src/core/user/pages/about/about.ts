@@ -25,6 +25,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreUserProfileFieldComponent } from '../../components/profile-field/profile-field';
 import { CoreUserProfile } from '../../providers/records';
+import { CoreUserProfileFieldDelegate } from '../../providers/profile-field-delegate';
 import { CoreUserProvider } from '../../providers/user';
 import { CoreUserHelperProvider } from '../../providers/user-helper';
 
@@ -73,10 +74,14 @@ export class CoreUserAboutPage implements OnInit {
         return !!(email || phone1 || phone2 || city || country || address);
     });
     protected readonly hasDetails = computed(() => {
-        const { url, interests, customfields } = this.user();
+        const { url, interests } = this.user();
 
-        return !!(url || interests || customfields?.length);
+        return !!(url || interests || this.customFields().length);
     });
+    /** Those of a type that the app can show. */
+    protected readonly customFields = computed(() =>
+        (this.user().customfields ?? []).filter((field) => this.profileFields.canShow(field)),
+    );
     /** Users type what they like there: only a web page is opened. */
     protected readonly webPage = computed(() => {
         const { url = '' } = this.user();
@@ -85,6 +90,7 @@ export class CoreUserAboutPage implements OnInit {
     });
 
     private readonly events = inject(CoreEventsProvider);
+    private readonly profileFields = inject(CoreUserProfileFieldDelegate);
     private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);

@@ -120,7 +120,8 @@ export class CoreUserProfilePage implements OnInit {
         await this.fetchUser();
         const user = this.user();
         if (user) {
-            await this.logView(user);
+            // The site says there whether the user is gone. On a bad connection that comes after the profile.
+            await this.site.outlasts(this.logView(user));
         }
         this.userLoaded.set(true);
     }
