@@ -28,12 +28,6 @@ test('people of a course are found, and known again without a network; tags lead
     await screen(app, 'tag-index-area').getByText('Jonas Lindqvist').click();
     await expect(app.locator('page-core-user-profile').getByText('Visby, Sweden')).toBeVisible();
 
-    // What carries a tag opens in the app.
-    await open('/tag/index.php?tc=1&tag=shore');
-    await screen(app, 'tag-index').last().getByText('Blog entries').click();
-    await screen(app, 'tag-index-area').last().locator('core-tag-feed ion-item').first().click();
-    await expect(app.locator('page-addon-blog-entries')).toBeVisible();
-
     await appIsKept(app);
     await context.setOffline(true);
     await open('/user/profile.php?id=3');

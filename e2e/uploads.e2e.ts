@@ -11,6 +11,12 @@ async function chooseFile(app: Page, name: string, content = name): Promise<void
     await (await choosing).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(content) });
 }
 
+/** The site's other menu entries decide whether it has a tab of its own. */
+async function openFiles(app: Page): Promise<void> {
+    await openTab(app, 'More');
+    await screen(app, 'mainmenu-more').getByText('Files', { exact: true }).click();
+}
+
 test('a photo, a recording and a video are added offline, and sent with their text later', async ({ app, site, context }) => {
     await logInAs(app, site);
     await openTab(app, 'More');
@@ -92,7 +98,7 @@ test('private files are listed, opened and added, and without a network what was
     context,
 }) => {
     await logInAs(app, site);
-    await openTab(app, 'Files');
+    await openFiles(app);
     const list = app.locator('page-addon-files-list:not(.ion-page-hidden)');
     await expect(list.getByText('of 100 MB used')).toBeVisible();
 
@@ -106,7 +112,7 @@ test('private files are listed, opened and added, and without a network what was
     await list.getByRole('button', { name: 'Download' }).first().click();
     await list.getByRole('button', { name: 'Shore' }).click();
     await expect(list.getByText('Postcards')).toBeVisible();
-    await list.getByRole('button', { name: 'Back' }).click();
+    await list.getByRole('button', { name: 'Back' }).last().click();
     await list.locator('ion-select').click();
     await app.getByRole('radio', { name: 'Site files' }).click();
     await expect(list.getByText('House rules.pdf')).toBeVisible();
@@ -114,11 +120,11 @@ test('private files are listed, opened and added, and without a network what was
     await appIsKept(app);
     await context.setOffline(true);
     await app.reload();
-    await openTab(app, 'Files');
+    await openFiles(app);
     await expect(list.getByText('notes.txt')).toBeVisible();
     await list.getByRole('button', { name: 'Shore' }).click();
     await expect(list.getByText('Postcards')).toBeVisible();
-    await list.getByRole('button', { name: 'Back' }).click();
+    await list.getByRole('button', { name: 'Back' }).last().click();
     await list.getByRole('button', { name: 'Upload a file' }).click();
     await expect(dialog(app)).toContainText('You have to be online to upload files.');
 });
