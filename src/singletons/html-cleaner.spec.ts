@@ -119,7 +119,11 @@ describe('CoreHtmlCleaner', () => {
     it('shows only the words of a text that would keep the browser busy', () => {
         const page = '<ul><li><p>a <b>b</b><br>'.repeat(20) + '<table><tr><td><p>c'.repeat(5000);
 
-        expect(CoreHtmlCleaner.clean(`${'<div>'.repeat(60_000)}words`).trim()).toBe('words');
+        const marks = Array.from({ length: 400 }, (_, size) => `<font size="${size}"></i>`).join('');
+
+        for (const tags of ['<div>'.repeat(60_000), '<div></b>'.repeat(60_000), `<p>${marks}</p>${'<p>'.repeat(400)}`]) {
+            expect(CoreHtmlCleaner.clean(`${tags}words`).trim()).toBe('words');
+        }
         expect(CoreHtmlCleaner.clean(page.replaceAll('<table>', '</table><table>'))).toContain('<td>');
     });
 

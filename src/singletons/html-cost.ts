@@ -5,23 +5,43 @@
 const MAX_COST = 2_000_000;
 
 /** Shorter ones cannot cost so much. */
-const ALWAYS_CHEAP = 5000;
+const ALWAYS_CHEAP = 1000;
 
 /** Elements that never stay open, or end by themselves where the next one begins. */
 const ENDS_BY_ITSELF =
-    /^(?:area|base|br|col|dd|dt|embed|hr|img|input|li|link|meta|option|p|param|source|tbody|td|th|thead|tr|track|wbr)$/i;
+    /^(?:area|base|br|col|dd|dt|embed|hr|img|input|li|link|meta|option|p|param|source|tbody|td|th|thead|tr|track|wbr)$/;
+
+/** Marks that nobody ends are made anew in every paragraph that follows: 7,000 characters of them take 20 seconds. */
+const MADE_ANEW = /^(?:b|big|code|em|font|i|s|small|strike|strong|tt|u)$/;
+
+/** Of marks that are the same, browsers repeat no more. */
+const MAX_SAME = 3;
 
 export function isCheapToRead(html: string): boolean {
     if (html.length < ALWAYS_CHEAP) {
         return true;
     }
+    const begun = new Map<string, number>();
+    const marks: { name: string; tag: string }[] = [];
     let open = 0;
     let cost = 0;
-    for (const [, end, name] of html.matchAll(/<(\/?)([a-z][^\s/>]*)/gi)) {
-        if (!ENDS_BY_ITSELF.test(name)) {
-            open = Math.max(0, open + (end ? -1 : 1));
+    for (const [tag, end, written] of html.matchAll(/<(\/?)([a-z][^\s/>]*)[^>]*/gi)) {
+        const name = written.toLowerCase();
+        const ofName = begun.get(name) ?? 0;
+        // The end of what never began ends nothing.
+        if (!end || ofName) {
+            begun.set(name, ofName + (end ? -1 : 1));
+            if (!ENDS_BY_ITSELF.test(name)) {
+                open = Math.max(0, open + (end ? -1 : 1));
+            }
         }
-        cost += open;
+        if (end) {
+            const last = marks.findLastIndex((mark) => mark.name === name);
+            marks.splice(last, last < 0 ? 0 : 1);
+        } else if (MADE_ANEW.test(name) && marks.filter((mark) => mark.tag === tag).length < MAX_SAME) {
+            marks.push({ name, tag });
+        }
+        cost += open + marks.length ** 2;
         if (cost > MAX_COST) {
             return false;
         }
