@@ -97,6 +97,8 @@ export class CoreRefusedWorkComponent {
     private readonly textUtils = inject(CoreTextUtilsProvider);
 
     protected readonly list = signal<ShownWork[]>([]);
+    /** Number of the latest reading: what an earlier one finds is old, however late it comes. */
+    private reading = 0;
 
     constructor() {
         effect(() => void this.load(this.component(), this.itemId(), this.activityId(), this.siteId()));
@@ -122,19 +124,21 @@ export class CoreRefusedWorkComponent {
         activityId?: string | number,
         siteId?: string,
     ): Promise<void> {
+        const reading = ++this.reading;
         const place = itemId !== undefined ? { itemId } : activityId !== undefined ? { activityId } : undefined;
         const works = place ? await this.sync.getRefusedWork(component, place, siteId).catch(() => []) : [];
 
-        this.list.set(
-            await Promise.all(
-                works.map(async (work) => ({
-                    work,
-                    warning: this.toText(work.warning),
-                    text: this.toText(work.text),
-                    files: await this.sync.getRefusedFiles(work, siteId),
-                })),
-            ),
+        const list = await Promise.all(
+            works.map(async (work) => ({
+                work,
+                warning: this.toText(work.warning),
+                text: this.toText(work.text),
+                files: await this.sync.getRefusedFiles(work, siteId),
+            })),
         );
+        if (reading === this.reading) {
+            this.list.set(list);
+        }
     }
 
     /** What HTML says, with its lines and paragraphs. */
