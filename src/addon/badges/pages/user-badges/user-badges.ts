@@ -1,15 +1,4 @@
-import {
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    effect,
-    inject,
-    input,
-    OnInit,
-    signal,
-    untracked,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -26,6 +15,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreExternalContentDirective } from '@directives/external-content';
@@ -89,12 +79,12 @@ export class AddonBadgesUserBadgesPage implements OnInit {
     private readonly where = computed(() => Number(this.courseId()) || 0);
 
     constructor() {
-        // Beside the list there is always a badge to look at, also when a phone is turned.
-        effect(() => {
-            const [first] = this.badges();
-            if (this.splitView().isOn() && this.badgesLoaded() && first && !untracked(this.badgeHash)) {
-                untracked(() => this.loadIssuedBadge(first.uniquehash));
-            }
+        openFirst({
+            splitView: this.splitView,
+            items: this.badges,
+            isLoaded: this.badgesLoaded,
+            shown: this.badgeHash,
+            open: ({ uniquehash }) => this.loadIssuedBadge(uniquehash),
         });
     }
 

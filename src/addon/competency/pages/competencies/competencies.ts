@@ -2,13 +2,11 @@ import {
     AfterViewInit,
     ChangeDetectionStrategy,
     Component,
-    effect,
     inject,
     input,
     linkedSignal,
     OnInit,
     signal,
-    untracked,
     viewChild,
 } from '@angular/core';
 import { IonButtons } from '@ionic/angular/ion-buttons';
@@ -23,6 +21,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreError } from '@classes/error';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
@@ -76,12 +75,12 @@ export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
     private readonly utils = inject(CoreUtilsProvider);
 
     constructor() {
-        // Beside the list there is always something to look at, also when a phone is turned.
-        effect(() => {
-            const first = this.competencies().at(0);
-            if (first && this.competenciesLoaded() && this.splitView().isOn() && !untracked(this.shownCompetencyId)) {
-                untracked(() => this.openCompetency(first.competency.id));
-            }
+        openFirst({
+            splitView: this.splitView,
+            items: this.competencies,
+            isLoaded: this.competenciesLoaded,
+            shown: this.shownCompetencyId,
+            open: ({ competency }) => this.openCompetency(competency.id),
         });
     }
 

@@ -2,13 +2,11 @@ import {
     AfterViewInit,
     ChangeDetectionStrategy,
     Component,
-    effect,
     inject,
     input,
     linkedSignal,
     OnInit,
     signal,
-    untracked,
     viewChild,
 } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
@@ -27,6 +25,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
@@ -88,12 +87,12 @@ export class AddonCompetencyPlanListPage implements OnInit, AfterViewInit {
     private readonly utils = inject(CoreUtilsProvider);
 
     constructor() {
-        // Beside the list there is always a plan to look at, also when a phone is turned.
-        effect(() => {
-            const first = this.plans().at(0);
-            if (first && this.plansLoaded() && this.splitView().isOn() && !untracked(this.shownPlanId)) {
-                untracked(() => this.openPlan(first.id));
-            }
+        openFirst({
+            splitView: this.splitView,
+            items: this.plans,
+            isLoaded: this.plansLoaded,
+            shown: this.shownPlanId,
+            open: ({ id }) => this.openPlan(id),
         });
     }
 

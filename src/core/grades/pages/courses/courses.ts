@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, effect, inject, OnInit, signal, untracked, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, OnInit, signal, viewChild } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -15,6 +15,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
@@ -65,12 +66,12 @@ export class CoreGradesCoursesPage implements OnInit {
     private readonly utils = inject(CoreUtilsProvider);
 
     constructor() {
-        // Beside the list there is always a course to look at, also when a phone is turned.
-        effect(() => {
-            const [first] = this.grades();
-            if (this.splitView().isOn() && this.gradesLoaded() && first && untracked(this.courseId) === undefined) {
-                untracked(() => this.gotoCourseGrades(first.courseid));
-            }
+        openFirst({
+            splitView: this.splitView,
+            items: this.grades,
+            isLoaded: this.gradesLoaded,
+            shown: this.courseId,
+            open: ({ courseid }) => this.gotoCourseGrades(courseid),
         });
     }
 

@@ -1,15 +1,4 @@
-import {
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    effect,
-    inject,
-    input,
-    OnInit,
-    signal,
-    untracked,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -27,6 +16,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreScreen } from '@navigation/screen';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -104,15 +94,12 @@ export class CoreTagIndexPage implements OnInit {
     );
 
     constructor() {
-        effect(() => {
-            const [first] = this.areas();
-            if (this.splitView().isOn() && this.loaded() && first) {
-                untracked(() => {
-                    if (this.selectedAreaId() === undefined) {
-                        this.openArea(this.areas().find(({ id }) => id === this.areaId()) ?? first);
-                    }
-                });
-            }
+        openFirst({
+            splitView: this.splitView,
+            items: this.areas,
+            isLoaded: this.loaded,
+            shown: this.selectedAreaId,
+            open: (first) => this.openArea(this.areas().find(({ id }) => id === this.areaId()) ?? first),
         });
     }
 
