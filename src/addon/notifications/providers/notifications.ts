@@ -106,23 +106,14 @@ export class AddonNotificationsProvider {
         ignoreCache = false,
         siteId?: string,
     ): Promise<AddonNotificationsRecord[]> {
-        limitNumber ||= AddonNotificationsProvider.LIST_LIMIT;
-        const half = read ? 'read' : 'unread';
-        this.logger.debug(`Get ${half} notifications from ${limitFrom}. Limit: ${limitNumber}`);
-
         const site = await this.sites.getSite(siteId);
-        const { messages } = await site.read<{ messages: AddonNotificationsSiteRecord[] }>(
-            'core_message_get_messages',
-            {
-                useridto: site.getUserId(),
-                useridfrom: 0,
-                type: 'notifications',
-                read: read ? 1 : 0,
-                newestfirst: 1,
-                limitfrom: limitFrom,
-                limitnum: limitNumber,
-            },
-            { ...this.getPreSets(forceCache, ignoreCache), shape: { messages: [{ id: 0, timecreated: 0 }] } },
+        const preSets = this.getPreSets(forceCache, ignoreCache);
+        const messages = await this.readHalf(
+            site,
+            read,
+            limitFrom,
+            limitNumber || AddonNotificationsProvider.LIST_LIMIT,
+            preSets,
         );
         if (toDisplay && !read && limitFrom === 0) {
             this.noteNewest(messages[0], site.getId());
@@ -201,7 +192,8 @@ export class AddonNotificationsProvider {
         }
 
         const limit = AddonNotificationsProvider.LIST_LIMIT;
-        const { length } = await this.getUnreadNotifications(0, limit + 1, false, false, false, site.getId());
+        // Who sent them does not matter here, and may take a request each.
+        const { length } = await this.readHalf(site, false, 0, limit + 1, this.getPreSets(false, false));
 
         return length > limit ? `${limit}+` : length;
     }
@@ -281,6 +273,31 @@ export class AddonNotificationsProvider {
 
     protected getNotificationPreferencesCacheKey(): string {
         return `${AddonNotificationsProvider.ROOT_CACHE_KEY}notificationPreferences`;
+    }
+
+    private async readHalf(
+        site: CoreSite,
+        read: boolean,
+        limitFrom: number,
+        limitNumber: number,
+        preSets: CoreSiteWSPreSets,
+    ): Promise<AddonNotificationsSiteRecord[]> {
+        this.logger.debug(`Get ${read ? 'read' : 'unread'} notifications from ${limitFrom}. Limit: ${limitNumber}`);
+        const { messages } = await site.read<{ messages: AddonNotificationsSiteRecord[] }>(
+            'core_message_get_messages',
+            {
+                useridto: site.getUserId(),
+                useridfrom: 0,
+                type: 'notifications',
+                read: read ? 1 : 0,
+                newestfirst: 1,
+                limitfrom: limitFrom,
+                limitnum: limitNumber,
+            },
+            { ...preSets, shape: { messages: [{ id: 0, timecreated: 0 }] } },
+        );
+
+        return messages;
     }
 
     private getPreSets(forceCache: boolean, ignoreCache: boolean): CoreSiteWSPreSets {

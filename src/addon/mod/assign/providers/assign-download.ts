@@ -99,6 +99,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
             this.groups.getActivityGroupInfo(assign.cmid, false, undefined, siteId),
             this.getOwn(siteId),
             isBlindMarking(assign) && this.utils.ignoreErrors(this.assignments.getAssignmentUserMappings(assign.id, -1, options)),
+            this.courseProvider.getModuleBasicGradeInfo(assign.cmid, siteId),
         ]);
         const files = await Promise.all([
             this.downloadStatus(assign, own, options),
@@ -160,7 +161,6 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
                 this.submissionPlugins.prefetch(assign, submission, plugin, siteId),
             ),
             ...(feedback?.plugins ?? []).map((plugin) => this.feedbackPlugins.prefetch(assign, submission, plugin, siteId)),
-            this.courseProvider.getModuleBasicGradeInfo(assign.cmid, siteId),
             this.users.prefetchProfiles(people, courseId, siteId),
         ]);
 
