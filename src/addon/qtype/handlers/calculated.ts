@@ -12,7 +12,7 @@ const EXPONENT = /(?:e|[x*×]10(?:\^|\*\*))([+-]?\d+)/i;
 
 export const isGiven = (value: CoreQuestionAnswers[string] | null) => value !== undefined && value !== null && value !== '';
 
-const isSameAt = (name: string, previous: CoreQuestionAnswers, current: CoreQuestionAnswers) =>
+export const isSameAt = (name: string, previous: CoreQuestionAnswers, current: CoreQuestionAnswers) =>
     String(previous[name] ?? '') === String(current[name] ?? '');
 
 /** Answers that are numbers, with a unit or without. */

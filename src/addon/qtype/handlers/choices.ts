@@ -3,7 +3,7 @@ import { Injector, Service, Type } from '@angular/core';
 import { CoreQuestionBaseHandler } from '@core/question/classes/base-question-handler';
 import type { CoreQuestionAnswers, CoreQuestionJudgement, CoreQuestionRecord } from '@core/question/providers/records';
 
-import { isGiven } from './calculated';
+import { isGiven, isSameAt } from './calculated';
 
 /** What the page of a question with choices tells its handler. */
 type Choices = CoreQuestionRecord & { multi?: boolean; optionsName?: string };
@@ -30,7 +30,7 @@ export class AddonQtypeTrueFalseHandler extends CoreQuestionBaseHandler {
     }
 
     override isSameResponse(_question: CoreQuestionRecord, previous: CoreQuestionAnswers, current: CoreQuestionAnswers): boolean {
-        return String(previous['answer'] ?? '') === String(current['answer'] ?? '');
+        return isSameAt('answer', previous, current);
     }
 
     /** The site would take an empty answer for the first choice. */

@@ -3,7 +3,7 @@ import { Injector, Service, Type } from '@angular/core';
 import { CoreQuestionBaseHandler } from '@core/question/classes/base-question-handler';
 import type { CoreQuestionAnswers, CoreQuestionJudgement, CoreQuestionRecord } from '@core/question/providers/records';
 
-import { isGiven } from './calculated';
+import { isGiven, isSameAt } from './calculated';
 
 /** A line of text. */
 @Service()
@@ -24,7 +24,7 @@ export class AddonQtypeShortAnswerHandler extends CoreQuestionBaseHandler {
     }
 
     override isSameResponse(_question: CoreQuestionRecord, previous: CoreQuestionAnswers, current: CoreQuestionAnswers): boolean {
-        return String(previous['answer'] ?? '') === String(current['answer'] ?? '');
+        return isSameAt('answer', previous, current);
     }
 }
 

@@ -1,5 +1,6 @@
 // The site sends questions as pages for a browser. These functions take such a page apart. Nothing in it loads or runs meanwhile.
 import { convertToElement } from '@providers/utils/dom-html';
+import { escapeForRegex } from '@providers/utils/text-functions';
 
 import type { CoreQuestionAnswers, CoreQuestionField, CoreQuestionNamedValue, CoreQuestionRecord } from '../providers/records';
 import { removeQuestionPrefix } from './names';
@@ -143,8 +144,4 @@ function parse<T>(json: string): T | null {
     } catch {
         return null;
     }
-}
-
-function escapeForRegex(text: string): string {
-    return text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 }

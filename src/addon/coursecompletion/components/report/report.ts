@@ -127,11 +127,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
 
     protected async askToComplete(): Promise<void> {
         const question = this.translate.instant('addon.coursecompletion.confirmselfcompletion');
-        const isSure = await this.domUtils.showConfirm(question).then(
-            () => true,
-            () => false,
-        );
-        if (isSure) {
+        if (await this.utils.promiseWorks(this.domUtils.showConfirm(question))) {
             await this.completeCourse();
         }
     }

@@ -48,7 +48,7 @@ export abstract class AddonModAssignReading {
     protected readonly sites = inject(CoreSitesProvider);
     protected readonly utils = inject(CoreUtilsProvider);
     private readonly comments = inject(CoreCommentsProvider);
-    private readonly grades = inject(CoreGradesProvider);
+    protected readonly grades = inject(CoreGradesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly submissionPlugins = inject(AddonModAssignSubmissionDelegate);
 

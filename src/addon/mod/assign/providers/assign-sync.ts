@@ -14,7 +14,7 @@ import {
 } from './assign-offline';
 import type { AddonModAssignSyncResult } from './events';
 import type { AddonModAssignFeedback, AddonModAssignSubmissionStatus } from './records';
-import { SubmissionStatus } from './statuses';
+import { isBlindMarking, SubmissionStatus } from './statuses';
 import { AddonModAssignSubmissionSender } from './submission-sender';
 
 /** Sends what was handed in and graded offline. */
@@ -125,7 +125,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             ...fresh,
             cmId: assign.cmid,
             userId: userid,
-            isBlind: !!assign.blindmarking && !assign.revealidentities,
+            isBlind: isBlindMarking(assign),
         });
         const isOwn =
             wasTaken ||

@@ -126,7 +126,7 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         if (known !== undefined) {
             return known;
         }
-        const isEnabled = (await this.sites.getSite(siteId)).wsAvailable('gradereport_user_get_grade_items');
+        const isEnabled = await this.grades.isGradeItemsAvailable(siteId);
         this.gradingOfflineEnabled.set(siteId, isEnabled);
 
         return isEnabled;

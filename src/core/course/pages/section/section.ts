@@ -307,10 +307,9 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     /** What is there in a moment comes together with the activities, so that nothing moves under the finger. */
     private async untilLaidOut(tabs: Promise<unknown>): Promise<void> {
         const end = Date.now() + LAYOUT_PATIENCE;
-        const pause = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));
-        await Promise.race([tabs.catch(() => undefined), pause(LAYOUT_PATIENCE)]);
+        await Promise.race([tabs.catch(() => undefined), this.utils.wait(LAYOUT_PATIENCE)]);
         while (!hasTextsAndPictures(this.formatElement()?.nativeElement) && Date.now() < end && !this.screen.isGone) {
-            await pause(16);
+            await this.utils.wait(16);
         }
     }
 
