@@ -1,4 +1,5 @@
 // Questions as pages for a browser, the way a site sends them, and how answers to them are marked.
+import type { Call } from '../call.ts';
 
 export type Question =
     | { type: 'description'; text: string }
@@ -13,9 +14,16 @@ export type Question =
 /** What was answered, by the names that fields have within their question. */
 export type Answers = Record<string, string>;
 
-export interface Rendering {
+/** Where a question is asked, and by whose call. */
+export interface Place {
+    call: Call;
+    /** Id of the course module. */
+    module: number;
     usage: number;
     slot: number;
+}
+
+export interface Rendering extends Place {
     sequence: number;
     answers: Answers;
     /** Whether it can only be read. */
@@ -92,7 +100,28 @@ function fieldsOf(question: Question): string[] {
 const classOf = (share: number | null) =>
     share === null ? '' : share >= 1 ? 'correct' : share > 0 ? 'partiallycorrect' : 'incorrect';
 
-export function render(question: Question, state: Rendering): string {
+/** The state in which a question is left by the end of its attempt. */
+export function judgeAtEnd(question: Question, answers: Answers): string {
+    const share = mark(question, answers);
+    if (question.type === 'description') {
+        return 'finished';
+    }
+    if (judge(question, answers) === 'todo') {
+        return 'gaveup';
+    }
+
+    return share === null ? 'needsgrading' : share >= 1 ? 'gradedright' : share > 0 ? 'gradedpartial' : 'gradedwrong';
+}
+
+/** What the site tells of a question beside its state. */
+export function show(question: Question, state: Rendering): { html: string; settings: string | null } {
+    return { html: render(question, state), settings: null };
+}
+
+/** Keeps the files that came with an answer. */
+export function keepFiles(_question: Question, _answers: Answers, _place: Place): void {}
+
+function render(question: Question, state: Rendering): string {
     const prefix = `q${state.usage}:${state.slot}_`;
     const seen = question.type === 'description' ? `<input type="hidden" name="${prefix}-seen" value="1">` : '';
 

@@ -4,7 +4,7 @@ import type { Call } from '../call.ts';
 import { notFound, SiteError } from '../errors.ts';
 import { bool, fn, int, list, optional, record, text } from '../functions.ts';
 import { bank } from '../quiz/bank.ts';
-import { type Answers, judge, mark, type Question, render } from '../quiz/questions.ts';
+import { type Answers, judge, judgeAtEnd, keepFiles, mark, type Place, type Question, show } from '../quiz/questions.ts';
 import { now, type Module, type SiteState } from '../state.ts';
 
 interface Slot {
@@ -193,30 +193,27 @@ export const mod_quiz_start_attempt = fn(
     },
 );
 
-function questionRecord(attempt: Attempt, slot: Slot): Record<string, unknown> {
-    const place = attempt.slots.indexOf(slot) + 1;
+const placeOf = (call: Call, attempt: Attempt, slot: Slot): Place => ({
+    call,
+    module: attempt.module,
+    usage: attempt.id,
+    slot: attempt.slots.indexOf(slot) + 1,
+});
+
+function questionRecord(call: Call, attempt: Attempt, slot: Slot): Record<string, unknown> {
+    const place = placeOf(call, attempt, slot);
     // What asks nothing has no number.
     const number = asked(attempt).indexOf(slot) + 1 || null;
     const isOver = attempt.state === 'finished';
     const share = isOver ? mark(slot.question, slot.answers) : null;
-    const state = !isOver
-        ? judge(slot.question, slot.answers)
-        : share === null
-          ? 'finished'
-          : judge(slot.question, slot.answers) === 'todo'
-            ? 'gaveup'
-            : share >= 1
-              ? 'gradedright'
-              : share > 0
-                ? 'gradedpartial'
-                : 'gradedwrong';
+    const state = (isOver ? judgeAtEnd : judge)(slot.question, slot.answers);
     const { answers, sequence } = slot;
 
     return {
-        slot: place,
+        slot: place.slot,
         type: slot.question.type,
         page: slot.page,
-        html: render(slot.question, { usage: attempt.id, slot: place, sequence, answers, isOver, share }),
+        ...show(slot.question, { ...place, sequence, answers, isOver, share }),
         sequencecheck: sequence,
         lastactiontime: now(),
         hasautosavedstep: false,
@@ -227,7 +224,6 @@ function questionRecord(attempt: Attempt, slot: Slot): Record<string, unknown> {
         blockedbyprevious: false,
         mark: share === null ? '' : share.toFixed(2),
         maxmark: slot.question.type === 'description' ? 0 : 1,
-        settings: null,
     };
 }
 
@@ -236,6 +232,7 @@ const statuses: Record<string, string> = {
     invalid: 'Incomplete answer',
     complete: 'Answer saved',
     finished: 'Complete',
+    needsgrading: 'Requires grading',
     gaveup: 'Not answered',
     gradedright: 'Correct',
     gradedpartial: 'Partially correct',
@@ -253,7 +250,7 @@ export const mod_quiz_get_attempt_data = fn({ attemptid: int, page: int, preflig
         attempt: attemptRecord(attempt, module),
         messages: [],
         nextpage: attempt.slots.some((slot) => slot.page > page) ? page + 1 : -1,
-        questions: attempt.slots.filter((slot) => slot.page === page).map((slot) => questionRecord(attempt, slot)),
+        questions: attempt.slots.filter((slot) => slot.page === page).map((slot) => questionRecord(call, attempt, slot)),
         warnings: [],
     };
 });
@@ -261,7 +258,7 @@ export const mod_quiz_get_attempt_data = fn({ attemptid: int, page: int, preflig
 export const mod_quiz_get_attempt_summary = fn({ attemptid: int, preflightdata: values }, (call, { attemptid }) => {
     const { attempt } = findAttempt(call, attemptid);
 
-    return { questions: attempt.slots.map((slot) => questionRecord(attempt, slot)), warnings: [] };
+    return { questions: attempt.slots.map((slot) => questionRecord(call, attempt, slot)), warnings: [] };
 });
 
 export const mod_quiz_get_attempt_review = fn({ attemptid: int, page: optional(int, -1) }, (call, { attemptid, page }) => {
@@ -274,13 +271,15 @@ export const mod_quiz_get_attempt_review = fn({ attemptid: int, page: optional(i
         grade: ((sumOf(attempt) / maximumOf(module)) * gradeOf(module)).toFixed(2),
         attempt: attemptRecord(attempt, module),
         additionaldata: [],
-        questions: attempt.slots.filter((slot) => page < 0 || slot.page === page).map((slot) => questionRecord(attempt, slot)),
+        questions: attempt.slots
+            .filter((slot) => page < 0 || slot.page === page)
+            .map((slot) => questionRecord(call, attempt, slot)),
         warnings: [],
     };
 });
 
 /** Takes the answers of one page, as long as they belong to its last state. */
-function takeAnswers(attempt: Attempt, data: { name: string; value: string }[]): void {
+function takeAnswers(call: Call, attempt: Attempt, data: { name: string; value: string }[]): void {
     const given = data.flatMap(({ name, value }) => {
         const [, slot, field] = /^q\d+:(\d+)_(.+)$/.exec(name) ?? [];
 
@@ -296,12 +295,13 @@ function takeAnswers(attempt: Attempt, data: { name: string; value: string }[]):
         if (Object.entries(answers).some(([field, value]) => slot.answers[field] !== value)) {
             slot.answers = answers;
             slot.sequence++;
+            keepFiles(slot.question, answers, placeOf(call, attempt, slot));
         }
     }
 }
 
 export const mod_quiz_save_attempt = fn({ attemptid: int, data: values, preflightdata: values }, (call, { attemptid, data }) => {
-    takeAnswers(findAttempt(call, attemptid).attempt, data);
+    takeAnswers(call, findAttempt(call, attemptid).attempt, data);
 
     return { status: true, warnings: [] };
 });
@@ -319,7 +319,7 @@ export const mod_quiz_process_attempt = fn(
         if (attempt.state === 'finished') {
             throw new SiteError('attemptalreadyclosed', 'This attempt has already been finished.');
         }
-        takeAnswers(attempt, data);
+        takeAnswers(call, attempt, data);
         if (finishattempt || timeup) {
             Object.assign(attempt, { state: 'finished', finished: now() });
             if (module.completion === CompletionTracking.automatic) {
