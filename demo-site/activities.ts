@@ -109,13 +109,17 @@ export const activityRecord = (call: Call, module: Module) => ({
     groupingid: 0,
 });
 
-/** Notes that the user looked at an activity, which completes those that ask for no more. */
-export function viewActivity(call: Call, modname: string, instance: number): unknown {
-    const module = call.instance(modname, instance);
+/** Completes an activity that the site completes by itself, once the user has done what it asks. */
+export function completeActivity(call: Call, module: Module): void {
     const { state } = call.site.completionOf(call.user.id, module.id);
     if (module.completion === CompletionTracking.automatic && state === CompletionState.incomplete) {
         call.site.setCompletion(call.user.id, module.id, CompletionState.complete);
     }
+}
+
+/** Notes that the user looked at an activity, which completes those that ask for no more. */
+export function viewActivity(call: Call, modname: string, instance: number): unknown {
+    completeActivity(call, call.instance(modname, instance));
 
     return { status: true, warnings: [] };
 }

@@ -1,5 +1,6 @@
 import type { Call } from '../call.ts';
 import { SiteError } from '../errors.ts';
+import { escapeHtml } from '../filters.ts';
 import { fn, int, list, optional, record, text } from '../functions.ts';
 import { fullName } from '../people.ts';
 import { now } from '../state.ts';
@@ -41,14 +42,12 @@ const commentsOf = (call: Call): Comment[] =>
         },
     ]);
 
-const escape = (typed: string) => typed.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
-
 const describe = (call: Call, { id, userid, content, timecreated }: Comment) => {
     const user = call.site.users.get(userid)!;
 
     return {
         id,
-        content: `<div class="text_to_html">${escape(content).replace(/\n/g, '<br />')}</div>`,
+        content: `<div class="text_to_html">${escapeHtml(content).replace(/\n/g, '<br />')}</div>`,
         format: 0,
         timecreated,
         userid,

@@ -1,5 +1,6 @@
 import type { Call } from '../call.ts';
 import { SiteError } from '../errors.ts';
+import { escapeHtml } from '../filters.ts';
 import { fn, int, list, oneOf, optional, record, text } from '../functions.ts';
 import { now } from '../state.ts';
 
@@ -40,8 +41,6 @@ function checkTeaches(call: Call, courseId: number): void {
     }
 }
 
-const escape = (typed: string) => typed.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
-
 export const core_notes_get_course_notes = fn({ courseid: int, userid: optional(int, 0) }, (call, { courseid, userid }) => {
     checkTeaches(call, courseid);
     const notes = notesOf(call).filter((note) => !userid || note.userid === userid);
@@ -80,7 +79,7 @@ export const core_notes_create_notes = fn({ notes: list(newNote) }, (call, { not
             id: call.site.newId(),
             courseid,
             userid,
-            content: escape(content),
+            content: escapeHtml(content),
             format,
             created: now(),
             lastmodified: now(),

@@ -1,5 +1,4 @@
-import { CompletionState, CompletionTracking } from '../../src/core/course/constants.ts';
-import { activityRecord, activitiesOf } from '../activities.ts';
+import { activityRecord, activitiesOf, completeActivity } from '../activities.ts';
 import type { Call } from '../call.ts';
 import { SiteError } from '../errors.ts';
 import { fn, int, list, optional } from '../functions.ts';
@@ -195,9 +194,7 @@ export const mod_choice_submit_choice_response = fn({ choiceid: int, responses: 
 
     votes.set(call.user.id, responses);
     call.noteUpdate(module, 'answers');
-    if (module.completion === CompletionTracking.automatic) {
-        call.site.setCompletion(call.user.id, module.id, CompletionState.complete);
-    }
+    completeActivity(call, module);
 
     return {
         answers: responses.map((optionid) => ({ id: optionid, choiceid, userid: call.user.id, optionid, timemodified: now() })),

@@ -1,6 +1,6 @@
-import { CompletionState, CompletionTracking } from '../../src/core/course/constants.ts';
+import { CompletionTracking } from '../../src/core/course/constants.ts';
 import { GroupMode } from '../../src/core/course/providers/groups-constants.ts';
-import { activityRecord, activitiesOf, viewActivity } from '../activities.ts';
+import { activityRecord, activitiesOf, completeActivity, viewActivity } from '../activities.ts';
 import type { Call } from '../call.ts';
 import { SiteError, notFound } from '../errors.ts';
 import { bool, fn, int, list, optional, record, text } from '../functions.ts';
@@ -483,9 +483,7 @@ function takeFiles(call: Call, module: Module, post: Post, draftId: string | und
 }
 
 function complete(call: Call, module: Module): void {
-    if (module.completion === CompletionTracking.automatic) {
-        call.site.setCompletion(call.user.id, module.id, CompletionState.complete);
-    }
+    completeActivity(call, module);
     call.noteUpdate(module, 'discussions');
 }
 

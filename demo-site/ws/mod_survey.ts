@@ -1,5 +1,4 @@
-import { CompletionState, CompletionTracking } from '../../src/core/course/constants.ts';
-import { activityRecord, activitiesOf } from '../activities.ts';
+import { activityRecord, activitiesOf, completeActivity } from '../activities.ts';
 import { SiteError } from '../errors.ts';
 import { fn, int, list, record, text } from '../functions.ts';
 import type { Part } from '../parts.ts';
@@ -104,9 +103,7 @@ export const mod_survey_submit_answers = fn(
 
         all.set(call.user.id, given);
         call.noteUpdate(module, 'answers');
-        if (module.completion === CompletionTracking.automatic) {
-            call.site.setCompletion(call.user.id, module.id, CompletionState.complete);
-        }
+        completeActivity(call, module);
 
         return { status: true, warnings: [] };
     },

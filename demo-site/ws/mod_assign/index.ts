@@ -1,5 +1,4 @@
-import { CompletionState, CompletionTracking } from '../../../src/core/course/constants.ts';
-import { activitiesOf, viewActivity } from '../../activities.ts';
+import { activitiesOf, completeActivity, viewActivity } from '../../activities.ts';
 import type { Call } from '../../call.ts';
 import { notAllowed, SiteError } from '../../errors.ts';
 import { decodeForm, type FormRecord } from '../../forms.ts';
@@ -260,9 +259,7 @@ export const mod_assign_submit_for_grading = fn(
 
 function noteWork(call: Call, module: Module, attempt: Attempt): void {
     call.noteUpdate(module, 'submissions', attempt.id);
-    if (module.completion === CompletionTracking.automatic && attempt.status === 'submitted') {
-        call.site.setCompletion(call.user.id, module.id, CompletionState.complete);
-    }
+    completeActivity(call, module);
 }
 
 interface Grading {

@@ -25,7 +25,7 @@ const DISTANCE = '400px';
 @Component({
     selector: 'core-infinite-loading',
     template: `
-        @if (enabled() || loadingMore()) {
+        @if (enabled() || error() || loadingMore()) {
             @if (loadingMore()) {
                 <div role="status">
                     <ion-spinner aria-hidden="true" />
@@ -55,7 +55,7 @@ const DISTANCE = '400px';
 export class CoreInfiniteLoadingComponent {
     /** Whether there is more to load. */
     readonly enabled = input(false, { transform: flag });
-    /** Whether the last load failed. Then the user decides whether to try again. */
+    /** Whether the last load failed. Then the user decides whether to try again, also if nobody knows whether there is more. */
     readonly error = input(false, { transform: flag });
     /** The end of the list at which it stands. */
     readonly position = input<'bottom' | 'top'>('bottom');

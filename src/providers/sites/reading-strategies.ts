@@ -13,3 +13,7 @@ const preSets: Record<CoreSitesReadingStrategy, CoreSiteWSPreSets> = {
 export function getReadingStrategyPreSets(strategy?: CoreSitesReadingStrategy): CoreSiteWSPreSets {
     return strategy === undefined ? {} : { ...preSets[strategy] };
 }
+
+/** For callers that are told whether only what the site says now will do. */
+export const getIgnoreCachePreSets = (ignoreCache = false): CoreSiteWSPreSets =>
+    getReadingStrategyPreSets(ignoreCache ? CoreSitesReadingStrategy.OnlyNetwork : undefined);

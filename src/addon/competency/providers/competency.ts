@@ -4,6 +4,7 @@ import { CorePushNotificationsProvider } from '@core/pushnotifications/providers
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import { getIgnoreCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 
@@ -138,7 +139,7 @@ export class AddonCompetencyProvider {
                 cacheKey: this.getCourseCompetenciesCacheKey(courseId),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 shape: { competencies: ENTRIES_SHAPE },
-                ...fromSiteAlone(ignoreCache),
+                ...getIgnoreCachePreSets(ignoreCache),
             },
         );
     }
@@ -184,7 +185,7 @@ export class AddonCompetencyProvider {
                 cacheKey: this.getCompetencyInCourseCacheKey(courseId, competencyId, id),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 shape: { usercompetencysummary: USER_SUMMARY_SHAPE },
-                ...fromSiteAlone(ignoreCache),
+                ...getIgnoreCachePreSets(ignoreCache),
             },
         );
     }
@@ -261,7 +262,7 @@ export class AddonCompetencyProvider {
                 cacheKey: this.getCompetencySummaryCacheKey(competencyId, id),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 shape: { competency: { competency: { id: 0, shortname: '' } } },
-                ...fromSiteAlone(ignoreCache),
+                ...getIgnoreCachePreSets(ignoreCache),
             },
         );
     }
@@ -361,8 +362,6 @@ export class AddonCompetencyProvider {
 }
 
 /** For downloads, which want to know whether they have what the site says now. */
-const fromSiteAlone = (ignoreCache: boolean) => (ignoreCache ? { getFromCache: false, emergencyCache: false } : {});
-
 function requireIds(...ids: number[]): void {
     if (!ids.every(Boolean)) {
         throw CoreWSError.refused();

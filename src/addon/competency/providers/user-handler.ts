@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreUserProfileAnswers } from '@core/user/classes/profile-answers';
 import type { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreUserDelegate, CoreUserProfileHandler, CoreUserProfileHandlerData } from '@core/user/providers/user-delegate';
@@ -18,9 +19,9 @@ export class AddonCompetencyUserHandler implements CoreUserProfileHandler {
     private readonly competencies = inject(AddonCompetencyProvider);
     private readonly linkHelper = inject(CoreContentLinksHelperProvider);
     /** Whether there is something to see, as the site said it: by course and user (`5.12`). */
-    private participantsNavEnabledCache = new Map<string, boolean>();
+    private readonly participantsNavEnabledCache = new CoreUserProfileAnswers<string>();
     /** By user. */
-    private usersNavEnabledCache = new Map<number, boolean>();
+    private readonly usersNavEnabledCache = new CoreUserProfileAnswers<number>();
 
     constructor() {
         const events = inject(CoreEventsProvider);
@@ -34,10 +35,10 @@ export class AddonCompetencyUserHandler implements CoreUserProfileHandler {
 
     isEnabledForUser({ id }: CoreUserProfile, courseId?: number): Promise<boolean> {
         return courseId
-            ? remember(this.participantsNavEnabledCache, `${courseId}.${id}`, () =>
+            ? this.participantsNavEnabledCache.find(`${courseId}.${id}`, () =>
                   this.competencies.checkUserCompetenciesInCourse(courseId, id),
               )
-            : remember(this.usersNavEnabledCache, Number(id), async () => {
+            : this.usersNavEnabledCache.find(Number(id), async () => {
                   return (await this.competencies.getLearningPlans(id)).length > 0;
               });
     }
@@ -57,21 +58,8 @@ export class AddonCompetencyUserHandler implements CoreUserProfileHandler {
         };
     }
 
-    /** What is still being asked belongs to the old answers. */
     clearUsersNavCache(): void {
-        this.participantsNavEnabledCache = new Map();
-        this.usersNavEnabledCache = new Map();
+        this.participantsNavEnabledCache.forget();
+        this.usersNavEnabledCache.forget();
     }
-}
-
-/** A failure is no answer, so it is asked again. */
-async function remember<Key>(answers: Map<Key, boolean>, key: Key, ask: () => Promise<boolean>): Promise<boolean> {
-    const known = answers.get(key);
-    if (known !== undefined) {
-        return known;
-    }
-    const answer = await ask();
-    answers.set(key, answer);
-
-    return answer;
 }

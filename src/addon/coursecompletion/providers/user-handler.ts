@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreUserProfileAnswers } from '@core/user/classes/profile-answers';
 import { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreUserDelegate, CoreUserProfileHandler, CoreUserProfileHandlerData } from '@core/user/providers/user-delegate';
@@ -15,14 +16,14 @@ export class AddonCourseCompletionUserHandler implements CoreUserProfileHandler 
     readonly type = CoreUserDelegate.TYPE_NEW_PAGE;
 
     /** By user and course, as the site said. */
-    private readonly enabledCache = new Map<string, boolean>();
+    private readonly enabledCache = new CoreUserProfileAnswers<string>();
     private readonly completion = inject(AddonCourseCompletionProvider);
 
     constructor() {
         const events = inject(CoreEventsProvider);
-        events.on(CoreEventsProvider.LOGOUT, () => this.enabledCache.clear());
+        events.on(CoreEventsProvider.LOGOUT, () => this.enabledCache.forget());
         events.on(CoreUserProvider.PROFILE_REFRESHED, ({ userId, courseId }) =>
-            this.enabledCache.delete(getKey(userId, courseId)),
+            this.enabledCache.forget(getKey(userId, courseId)),
         );
     }
 
@@ -34,13 +35,8 @@ export class AddonCourseCompletionUserHandler implements CoreUserProfileHandler 
         if (!courseId || !(await this.completion.isPluginViewEnabledForCourse(courseId))) {
             return false;
         }
-        const key = getKey(id, courseId);
-        const isVisible = this.enabledCache.get(key) ?? (await this.completion.findOutIfVisible(courseId, id));
-        if (isVisible !== undefined) {
-            this.enabledCache.set(key, isVisible);
-        }
 
-        return !!isVisible;
+        return this.enabledCache.find(getKey(id, courseId), () => this.completion.findOutIfVisible(courseId, id));
     }
 
     getDisplayData(): CoreUserProfileHandlerData {

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreUserProfileAnswers } from '@core/user/classes/profile-answers';
 import { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreUserDelegate, CoreUserProfileHandler, CoreUserProfileHandlerData } from '@core/user/providers/user-delegate';
@@ -16,7 +17,7 @@ export class AddonNotesUserHandler implements CoreUserProfileHandler {
     readonly type = CoreUserDelegate.TYPE_NEW_PAGE;
 
     /** Whether the user may read notes, by course. */
-    private readonly noteEnabledCache = new Map<number, boolean>();
+    private readonly noteEnabledCache = new CoreUserProfileAnswers<number>();
     private readonly notes = inject(AddonNotesProvider);
     private readonly sites = inject(CoreSitesProvider);
 
@@ -28,11 +29,7 @@ export class AddonNotesUserHandler implements CoreUserProfileHandler {
 
     /** Forgets what the site said of a course, or of all. */
     clearNoteCache(courseId?: number): void {
-        if (courseId) {
-            this.noteEnabledCache.delete(courseId);
-        } else {
-            this.noteEnabledCache.clear();
-        }
+        this.noteEnabledCache.forget(courseId);
     }
 
     isEnabled(): boolean {
@@ -43,10 +40,8 @@ export class AddonNotesUserHandler implements CoreUserProfileHandler {
         if (!courseId || Number(id) === this.sites.getCurrentSiteUserId()) {
             return false;
         }
-        const isEnabled = this.noteEnabledCache.get(courseId) ?? (await this.notes.isPluginViewNotesEnabledForCourse(courseId));
-        this.noteEnabledCache.set(courseId, isEnabled);
 
-        return isEnabled;
+        return this.noteEnabledCache.find(courseId, () => this.notes.isPluginViewNotesEnabledForCourse(courseId));
     }
 
     getDisplayData(): CoreUserProfileHandlerData {

@@ -7,6 +7,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import { GroupMode } from './groups-constants';
 import { CoreSitesProvider } from '@providers/sites';
+import { getIgnoreCachePreSets } from '@providers/sites/reading-strategies';
 
 export interface CoreGroup {
     id: number;
@@ -206,7 +207,7 @@ export class CoreGroupsProvider {
         return {
             cacheKey,
             updateFrequency: CoreSite.FREQUENCY_RARELY,
-            ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
+            ...getIgnoreCachePreSets(ignoreCache),
         };
     }
 

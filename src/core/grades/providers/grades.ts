@@ -5,13 +5,11 @@ import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
+import { getIgnoreCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreGradesCourseGrade, CoreGradesItem, CoreGradesTable } from './records';
-
-/** Past the stored answer, also when the site does not answer. */
-const FROM_SITE = { getFromCache: false, emergencyCache: false };
 
 /** What the site knows of grades. */
 @Service()
@@ -61,7 +59,7 @@ export class CoreGradesProvider {
             {
                 cacheKey: this.getCourseGradesItemsCacheKey(courseId, userId, groupId),
                 shape: { usergrades: [{ gradeitems: [{ id: 0 }] }] },
-                ...(ignoreCache ? FROM_SITE : {}),
+                ...getIgnoreCachePreSets(ignoreCache),
             },
         );
         if (!usergrades[0]) {
@@ -86,7 +84,7 @@ export class CoreGradesProvider {
             {
                 cacheKey: this.getCourseGradesCacheKey(courseId, userId),
                 shape: { tables: [{ maxdepth: 0, tabledata: [] }] },
-                ...(ignoreCache ? FROM_SITE : {}),
+                ...getIgnoreCachePreSets(ignoreCache),
             },
         );
         if (!tables[0]) {

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreUserProfileAnswers } from '@core/user/classes/profile-answers';
 import { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserDelegate, CoreUserProfileHandler, CoreUserProfileHandlerData } from '@core/user/providers/user-delegate';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -15,7 +16,7 @@ export class CoreGradesUserHandler implements CoreUserProfileHandler {
     readonly type = CoreUserDelegate.TYPE_NEW_PAGE;
 
     /** Whose grades the user may see, as the site said. */
-    private readonly viewGradesEnabledCache = new Map<string, boolean>();
+    private readonly viewGradesEnabledCache = new CoreUserProfileAnswers<string>();
     private readonly grades = inject(CoreGradesProvider);
     private readonly linkHelper = inject(CoreContentLinksHelperProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -28,28 +29,8 @@ export class CoreGradesUserHandler implements CoreUserProfileHandler {
         if (!courseId) {
             return false;
         }
-        const key = this.getCacheKey(courseId, id);
-        const known = this.viewGradesEnabledCache.get(key);
-        if (known !== undefined) {
-            return known;
-        }
-        if (!(await this.grades.isPluginEnabledForCourse(courseId))) {
-            return false;
-        }
 
-        try {
-            await this.grades.getCourseGradesTable(courseId, id);
-            this.viewGradesEnabledCache.set(key, true);
-
-            return true;
-        } catch (error) {
-            // Without a connection nobody knows: the next time it may be there.
-            if (this.utils.isWebServiceError(error)) {
-                this.viewGradesEnabledCache.set(key, false);
-            }
-
-            return false;
-        }
+        return this.viewGradesEnabledCache.find(this.getCacheKey(courseId, id), () => this.findOutIfVisible(courseId, id));
     }
 
     getDisplayData(): CoreUserProfileHandlerData {
@@ -67,14 +48,24 @@ export class CoreGradesUserHandler implements CoreUserProfileHandler {
 
     /** Forgets the answer for one user in one course, or all of them. */
     clearViewGradesCache(courseId?: number, userId?: number): void {
-        if (courseId && userId) {
-            this.viewGradesEnabledCache.delete(this.getCacheKey(courseId, userId));
-        } else {
-            this.viewGradesEnabledCache.clear();
-        }
+        this.viewGradesEnabledCache.forget(courseId && userId ? this.getCacheKey(courseId, userId) : undefined);
     }
 
     getCacheKey(courseId: number, userId: number): string {
         return `${courseId}#${userId}`;
+    }
+
+    private async findOutIfVisible(courseId: number, userId: number): Promise<boolean | undefined> {
+        if (!(await this.grades.isPluginEnabledForCourse(courseId))) {
+            return undefined;
+        }
+        try {
+            await this.grades.getCourseGradesTable(courseId, userId);
+
+            return true;
+        } catch (error) {
+            // Without a connection nobody knows: the next time it may be there.
+            return this.utils.isWebServiceError(error) ? false : undefined;
+        }
     }
 }

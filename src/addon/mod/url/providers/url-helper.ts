@@ -5,11 +5,12 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreConstants } from '@singletons/constants';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { AddonModUrlProvider, isWebAddress } from './url';
+import { AddonModUrlProvider } from './url';
 
 /** Opens the addresses that links lead to. */
 @Service()
@@ -19,6 +20,7 @@ export class AddonModUrlHelperProvider {
     private readonly links = inject(CoreContentLinksHelperProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly urls = inject(AddonModUrlProvider);
+    private readonly urlUtils = inject(CoreUrlUtilsProvider);
 
     /** The address that a link leads to, with all that the site adds to it; empty if there is none. */
     async getAddress(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<string> {
@@ -33,7 +35,7 @@ export class AddonModUrlHelperProvider {
         if (!CoreHtmlCleaner.isSafeLink(address) || /\/mod\/url\/view\.php/.test(address)) {
             return false;
         }
-        if (isWebAddress(address) && (await this.links.canHandleLink(address, courseId, undefined, true))) {
+        if (this.urlUtils.isHttpURL(address) && (await this.links.canHandleLink(address, courseId, undefined, true))) {
             return true;
         }
         const record = await this.urls.records.get(courseId, module.id, { siteId }).catch(() => undefined);

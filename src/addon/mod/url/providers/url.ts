@@ -79,6 +79,3 @@ export class AddonModUrlProvider {
 }
 
 export class AddonModUrl extends makeSingleton(AddonModUrlProvider) {}
-
-/** Whether an address may be shown inside the app. Authors may write any scheme, and some run there. */
-export const isWebAddress = (address: string): boolean => /^https?:\/\//i.test(address);

@@ -4,6 +4,7 @@ import { CoreError } from '@classes/error';
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
+import { getIgnoreCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreWSError } from '@providers/ws/error';
 import { CoreWSExternalWarning } from '@providers/ws/records';
 
@@ -162,7 +163,7 @@ export class CoreCourseModuleReader {
             return { omitExpires: true };
         }
 
-        return ignoreCache ? { getFromCache: false, emergencyCache: false } : {};
+        return getIgnoreCachePreSets(ignoreCache);
     }
 
     private getModuleCacheKey(moduleId: number): string {

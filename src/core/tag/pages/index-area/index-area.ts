@@ -51,11 +51,7 @@ import { CoreTagProvider } from '../../providers/tag';
                         <core-dynamic-component [component]="component" [data]="{ items: shownItems() }" />
                     </ion-list>
                 }
-                <core-infinite-loading
-                    [enabled]="hasMore() || loadMoreError()"
-                    [error]="loadMoreError()"
-                    (action)="loadMore($event)"
-                />
+                <core-infinite-loading [enabled]="hasMore()" [error]="loadMoreError()" (action)="loadMore($event)" />
             </core-loading>
         </ion-content>
     `,

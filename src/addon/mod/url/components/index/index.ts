@@ -8,10 +8,11 @@ import { CoreCourseActivityComponent } from '@core/course/components/activity/ac
 import { CoreCourseOpenerComponent } from '@core/course/components/opener/opener';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreWSError } from '@providers/ws';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreConstants } from '@singletons/constants';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
-import { AddonModUrlProvider, AddonModUrlUrl, isWebAddress } from '../../providers/url';
+import { AddonModUrlProvider, AddonModUrlUrl } from '../../providers/url';
 import { AddonModUrlHelperProvider } from '../../providers/url-helper';
 
 /** How a link is shown; `link` says only where it leads. */
@@ -48,6 +49,7 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
     private readonly helper = inject(AddonModUrlHelperProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly urls = inject(AddonModUrlProvider);
+    private readonly urlUtils = inject(CoreUrlUtilsProvider);
 
     protected override logActivityView(id: number, name: string): Promise<void> {
         return this.urls.logView(id, name, this.siteId);
@@ -77,7 +79,8 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
         this.name.set(record?.name || module.name);
         this.dataRetrieved.emit(record ?? module);
 
-        const kind = isWebAddress(address) ? this.getKind(record) : 'link';
+        // Authors may write any scheme, and some would run in the app.
+        const kind = this.urlUtils.isHttpURL(address) ? this.getKind(record) : 'link';
         if (kind === 'frame') {
             this.src.set(await this.getFrameAddress(address));
         }
