@@ -23,6 +23,7 @@ import {
     CoreCourseMarkCompletedResult,
     CoreCourseModuleBasicInfo,
     CoreCourseModuleCompletionData,
+    CoreCourseModuleContent,
     CoreCourseModuleData,
     CoreCourseModuleGradeInfo,
     CoreCourseSection,
@@ -189,9 +190,13 @@ export class CoreCourseProvider {
         return this.modules.getModule(moduleId, courseId, sectionId, { preferCache, ignoreCache, modName }, siteId);
     }
 
-    /** All modules of a type in a course, with their contents. */
-    getModulesOfType(modName: string, courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<CoreCourseModuleData[]> {
-        return this.modules.getOfType(modName, courseId, siteId);
+    /** The contents of a module in a list of many, which are read together. */
+    getModuleContentsInList(
+        module: CoreCourseModuleData,
+        courseId: number,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<CoreCourseModuleContent[]> {
+        return this.modules.getContentsInList(module, courseId, siteId);
     }
 
     /** Fills in the `contents` of a module. If that fails, the module keeps those it had. */

@@ -73,11 +73,11 @@ export class AddonModResourceRow {
         siteId: string,
     ): Promise<void> {
         if (!module.contentsinfo) {
-            await this.courseProvider.loadModuleContents(module, courseId, undefined, false, false, siteId, 'resource');
-            const [mainFile] = module.contents ?? [];
+            module.contents = await this.courseProvider.getModuleContentsInList(module, courseId, siteId);
+            const [mainFile] = module.contents;
             if (mainFile) {
                 row.icon = this.mimetypes.getFileIcon(mainFile.filename ?? '');
-                this.showBadge(row, this.describe(module.contents!, await this.getOptions(module, courseId, siteId)));
+                this.showBadge(row, this.describe(module.contents, await this.getOptions(module, courseId, siteId)));
             }
         }
         button.hidden = !(await this.canOpen(module, courseId, siteId));

@@ -17,8 +17,6 @@ export class AddonModUrlRow {
     private readonly helper = inject(AddonModUrlHelperProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly urls = inject(AddonModUrlProvider);
-    /** The addresses of the links of a course, by account and course. */
-    private readonly readings = new Map<string, Promise<Map<number, string>>>();
 
     fill(row: CoreCourseModuleHandlerData, module: CoreCourseModuleData, courseId: number, forCoursePage = false): void {
         const siteId = this.sites.getCurrentSiteId();
@@ -53,30 +51,10 @@ export class AddonModUrlRow {
         };
         row.buttons = [button];
         // Without a network there may be none, and then the screen says so.
-        const address = await this.findAddress(module, courseId, siteId).catch(() => '');
+        const [file] = await this.courseProvider.getModuleContentsInList(module, courseId, siteId).catch(() => []);
+        const address = file?.fileurl ?? '';
         button.hidden = !address;
         row.icon = this.urls.guessIcon(address) || row.icon;
-    }
-
-    /** A course may have a hundred links: what is read for one row serves them all. */
-    private async findAddress({ id, contents }: CoreCourseModuleData, courseId: number, siteId: string): Promise<string> {
-        if (contents) {
-            return contents[0]?.fileurl ?? '';
-        }
-        const key = `${siteId}/${courseId}`;
-        let reading = this.readings.get(key);
-        if (!reading) {
-            reading = this.readAddresses(courseId, siteId).finally(() => this.readings.delete(key));
-            this.readings.set(key, reading);
-        }
-
-        return (await reading).get(id) ?? '';
-    }
-
-    private async readAddresses(courseId: number, siteId: string): Promise<Map<number, string>> {
-        const modules = await this.courseProvider.getModulesOfType('url', courseId, siteId);
-
-        return new Map(modules.map(({ id, contents }) => [id, contents?.[0]?.fileurl ?? '']));
     }
 
     /** Nothing if the screen comes first, which also tells what went wrong. */

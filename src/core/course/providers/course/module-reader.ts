@@ -10,7 +10,13 @@ import { CoreWSExternalWarning } from '@providers/ws/records';
 
 import { stealthModulesSectionId } from '../../constants';
 import { CoreCourse } from '../course';
-import { CoreCourseModuleBasicInfo, CoreCourseModuleData, CoreCourseSection, SECTIONS_SHAPE } from '../records';
+import {
+    CoreCourseModuleBasicInfo,
+    CoreCourseModuleContent,
+    CoreCourseModuleData,
+    CoreCourseSection,
+    SECTIONS_SHAPE,
+} from '../records';
 
 const ROOT_CACHE_KEY = 'bvCourse:';
 
@@ -28,6 +34,8 @@ export interface ModuleReadingOptions {
 export class CoreCourseModuleReader {
     private readonly app = inject(CoreAppProvider);
     private readonly sites = inject(CoreSitesProvider);
+    /** The contents of modules that are being read, by account, course and type. */
+    private readonly readings = new Map<string, Promise<Map<number, CoreCourseModuleContent[]>>>();
 
     canRequestStealthModules(site: CoreSite): boolean {
         return site.isVersionGreaterEqualThan('3.6');
@@ -64,12 +72,23 @@ export class CoreCourseModuleReader {
         return Object.assign(module, { course });
     }
 
-    /** All modules of a type with their contents, in one request. */
-    async getOfType(modName: string, courseId: number, siteId: string): Promise<CoreCourseModuleData[]> {
-        const site = await this.sites.getSite(siteId);
-        const sections = await this.readSections(site, 0, courseId, { modName }, this.canRequestStealthModules(site));
+    /** The contents of a module in a list of many. A course may have hundreds of a type: what is read for one serves them all. */
+    async getContentsInList(
+        { id, modname, contents }: CoreCourseModuleData,
+        courseId: number,
+        siteId: string,
+    ): Promise<CoreCourseModuleContent[]> {
+        if (contents?.length) {
+            return contents;
+        }
+        const key = `${siteId}/${courseId}/${modname}`;
+        let reading = this.readings.get(key);
+        if (!reading) {
+            reading = this.readContentsOfType(modname, courseId, siteId).finally(() => this.readings.delete(key));
+            this.readings.set(key, reading);
+        }
 
-        return sections.flatMap((section) => section.modules ?? []).filter(({ modname }) => modname === modName);
+        return (await reading).get(id) ?? [];
     }
 
     async getBasicInfo(moduleId: number, siteId?: string): Promise<CoreCourseModuleBasicInfo> {
@@ -92,6 +111,17 @@ export class CoreCourseModuleReader {
             site.invalidateWsCacheForKey(this.getModuleCacheKey(moduleId)),
             modName ? site.invalidateWsCacheForKey(this.getTypeCacheKey(modName)) : undefined,
         ]);
+    }
+
+    private async readContentsOfType(
+        modName: string,
+        courseId: number,
+        siteId: string,
+    ): Promise<Map<number, CoreCourseModuleContent[]>> {
+        const site = await this.sites.getSite(siteId);
+        const sections = await this.readSections(site, 0, courseId, { modName }, this.canRequestStealthModules(site));
+
+        return new Map(sections.flatMap(({ modules = [] }) => modules.map(({ id, contents = [] }) => [id, contents] as const)));
     }
 
     /** Asks for as little as serves, and offline for less and less, until something is found that was asked for before. */
