@@ -4,6 +4,7 @@ import type { DemoSite } from './site.ts';
 import { now, type Mail, type Module, type User } from './state.ts';
 import { notify, type Notification } from './notifications.ts';
 import type { Failure } from './switches.ts';
+import { conversationFunctions } from './ws/core_message/newer.ts';
 
 /** What an activity may be given while the site runs. */
 type ModuleChange = Partial<
@@ -113,6 +114,11 @@ export class Control {
         state.release = release;
         state.version = version;
         withoutFunctions.forEach((name) => state.withoutFunctions.add(name));
+    }
+
+    /** Makes the site one that knows no conversations, only messages from one person to another. */
+    olderMessaging(): void {
+        this.beOlder('3.5.2 (Build: 20180910)', '2018051702', conversationFunctions);
     }
 
     /** The course module id of the activity with this name. */

@@ -1,4 +1,5 @@
 import type { Call } from './call.ts';
+import { notFound } from './errors.ts';
 import { plainText } from './filters.ts';
 import { fullName } from './people.ts';
 import { now, type SiteState } from './state.ts';
@@ -101,6 +102,14 @@ export const notificationsOf = (call: Call): Notification[] =>
     notifications(call.site)
         .filter((entry) => entry.to === call.user.id)
         .sort((one, other) => other.created - one.created);
+
+export function markNotificationRead(call: Call, id: number, time: number): void {
+    const entry = notificationsOf(call).find((candidate) => candidate.id === id);
+    if (!entry) {
+        throw notFound('notifications');
+    }
+    entry.read ||= time || now();
+}
 
 export function notificationRecord(call: Call, entry: Notification): Record<string, unknown> {
     const module = [...call.site.modules.values()].find((candidate) => candidate.name === entry.about);
