@@ -57,6 +57,7 @@ describe('CoreSendMessageFormComponent', () => {
         const { fixture, press } = await setUp('browser');
         const form = fixture.componentInstance;
         expect(press('  one \n two\n')).toEqual(['one <br> two']);
+        expect(press('a <b and c> d')).toEqual(['a &lt;b and c&gt; d']);
         expect(form.message()).toBe('');
         expect(press(' \n ')).toEqual([]);
         expect(form.message()).toBe(' \n ');

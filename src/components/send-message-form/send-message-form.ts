@@ -39,7 +39,7 @@ export class CoreSendMessageFormComponent {
     /** Whether the keyboard opens with the screen. Read once. */
     readonly showKeyboard = input<unknown>(false);
     readonly sendDisabled = input(false, { transform: flag });
-    /** The message, with line breaks as `<br>`. What else it holds is as the user typed it, so it is no safe HTML yet. */
+    /** The message as HTML. */
     // eslint-disable-next-line @angular-eslint/no-output-on-prefix
     readonly onSubmit = output<string>();
     /** The form became higher or lower. */
@@ -96,6 +96,6 @@ export class CoreSendMessageFormComponent {
         }
         this.message.set('');
         this.dom.triggerFormSubmittedEvent(this.form(), false, this.siteId);
-        this.onSubmit.emit(this.textUtils.replaceNewLines(text, '<br>'));
+        this.onSubmit.emit(this.textUtils.replaceNewLines(this.textUtils.escapeHTML(text), '<br>'));
     }
 }

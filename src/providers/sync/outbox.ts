@@ -110,6 +110,16 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     getEventData?(row: Row): object;
 }
 
+/** A row for which the user waits. */
+interface Submission<Row, Answer> {
+    /** Its account and parcel. */
+    id: string;
+    /** Whether the user still waits. */
+    isWaiting: boolean;
+    /** What came of the latest delivery, whoever started it. */
+    outcome?: OutboxDelivery<Row, Answer>;
+}
+
 /** Whether a failure is a mistake of the app, rather than of the connection or the site. */
 function isAppFault(error: unknown): boolean {
     return [TypeError, ReferenceError, RangeError, SyntaxError].some((type) => error instanceof type);
@@ -144,6 +154,8 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
     private readonly waitingWork = inject(CoreWaitingWork);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreOutbox');
+
+    private readonly submissions = new Set<Submission<Row, Answer>>();
 
     /** Parcels on their way, by account and parcel. */
     private readonly deliveries = new Map<string, { items: string[]; promise: Promise<OutboxDelivery<Row, Answer>> }>();
@@ -187,15 +199,16 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             return { sent: false };
         }
 
-        const user = { isWaiting: true };
-        const sending = this.sendSubmitted(row, siteId, user);
+        const submission: Submission<Row, Answer> = { id: this.getDeliveryId(row, siteId), isWaiting: true };
+        this.submissions.add(submission);
+        const sending = this.sendSubmitted(row, siteId, submission).finally(() => this.submissions.delete(submission));
         const site = await this.sites.getSite(siteId);
         if (!(await site.outlasts(sending, SUBMIT_PATIENCE))) {
             return sending;
         }
 
         // It goes on, and screens hear by the event what comes of it.
-        user.isWaiting = false;
+        submission.isWaiting = false;
         void sending.then(
             ({ sent }) => sent && this.announce(row, { warnings: [], updated: true }, siteId),
             () => undefined,
@@ -318,18 +331,26 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         }
     }
 
-    /** Sends a row for which the user waits. An older version may be on its way, and must arrive first. */
-    private async sendSubmitted(row: Row, siteId: string, user: { isWaiting: boolean }): Promise<CoreOutboxSubmission<Answer>> {
-        const id = this.getDeliveryId(row, siteId);
-        let earlier: OutboxDelivery<Row, Answer> | undefined;
-        for (let underWay = this.deliveries.get(id); underWay; underWay = this.deliveries.get(id)) {
-            earlier = await underWay.promise;
+    /** Sends a row for which the user waits. An older version may be on its way, and must arrive first, like rows before it. */
+    private async sendSubmitted(
+        row: Row,
+        siteId: string,
+        submission: Submission<Row, Answer>,
+    ): Promise<CoreOutboxSubmission<Answer>> {
+        if (!(await this.sendEarlier(row, siteId))) {
+            this.waitingWork.sendLater(siteId);
+
+            return { sent: false };
         }
 
-        // Who waits gets a refusal right now, so there is nothing to keep for later.
-        const own = await this.deliver([row], siteId, (...args) => (user.isWaiting ? undefined : this.options.describe(...args)));
-        const wasSentBefore = earlier && ![own.taken, own.refused, own.failures].some(({ length }) => length);
-        const { taken, refused, answer } = wasSentBefore ? earlier! : own;
+        const { id } = submission;
+        for (let underWay = this.deliveries.get(id); underWay; underWay = this.deliveries.get(id)) {
+            await underWay.promise;
+        }
+
+        // It may be gone already, with another delivery.
+        const own = await this.deliver([row], siteId);
+        const { taken, refused, failures, answer } = submission.outcome ?? own;
         if (refused.length) {
             throw refused[0].error;
         }
@@ -338,12 +359,20 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         }
 
         this.waitingWork.sendLater(siteId);
-        if (own.failures.some(isAppFault)) {
+        if (failures.some(isAppFault)) {
             // No connection will mend that, so people must not rely on it.
             void CoreDomUtils.instance.showErrorModal('core.errornotsentfault', true);
         }
 
         return { sent: false };
+    }
+
+    /** Sends the rows of the item that go before a row. Gives whether none of them has to wait for a connection. */
+    private async sendEarlier(row: Row, siteId: string): Promise<boolean> {
+        const { compare, getItemId } = this.options;
+        const earlier = compare && (await this.getItemRows(getItemId(row), siteId)).filter((other) => compare(other, row) < 0);
+
+        return !earlier?.length || !(await this.sendRows(earlier, siteId)).failures.length;
     }
 
     private runSync(itemId: string | number, siteId: string): Promise<CoreSyncResult> {
@@ -378,7 +407,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         }
 
         const underWay = this.deliveries.get(this.getDeliveryId(rows[0], siteId))?.promise;
-        const delivery = await (underWay ?? this.deliver(rows, siteId, this.options.describe));
+        const delivery = await (underWay ?? this.deliver(rows, siteId));
 
         result.updated ||= delivery.taken.length > 0 || delivery.refused.length > 0;
         result.remains ||= delivery.remains;
@@ -391,13 +420,24 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     }
 
     /** Counts as being on its way from this very turn on, so that an editor that is opened now waits for it. */
-    private deliver(rows: Row[], siteId: string, describe: DescribeRow<Row>): Promise<OutboxDelivery<Row, Answer>> {
+    private deliver(rows: Row[], siteId: string): Promise<OutboxDelivery<Row, Answer>> {
         const id = this.getDeliveryId(rows[0], siteId);
         const items = rows.map((row) => this.getItemKey(this.options.getItemId(row), siteId));
+        const getSubmissions = () => [...this.submissions].filter((submission) => submission.id === id);
+        // Who waits gets a refusal right now, so there is nothing to keep for later.
+        const describe: DescribeRow<Row> = (row) =>
+            getSubmissions().some(({ isWaiting }) => isWaiting) ? undefined : this.options.describe(row, siteId);
 
         const promise = this.databases
             .keepDuring(async () => this.getCourier(await this.openRows(siteId), siteId).deliver(rows, describe))
-            .catch((error) => ({ taken: [], refused: [], failures: [error], remains: true }))
+            .catch((error): OutboxDelivery<Row, Answer> => ({ taken: [], refused: [], failures: [error], remains: true }))
+            .then((delivery) => {
+                if (delivery.taken.length || delivery.refused.length || delivery.failures.length) {
+                    getSubmissions().forEach((submission) => (submission.outcome = delivery));
+                }
+
+                return delivery;
+            })
             .finally(() => this.deliveries.delete(id));
         this.deliveries.set(id, { items, promise });
 
