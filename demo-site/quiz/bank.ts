@@ -1,3 +1,4 @@
+import { allKinds } from './all-kinds.ts';
 import type { Question } from './questions.ts';
 
 /** The questions of quizzes, page by page. */
@@ -48,5 +49,6 @@ export const bank: Record<string, Question[][]> = {
             right: slope,
         })),
     ],
+    'Every kind of question': allKinds,
     'A quiz': [[{ type: 'truefalse', text: '<p>This is a question.</p>', right: true }]],
 };

@@ -3,9 +3,18 @@ import { activityRecord, activitiesOf, viewActivity } from '../activities.ts';
 import type { Call } from '../call.ts';
 import { notFound, SiteError } from '../errors.ts';
 import { bool, fn, int, list, optional, record, text } from '../functions.ts';
+import type { Part } from '../parts.ts';
 import { bank } from '../quiz/bank.ts';
 import { type Answers, judge, judgeAtEnd, keepFiles, mark, type Place, type Question, show } from '../quiz/questions.ts';
 import { now, type Module, type SiteState } from '../state.ts';
+
+export const part: Part = {
+    school: (school) =>
+        void school
+            .course('SHORE')
+            .in('Looking after it')
+            .add('quiz', 'Every kind of question', { settings: { grade: 10 } }),
+};
 
 interface Slot {
     question: Question;
