@@ -4,10 +4,15 @@ import { registerActivity } from '@core/course/classes/register-activity';
 import { CorePages } from '@navigation/pages';
 import { CoreConstants } from '@singletons/constants';
 
+import { AddonModQuizAccessRuleDelegate } from './providers/access-rules-delegate';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizPrefetchHandler } from './providers/quiz-download';
+import { AddonModQuizHelperProvider } from './providers/quiz-helper';
+import { AddonModQuizOfflineProvider } from './providers/quiz-offline';
+import { AddonModQuizSyncProvider } from './providers/quiz-sync';
 
 const PAGES = {
+    AddonModQuizPreflightModalPage: () => import('./pages/preflight/preflight').then((m) => m.AddonModQuizPreflightModalPage),
     AddonModQuizPlayerPage: () => import('./pages/player/player').then((m) => m.AddonModQuizPlayerPage),
     AddonModQuizReviewPage: () => import('./pages/review/review').then((m) => m.AddonModQuizReviewPage),
 };
@@ -17,7 +22,13 @@ declare module '@navigation/pages' {
 }
 
 /** The services that scripts of sites may use. */
-export const ADDON_MOD_QUIZ_PROVIDERS = [AddonModQuizProvider] as const;
+export const ADDON_MOD_QUIZ_PROVIDERS = [
+    AddonModQuizProvider,
+    AddonModQuizOfflineProvider,
+    AddonModQuizSyncProvider,
+    AddonModQuizHelperProvider,
+    AddonModQuizAccessRuleDelegate,
+] as const;
 
 @NgModule()
 export class AddonModQuizModule {
@@ -35,7 +46,7 @@ export class AddonModQuizModule {
                 CoreConstants.FEATURE_GRADE_OUTCOMES,
             ],
             download: AddonModQuizPrefetchHandler,
-            sync: undefined,
+            sync: AddonModQuizSyncProvider,
             links: {},
         });
     }

@@ -35,8 +35,12 @@ export interface CoreCourseActivityRecordsSource {
     list: string;
 }
 
-/** Says whose answer it is, and how old it may be. */
-export type CoreCourseActivityReadOptions = CoreActivityWSOptions & Pick<CoreSiteWSPreSets, 'updateFrequency'>;
+/** Says whose answer it is, how old it may be, and how it is found again. */
+export type CoreCourseActivityReadOptions = CoreActivityWSOptions &
+    Pick<
+        CoreSiteWSPreSets,
+        'updateFrequency' | 'cacheErrors' | 'uniqueCacheKey' | 'getCacheUsingCacheKey' | 'getEmergencyCacheUsingCacheKey'
+    >;
 
 /**
  * What a site knows of the activities of one type: their records, and what else it answers about each of them. A field of the

@@ -7,7 +7,13 @@ import { CoreCourseModuleData } from '../providers/records';
 import { CoreCourseActivityPrefetchHandlerBase } from './activity-prefetch-handler-base';
 
 /** Hand these on to every read of a download: whose it is, of which module, and that only the site itself will do. */
-export type CoreCourseDownloadOptions = Required<CoreActivityWSOptions> & { courseId: number };
+export type CoreCourseDownloadOptions = Required<CoreActivityWSOptions> & {
+    courseId: number;
+    /** Whether the user downloads this activity by itself, and can be asked. */
+    single?: boolean;
+    /** Whether the app only brings a copy up to date. */
+    isUpdate?: boolean;
+};
 
 /**
  * Base of the downloads of activities that have a record: it gets that and the files of the description. An activity adds what its
@@ -61,13 +67,15 @@ export abstract class CoreCourseActivityDownload<
         return this.records.invalidate(courseId, siteId);
     }
 
-    private async downloadActivity(
+    protected async downloadActivity(
         module: CoreCourseModuleData,
         courseId: number,
-        _single: boolean,
+        single: boolean,
         siteId: string,
+        isUpdate = false,
     ): Promise<void> {
-        const options = { cmId: module.id, courseId, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+        const options = { cmId: module.id, courseId, single, isUpdate, siteId, readingStrategy };
         const activity = await this.records.get(courseId, module.id, options);
         const addFiles = (files: CoreWSExternalFile[]) =>
             this.filepoolProvider.addFilesToQueue(siteId, files, this.component, module.id);

@@ -66,12 +66,32 @@ export class CoreQuestionProvider {
 
     /** Stores all of them, or none. */
     async saveAnswers(
-        { component, componentId, attemptId, userId }: CoreQuestionAttempt,
+        attempt: CoreQuestionAttempt,
         answers: CoreQuestionAnswers,
         timemodified = Math.floor(Date.now() / 1000),
         siteId?: string,
     ): Promise<void> {
-        const rows = Object.entries(answers).map(([name, answer]) =>
+        const db = await this.sites.getSiteDb(siteId);
+        await db.insertRecords(this.answers.name, this.toAnswerRecords(attempt, answers, timemodified));
+    }
+
+    async saveQuestion(
+        attempt: CoreQuestionAttempt,
+        question: CoreQuestionRecord,
+        state: string,
+        siteId?: string,
+    ): Promise<void> {
+        const db = await this.sites.getSiteDb(siteId);
+        await db.insertRecord(this.questions.name, this.toQuestionRecord(attempt, question, state));
+    }
+
+    /** Answers as the database holds them, for who stores more with them at once. */
+    toAnswerRecords(
+        { component, componentId, attemptId, userId }: CoreQuestionAttempt,
+        answers: CoreQuestionAnswers,
+        timemodified: number,
+    ) {
+        return Object.entries(answers).map(([name, answer]) =>
             this.answers.toRecord({
                 component,
                 componentid: componentId,
@@ -83,18 +103,16 @@ export class CoreQuestionProvider {
                 timemodified,
             }),
         );
-        const db = await this.sites.getSiteDb(siteId);
-        await db.insertRecords(this.answers.name, rows);
     }
 
-    async saveQuestion(
+    toQuestionRecord(
         { component, componentId, attemptId, userId }: CoreQuestionAttempt,
         { number, slot }: CoreQuestionRecord,
         state: string,
-        siteId?: string,
-    ): Promise<void> {
+    ) {
         const ids = { component, componentid: componentId, attemptid: attemptId, userid: userId };
-        await this.questions.put({ ...ids, number: String(number ?? ''), slot, state }, siteId);
+
+        return this.questions.toRecord({ ...ids, number: String(number ?? ''), slot, state });
     }
 
     /** Fails when nothing is stored of it. */

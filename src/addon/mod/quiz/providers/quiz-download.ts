@@ -1,48 +1,189 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/course/downloads/activity-download';
-import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+import { CoreWSError } from '@providers/ws';
 
+import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
+import { AddonModQuizAttemptDownload } from './attempt-download';
+import { AddonModQuizDownloadStatus } from './download-status';
 import { AddonModQuizProvider } from './quiz';
-import type { AddonModQuizQuizWSData } from './records';
+import { AddonModQuizHelperProvider, AddonModQuizPreflight } from './quiz-helper';
+import { AddonModQuizSyncProvider, AddonModQuizSyncResult } from './quiz-sync';
+import type { AddonModQuizAttemptWSData, AddonModQuizPreflightData, AddonModQuizQuizWSData } from './records';
 
-/** Downloads quizzes to read: what the user's attempts came to. Attempts themselves need the site. */
+/** Downloads quizzes that can be taken offline, with an attempt to go on with: a new one, if there is none. */
 @Service()
 export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<AddonModQuizQuizWSData> {
     override readonly updatesNames = /^configuration$|^.*files$|^grades$|^gradeitems$|^questions$|^attempts$/;
 
-    private readonly questions = inject(CoreQuestionHelperProvider);
+    private readonly attempts = inject(AddonModQuizAttemptDownload);
+    private readonly downloadStatus = inject(AddonModQuizDownloadStatus);
+    private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly rules = inject(AddonModQuizAccessRuleDelegate);
+    private readonly syncService = inject(AddonModQuizSyncProvider);
+    private readonly texts = inject(CoreTextUtilsProvider);
+
+    /** Those whose attempt was handed in just before the download: nobody asked for the next one. */
+    private readonly justFinished = new WeakSet<CoreCourseModuleData>();
 
     constructor() {
         super(inject(AddonModQuizProvider).records);
     }
 
-    protected async downloadAnswers({ id }: AddonModQuizQuizWSData, options: CoreCourseDownloadOptions): Promise<void> {
-        const [attempts] = await Promise.all([
-            this.quizzes.getUserAttempts(id, options),
-            this.quizzes.getQuizAccessInformation(id, options),
-            this.quizzes.getAttemptAccessInformation(id, 0, options),
-            this.quizzes.getQuizRequiredQtypes(id, options),
-            this.quizzes.getUserBestGrade(id, options),
+    /** Only quizzes that can be taken offline, as long as there is an attempt to take or go on with. */
+    async isDownloadable({ id }: CoreCourseModuleData, courseId: number, siteId?: string): Promise<boolean> {
+        const site = await this.sitesProvider.getSite(siteId);
+        if (site.isOfflineDisabled()) {
+            return false;
+        }
+        const quiz = await this.quizzes.getQuiz(courseId, id, { siteId });
+        if (!this.quizzes.isQuizOffline(quiz) || quiz.hasquestions === 0) {
+            return false;
+        }
+        const attempts = await this.quizzes.getUserAttempts(quiz.id, { cmId: id, siteId });
+
+        return !quiz.attempts || quiz.attempts > attempts.length || !!this.getOpenAttempt(attempts);
+    }
+
+    override async invalidateModule(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<void> {
+        await Promise.all([
+            super.invalidateModule(module, courseId, siteId),
+            this.records.invalidateAnswers(Number(module.instance), siteId),
         ]);
-        const finished = attempts.filter(({ state }) => this.quizzes.isAttemptFinished(state));
-        await Promise.all(
-            finished.map(async ({ id: attemptId, uniqueid }) => {
-                // The site may show it later, or never.
-                const review = await this.quizzes.getAttemptReview(attemptId, options).catch(() => undefined);
-                await Promise.all(
-                    (review?.questions ?? []).map((question) =>
-                        this.questions.prefetchQuestionFiles(
-                            question,
-                            AddonModQuizProvider.COMPONENT,
-                            options.cmId,
-                            options.siteId,
-                            uniqueid,
-                        ),
-                    ),
-                );
-            }),
-        );
+    }
+
+    /** Gives none if they cannot be found out. */
+    override async getFiles(
+        module: CoreCourseModuleData,
+        courseId: number,
+        _single?: boolean,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<CoreWSExternalFile[]> {
+        try {
+            const options = { cmId: module.id, siteId };
+            const quiz = await this.quizzes.getQuiz(courseId, module.id, options);
+            const attempts = await this.quizzes.getUserAttempts(quiz.id, options);
+
+            return [
+                ...this.getIntroFilesFromInstance(module, quiz),
+                ...(await this.attempts.getAttemptsFeedbackFiles(quiz, attempts, options)),
+            ];
+        } catch {
+            return [];
+        }
+    }
+
+    async sync(module: CoreCourseModuleData, _courseId: number, siteId?: string): Promise<AddonModQuizSyncResult | undefined> {
+        const result = await this.syncService.syncActivity(Number(module.instance), siteId).catch(() => undefined);
+        if (result?.attemptFinished) {
+            this.justFinished.add(module);
+        } else {
+            this.justFinished.delete(module);
+        }
+
+        return result;
+    }
+
+    override async prefetch(
+        module: CoreCourseModuleData,
+        courseId?: number,
+        single?: boolean,
+        dirPath?: string,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<unknown> {
+        if (this.justFinished.delete(module)) {
+            return undefined;
+        }
+        await super.prefetch(module, courseId, single, dirPath, siteId);
+
+        return this.downloadStatus.setStatusAfterPrefetch(Number(module.instance), { cmId: module.id, siteId });
+    }
+
+    /** Brings a copy up to date after attempts were sent. */
+    override download(module: CoreCourseModuleData, courseId: number, _dirPath?: string, siteId?: string): Promise<unknown> {
+        return this.prefetchPackage(module, courseId, false, (...args) => this.downloadActivity(...args, true), siteId);
+    }
+
+    protected async downloadAnswers(
+        quiz: AddonModQuizQuizWSData,
+        options: CoreCourseDownloadOptions,
+    ): Promise<CoreWSExternalFile[]> {
+        const { cmId, courseId, isUpdate, siteId } = options;
+        const [accessInfo, newAttemptAccess, before] = await Promise.all([
+            this.quizzes.getQuizAccessInformation(quiz.id, options),
+            this.quizzes.getAttemptAccessInformation(quiz.id, 0, options),
+            this.quizzes.getUserAttempts(quiz.id, options),
+            this.quizzes.getQuizRequiredQtypes(quiz.id, options),
+        ]);
+        const preflightData: AddonModQuizPreflightData = {};
+        const open = this.getOpenAttempt(before);
+        if (!open && !isUpdate && newAttemptAccess.preventnewattemptreasons.length) {
+            throw CoreWSError.refused(this.texts.buildMessage(newAttemptAccess.preventnewattemptreasons));
+        }
+        const isPlayable =
+            (open || !isUpdate) && (await this.passRules({ quiz, accessInfo, attempt: open, preflightData }, options));
+        const isStarted = isPlayable && !open;
+
+        const [attempts] = await Promise.all([
+            isStarted ? this.quizzes.getUserAttempts(quiz.id, options) : before,
+            isStarted && this.quizzes.getAttemptAccessInformation(quiz.id, 0, options),
+            // The new attempt is no change that happened since the download.
+            isStarted && this.utils.ignoreErrors(this.filepoolProvider.updatePackageDownloadTime(siteId, this.component, cmId)),
+            this.quizzes.getCombinedReviewOptions(quiz.id, options),
+            this.quizzes.getUserBestGrade(quiz.id, options),
+            this.utils.ignoreErrors(this.downloadGrade(quiz, courseId, options)),
+        ]);
+        const [files] = await Promise.all([
+            this.attempts.getAttemptsFeedbackFiles(quiz, attempts, options),
+            ...attempts.map((attempt) => this.attempts.prefetchAttempt(quiz, attempt, preflightData, options)),
+        ]);
+        if (!isUpdate) {
+            void this.utils.ignoreErrors(this.noteSynchronised(quiz.id, siteId));
+        }
+
+        return files;
+    }
+
+    /**
+     * Starts an attempt or goes on with one. Gives whether there is one now: none is started while nobody is there to be asked what
+     * the rules want to know, such as whether the clock may begin to run.
+     */
+    private async passRules(preflight: AddonModQuizPreflight, { single, siteId }: CoreCourseDownloadOptions): Promise<boolean> {
+        const { accessInfo, attempt, quiz } = preflight;
+        const rules = accessInfo?.activerulenames;
+        if (!single && (await this.rules.isPreflightCheckRequired(rules, quiz, attempt, true, siteId))) {
+            return false;
+        }
+        await this.helper.getAndCheckPreflightData({ ...preflight, prefetch: true, title: 'core.download', siteId });
+
+        return true;
+    }
+
+    private async downloadGrade(
+        { id }: AddonModQuizQuizWSData,
+        courseId: number,
+        options: CoreCourseDownloadOptions,
+    ): Promise<void> {
+        const { graderaw } = await this.quizzes.getGradeFromGradebook(courseId, options.cmId, true, options.siteId);
+        if (typeof graderaw === 'number') {
+            await this.quizzes.getFeedbackForGrade(id, graderaw, options);
+        }
+    }
+
+    /** A quiz of which nothing waits is as new as its download. */
+    private async noteSynchronised(quizId: number, siteId: string): Promise<void> {
+        if (!(await this.syncService.hasDataToSync(quizId, siteId))) {
+            await this.syncService.setSyncTime(quizId, siteId);
+        }
+    }
+
+    private getOpenAttempt(attempts: readonly AddonModQuizAttemptWSData[]): AddonModQuizAttemptWSData | undefined {
+        const last = attempts.at(-1);
+
+        return last && !this.quizzes.isAttemptFinished(last.state) ? last : undefined;
     }
 }

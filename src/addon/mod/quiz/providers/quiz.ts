@@ -1,196 +1,175 @@
 import { inject, Service } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
 
-import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
-import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
-import { CoreSite } from '@providers/site';
-import { CoreSitesProvider } from '@providers/sites';
+import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
-import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { getPages } from '../classes/layout';
+import { AddonModQuizOfflineProvider } from './quiz-offline';
+import { ATTEMPT_SHAPE, AddonModQuizReading } from './quiz-reading';
 import type {
-    AddonModQuizAccessInformation,
-    AddonModQuizAttemptAccessInformation,
     AddonModQuizAttemptPage,
     AddonModQuizAttemptWSData,
+    AddonModQuizPlay,
+    AddonModQuizPreflightData,
     AddonModQuizQuestionWSData,
     AddonModQuizQuizWSData,
     AddonModQuizReview,
 } from './records';
 
-const ATTEMPT_SHAPE = { id: 0, state: '' } as const;
 const QUESTIONS_SHAPE = [{ slot: 0, type: '', html: '' }] as const;
+
+/** There is one stored answer for each page, whatever the rules were told when it was asked for. */
+const ONE_FOR_EACH_KEY = { uniqueCacheKey: true, getCacheUsingCacheKey: true, getEmergencyCacheUsingCacheKey: true };
 
 /** An answer that says what is wrong in place of an error. */
 interface Warned {
     warnings?: { message?: string; warningcode?: string }[];
 }
 
-/** Reads quizzes and the user's attempts, and takes answers. */
+/** How a page of answers is handed in. */
+export interface AddonModQuizHandIn {
+    /** Whether the user ends the attempt. */
+    finish?: boolean;
+    /** Whether its time is up, which ends it too. */
+    timeUp?: boolean;
+}
+
+/** Knows quizzes and the user's attempts, and takes answers: for the site, or for later. */
 @Service()
-export class AddonModQuizProvider {
-    static readonly COMPONENT = 'bvaModQuiz';
-    static readonly ATTEMPT_FINISHED_EVENT = 'addon_mod_quiz_attempt_finished';
+export class AddonModQuizProvider extends AddonModQuizReading {
+    private readonly offline = inject(AddonModQuizOfflineProvider);
+    private readonly pushNotifications = inject(CorePushNotificationsProvider);
 
-    static readonly ATTEMPT_IN_PROGRESS = 'inprogress';
-    static readonly ATTEMPT_OVERDUE = 'overdue';
-    static readonly ATTEMPT_FINISHED = 'finished';
-    static readonly ATTEMPT_ABANDONED = 'abandoned';
-
-    static readonly GRADEHIGHEST = 1;
-    static readonly GRADEAVERAGE = 2;
-    static readonly ATTEMPTFIRST = 3;
-    static readonly ATTEMPTLAST = 4;
-
-    readonly records = new CoreCourseActivityRecords<AddonModQuizQuizWSData>({
-        type: 'quiz',
-        component: AddonModQuizProvider.COMPONENT,
-        method: 'mod_quiz_get_quizzes_by_courses',
-        list: 'quizzes',
-    });
-
-    private readonly questionTypes = inject(CoreQuestionDelegate);
-    private readonly sites = inject(CoreSitesProvider);
-    private readonly texts = inject(CoreTextUtilsProvider);
-    private readonly time = inject(CoreTimeUtilsProvider);
-    private readonly translate = inject(TranslateService);
-
-    getQuiz(courseId: number, cmId: number, options?: CoreActivityWSOptions): Promise<AddonModQuizQuizWSData> {
-        return this.records.get(courseId, cmId, options);
-    }
-
-    getQuizById(courseId: number, quizId: number, options?: CoreActivityWSOptions): Promise<AddonModQuizQuizWSData> {
-        return this.records.find(courseId, 'id', quizId, options);
-    }
-
-    getQuizAccessInformation(quizid: number, options?: CoreActivityWSOptions): Promise<AddonModQuizAccessInformation> {
-        return this.records.read<AddonModQuizAccessInformation>(
-            quizid,
-            'mod_quiz_get_quiz_access_information',
-            { quizid },
-            { activerulenames: [], preventaccessreasons: [] },
-            options,
-        );
-    }
-
-    /** @param attemptid 0 for the user's last one, if there is any. */
-    getAttemptAccessInformation(
+    async startAttempt(
         quizid: number,
-        attemptid = 0,
-        options?: CoreActivityWSOptions,
-    ): Promise<AddonModQuizAttemptAccessInformation> {
-        return this.records.read<AddonModQuizAttemptAccessInformation>(
-            quizid,
-            'mod_quiz_get_attempt_access_information',
-            { quizid, attemptid },
-            { preventnewattemptreasons: [] },
-            options,
-        );
-    }
-
-    /** All of them, the latest last. */
-    async getUserAttempts(quizid: number, options?: CoreActivityWSOptions): Promise<AddonModQuizAttemptWSData[]> {
-        const { attempts } = await this.records.read<{ attempts: AddonModQuizAttemptWSData[] }>(
-            quizid,
-            'mod_quiz_get_user_attempts',
-            { quizid, status: 'all', includepreviews: 1 },
-            { attempts: [ATTEMPT_SHAPE] },
-            { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, ...options },
-        );
-
-        return attempts;
-    }
-
-    getUserBestGrade(quizid: number, options?: CoreActivityWSOptions): Promise<{ hasgrade: boolean; grade?: number }> {
-        return this.records.read<{ hasgrade: boolean; grade?: number }>(
-            quizid,
-            'mod_quiz_get_user_best_grade',
-            { quizid },
-            {},
-            options,
-        );
-    }
-
-    async getQuizRequiredQtypes(quizid: number, options?: CoreActivityWSOptions): Promise<string[]> {
-        const { questiontypes } = await this.records.read<{ questiontypes: string[] }>(
-            quizid,
-            'mod_quiz_get_quiz_required_qtypes',
-            { quizid },
-            { questiontypes: [''] },
-            { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, ...options },
-        );
-
-        return questiontypes;
-    }
-
-    getUnsupportedQuestions(types: readonly string[]): string[] {
-        return types.filter((type) => type !== 'random' && !this.questionTypes.isQuestionSupported(type));
-    }
-
-    isAttemptFinished(state: string): boolean {
-        return state === AddonModQuizProvider.ATTEMPT_FINISHED || state === AddonModQuizProvider.ATTEMPT_ABANDONED;
-    }
-
-    // An attempt.
-
-    async startAttempt(quizid: number, siteId?: string): Promise<AddonModQuizAttemptWSData> {
+        preflightData: AddonModQuizPreflightData = {},
+        forceNew = false,
+        siteId?: string,
+    ): Promise<AddonModQuizAttemptWSData> {
         const { attempt } = await this.write<{ attempt?: AddonModQuizAttemptWSData }>(
             'mod_quiz_start_attempt',
-            { quizid, preflightdata: [], forcenew: 0 },
+            { quizid, preflightdata: this.toSortedList(preflightData), forcenew: Number(forceNew) },
             siteId,
         );
         if (!attempt) {
             throw CoreWSError.refused();
         }
+        this.clock.set(attempt.timestart, siteId);
 
         return attempt;
     }
 
-    async getAttemptData(attemptid: number, page: number, options?: CoreActivityWSOptions): Promise<AddonModQuizAttemptPage> {
+    // What is in an attempt.
+
+    async getAttemptData(
+        attemptid: number,
+        page: number,
+        preflightData: AddonModQuizPreflightData,
+        options?: CoreActivityWSOptions,
+    ): Promise<AddonModQuizAttemptPage> {
         const answer = await this.records.read<AddonModQuizAttemptPage>(
             `attempt${attemptid}:${page}`,
             'mod_quiz_get_attempt_data',
-            { attemptid, page, preflightdata: [] },
+            { attemptid, page, preflightdata: this.toSortedList(preflightData) },
             { attempt: ATTEMPT_SHAPE, questions: QUESTIONS_SHAPE, nextpage: 0 },
-            options,
+            { ...ONE_FOR_EACH_KEY, ...options },
         );
 
         return { ...answer, questions: this.parseQuestions(answer.questions) };
     }
 
-    async getAttemptSummary(attemptid: number, options?: CoreActivityWSOptions): Promise<AddonModQuizQuestionWSData[]> {
-        const { questions } = await this.records.read<{ questions: AddonModQuizQuestionWSData[] }>(
+    /** @param options With `loadLocal` to show what was answered offline. */
+    async getAttemptSummary(
+        attemptid: number,
+        preflightData: AddonModQuizPreflightData,
+        { loadLocal = false, ...options }: CoreActivityWSOptions & { loadLocal?: boolean } = {},
+    ): Promise<AddonModQuizQuestionWSData[]> {
+        const answer = await this.records.read<{ questions: AddonModQuizQuestionWSData[] }>(
             `attempt${attemptid}`,
             'mod_quiz_get_attempt_summary',
-            { attemptid, preflightdata: [] },
+            { attemptid, preflightdata: this.toSortedList(preflightData) },
             { questions: [{ slot: 0, type: '' }] },
-            options,
+            { ...ONE_FOR_EACH_KEY, ...options },
         );
+        const questions = this.parseQuestions(answer.questions);
 
-        return this.parseQuestions(questions);
+        return loadLocal ? this.offline.loadQuestionsLocalStates(attemptid, questions, options.siteId) : questions;
     }
 
-    async getAttemptReview(attemptid: number, options?: CoreActivityWSOptions): Promise<AddonModQuizReview> {
+    /** @param options With the `page` to read, all in one when absent. */
+    async getAttemptReview(
+        attemptid: number,
+        { page = -1, ...options }: CoreActivityWSOptions & { page?: number } = {},
+    ): Promise<AddonModQuizReview> {
         const answer = await this.records.read<AddonModQuizReview>(
-            `review${attemptid}`,
+            `review${attemptid}:${page}`,
             'mod_quiz_get_attempt_review',
-            { attemptid, page: -1 },
+            { attemptid, page },
             { attempt: ATTEMPT_SHAPE, questions: QUESTIONS_SHAPE },
-            options,
+            { cacheErrors: ['noreview'], ...options },
         );
 
         return { ...answer, questions: this.parseQuestions(answer.questions) };
     }
 
-    /** Hands the answers of a page in. Gives the state that the attempt has then. */
+    getAttemptDataCacheKey(attemptId: number, page: number): string {
+        return this.records.getAnswerKey(`attempt${attemptId}:${page}`, 'mod_quiz_get_attempt_data');
+    }
+
+    getAttemptSummaryCacheKey(attemptId: number): string {
+        return this.records.getAnswerKey(`attempt${attemptId}`, 'mod_quiz_get_attempt_summary');
+    }
+
+    getPagesFromLayout(layout: string): number[] {
+        return getPages(layout).map((_slots, page) => page);
+    }
+
+    // Answers.
+
+    /** Hands the answers of a page in: to the site, or to be sent later. */
+    async processAttempt(play: AddonModQuizPlay, answers: CoreQuestionAnswers, handIn: AddonModQuizHandIn = {}): Promise<void> {
+        if (play.offline) {
+            await this.processAttemptOffline(play, answers, handIn);
+        } else {
+            await this.processAttemptOnline(play.attempt.id, answers, play.preflightData, handIn, play.siteId);
+        }
+    }
+
+    /** Keeps answers while they are still being given. */
+    async saveAttempt(play: AddonModQuizPlay, answers: CoreQuestionAnswers): Promise<void> {
+        if (play.offline) {
+            await this.processAttemptOffline(play, answers);
+        } else {
+            await this.saveAttemptOnline(play.attempt.id, answers, play.preflightData, play.siteId);
+        }
+    }
+
+    async saveAttemptOnline(
+        attemptid: number,
+        answers: CoreQuestionAnswers,
+        preflightData: AddonModQuizPreflightData,
+        siteId?: string,
+    ): Promise<void> {
+        const { status } = await this.write<{ status?: boolean }>(
+            'mod_quiz_save_attempt',
+            { attemptid, data: toList(answers), preflightdata: this.toSortedList(preflightData) },
+            siteId,
+        );
+        if (!status) {
+            throw CoreWSError.refused();
+        }
+    }
+
+    /** Gives the state that the attempt has then. */
     async processAttemptOnline(
         attemptid: number,
         answers: CoreQuestionAnswers,
-        { finish = false, timeUp = false } = {},
+        preflightData: AddonModQuizPreflightData,
+        { finish = false, timeUp = false }: AddonModQuizHandIn = {},
         siteId?: string,
     ): Promise<string> {
         const { state } = await this.write<{ state?: string }>(
@@ -200,7 +179,7 @@ export class AddonModQuizProvider {
                 data: toList(answers),
                 finishattempt: Number(finish),
                 timeup: Number(timeUp),
-                preflightdata: [],
+                preflightdata: this.toSortedList(preflightData),
             },
             siteId,
         );
@@ -211,51 +190,72 @@ export class AddonModQuizProvider {
         return state;
     }
 
-    /** Makes old what is known of the user's attempts. */
-    invalidateAttempts(quizId: number, siteId?: string): Promise<void> {
-        return this.records.invalidateAnswers(quizId, siteId);
+    async processAttemptOffline(
+        play: AddonModQuizPlay,
+        answers: CoreQuestionAnswers,
+        { finish = false, timeUp = false }: AddonModQuizHandIn = {},
+    ): Promise<void> {
+        const { attempt, preflightData, quiz, siteId } = play;
+        const questions = await this.getAttemptSummary(attempt.id, preflightData, {
+            cmId: quiz.coursemodule,
+            loadLocal: true,
+            readingStrategy: CoreSitesReadingStrategy.PreferCache,
+            siteId,
+        });
+        await this.offline.processAttempt(play, questions, answers, finish || timeUp);
     }
 
-    logViewQuiz(quizid: number, name: string, siteId?: string): Promise<void> {
-        return this.records.logView('mod_quiz_view_quiz', { quizid }, quizid, name, siteId);
+    // What is known only here.
+
+    isAttemptFinishedOffline(attemptId: number, siteId?: string): Promise<boolean> {
+        return this.offline.getAttemptById(attemptId, siteId).then(
+            ({ finished }) => !!finished,
+            () => false,
+        );
+    }
+
+    /** Whether the user goes on offline, even if the quiz no longer wants that. */
+    async isLastAttemptOfflineUnfinished({ id }: AddonModQuizQuizWSData, siteId?: string): Promise<boolean> {
+        const last = (await this.offline.getAttemptsOfQuiz(id, siteId)).at(-1);
+
+        return !!last && !last.finished;
+    }
+
+    /** Says of the last attempt whether it was handed in here. No other can have been. */
+    async loadFinishedOfflineData(attempts: readonly AddonModQuizAttemptWSData[], siteId?: string): Promise<void> {
+        const last = attempts.at(-1);
+        if (last) {
+            last.finishedOffline = await this.isAttemptFinishedOffline(last.id, siteId);
+        }
+    }
+
+    // Views.
+
+    /** Tells the site which page the user looks at. Offline it is noted, to go on there. */
+    async logViewAttempt({ attempt, offline, preflightData, quiz, siteId }: AddonModQuizPlay, page: number): Promise<void> {
+        const method = 'mod_quiz_view_attempt';
+        const data = { attemptid: attempt.id, page };
+        void this.pushNotifications.logViewEvent(quiz.id, quiz.name, 'quiz', method, data, siteId);
+        await Promise.all([
+            offline && this.offline.setAttemptCurrentPage(attempt.id, page, siteId),
+            this.write(method, { ...data, preflightdata: this.toSortedList(preflightData) }, siteId),
+        ]);
+    }
+
+    /** Is not kept for later: what the rules were told, such as a password, must not be stored with it. */
+    async logViewAttemptSummary({ attempt, preflightData, quiz, siteId }: AddonModQuizPlay): Promise<void> {
+        const method = 'mod_quiz_view_attempt_summary';
+        const data = { attemptid: attempt.id };
+        void this.pushNotifications.logViewEvent(quiz.id, quiz.name, 'quiz', method, data, siteId);
+        await this.write(method, { ...data, preflightdata: this.toSortedList(preflightData) }, siteId);
     }
 
     logViewAttemptReview(attemptid: number, quizId: number, name: string, siteId?: string): Promise<void> {
         return this.records.logView('mod_quiz_view_attempt_review', { attemptid }, quizId, name, siteId);
     }
 
-    // Words and figures.
-
-    /** @param grade Nothing if there is none yet. */
-    formatGrade(grade: number | null | undefined, decimals = 2): string {
-        return typeof grade === 'number' && !isNaN(grade)
-            ? this.texts.roundToDecimals(grade, decimals).toFixed(decimals)
-            : this.translate.instant('addon.mod_quiz.notyetgraded');
-    }
-
-    /** What the marks of an attempt are worth in the quiz. */
-    rescaleGrade(marks: number | string | null, { grade = 0, sumgrades = 0 }: AddonModQuizQuizWSData): number | undefined {
-        const raw = parseFloat(String(marks));
-
-        return isNaN(raw) ? undefined : sumgrades >= 0.000005 ? (raw * grade) / sumgrades : 0;
-    }
-
-    getAttemptReadableState({ state, timefinish }: AddonModQuizAttemptWSData): string[] {
-        switch (state) {
-            case AddonModQuizProvider.ATTEMPT_IN_PROGRESS:
-                return [this.translate.instant('addon.mod_quiz.stateinprogress')];
-            case AddonModQuizProvider.ATTEMPT_OVERDUE:
-                return [this.translate.instant('addon.mod_quiz.stateoverdue')];
-            case AddonModQuizProvider.ATTEMPT_FINISHED:
-                return [
-                    this.translate.instant('addon.mod_quiz.statefinished'),
-                    this.translate.instant('addon.mod_quiz.statefinisheddetails', { $a: this.time.userDate(timefinish * 1000) }),
-                ];
-            case AddonModQuizProvider.ATTEMPT_ABANDONED:
-                return [this.translate.instant('addon.mod_quiz.stateabandoned')];
-            default:
-                return [];
-        }
+    logViewQuiz(quizid: number, name: string, siteId?: string): Promise<void> {
+        return this.records.logView('mod_quiz_view_quiz', { quizid }, quizid, name, siteId);
     }
 
     /** The site sends the settings of questions as texts. */
@@ -265,6 +265,10 @@ export class AddonModQuizProvider {
                 ? { ...question, settings: this.texts.parseJSON<Record<string, unknown> | null>(String(question.settings), null) }
                 : question,
         );
+    }
+
+    private toSortedList(preflightData: AddonModQuizPreflightData): { name: string; value: unknown }[] {
+        return this.utils.objectToArrayOfObjects(preflightData, 'name', 'value', true);
     }
 
     private async write<Answer>(method: string, params: Record<string, unknown>, siteId?: string): Promise<Answer> {

@@ -1,6 +1,7 @@
 import type { CoreEventSiteData } from '@providers/events';
 import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
 import type { CoreQuestionRecord } from '@core/question/providers/records';
+import type { CoreWSExternalFile } from '@providers/ws/records';
 
 /** A quiz. Times are in seconds; 0 if there is none. */
 export interface AddonModQuizQuizWSData extends CoreCourseActivityRecord {
@@ -20,9 +21,19 @@ export interface AddonModQuizQuizWSData extends CoreCourseActivityRecord {
     sumgrades?: number;
     grade?: number;
     hasquestions?: number;
+    hasfeedback?: number;
+    /** How often answers are saved while they are given, in seconds; 0 for never. */
+    autosaveperiod?: number;
     allowofflineattempts?: number;
     /** "sequential" if nobody may go back. */
     navmethod?: string;
+
+    // What the player adds for the forms of access rules.
+
+    readableTimeLimit?: string;
+    /** Milliseconds. */
+    syncTime?: number;
+    syncTimeReadable?: string;
 }
 
 export interface AddonModQuizAttemptWSData {
@@ -41,6 +52,43 @@ export interface AddonModQuizAttemptWSData {
     timefinish: number;
     /** Marks; null while it is not marked. */
     sumgrades: number | null;
+    /** Whether the user has handed it in here, and the site does not know yet. */
+    finishedOffline?: boolean;
+}
+
+/** A quiz with what screens show of it. */
+export interface AddonModQuizQuizData extends AddonModQuizQuizWSData {
+    sumGradesFormatted: string;
+    gradeFormatted: string;
+    showAttemptColumn: boolean;
+    showGradeColumn: boolean;
+    showMarkColumn: boolean;
+    showFeedbackColumn: boolean;
+}
+
+/** An attempt with what screens show of it. */
+export interface AddonModQuizAttemptData extends AddonModQuizAttemptWSData {
+    /** What it is worth in the quiz. Absent while it is not marked. */
+    rescaledGrade?: number;
+    finished: boolean;
+    readableState: string[];
+    readableMark: string;
+    readableGrade: string;
+    /** Whether it has the best grade. */
+    highlightGrade: boolean;
+}
+
+/** What the rules of a quiz are told before an attempt is started or gone on with, such as its password. */
+export type AddonModQuizPreflightData = Record<string, unknown>;
+
+/** An attempt that the user is making. */
+export interface AddonModQuizPlay {
+    quiz: AddonModQuizQuizWSData;
+    attempt: AddonModQuizAttemptWSData;
+    preflightData: AddonModQuizPreflightData;
+    /** Whether answers are kept on the device and sent later. */
+    offline: boolean;
+    siteId?: string;
 }
 
 export interface AddonModQuizAccessInformation {
@@ -60,8 +108,33 @@ export interface AddonModQuizAttemptAccessInformation {
     preventnewattemptreasons: string[];
 }
 
+export interface AddonModQuizBestGrade {
+    hasgrade: boolean;
+    grade?: number;
+}
+
+export interface AddonModQuizFeedback {
+    /** HTML. */
+    feedbacktext: string;
+    feedbackinlinefiles?: CoreWSExternalFile[];
+}
+
+/** What may be seen of the user's attempts, by the names of the options. */
+export interface AddonModQuizCombinedReviewOptions {
+    /** Of at least one of them. */
+    someoptions: Record<string, number>;
+    alloptions: Record<string, number>;
+}
+
 /** A question of an attempt. */
-export type AddonModQuizQuestionWSData = CoreQuestionRecord & { page: number; status?: string; mark?: string; maxmark?: number };
+export type AddonModQuizQuestionWSData = CoreQuestionRecord & {
+    page: number;
+    status?: string;
+    mark?: string;
+    maxmark?: number;
+    /** Whether it cannot be answered before the one before it. */
+    blockedbyprevious?: boolean;
+};
 
 export interface AddonModQuizAttemptPage {
     attempt: AddonModQuizAttemptWSData;

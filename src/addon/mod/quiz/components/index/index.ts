@@ -111,14 +111,13 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         this.unsupported.set([
             ...this.quizzes.getUnsupportedQuestions(types),
             ...(this.behaviours.isBehaviourSupported(preferredbehaviour) ? [] : [preferredbehaviour]),
-            // Passwords, time limits and the like are asked and kept by rules of their own.
-            ...access.activerulenames,
+            ...this.quizzes.getUnsupportedRules(access.activerulenames),
         ]);
         this.bestGrade.set(best.hasgrade ? this.quizzes.formatGrade(best.grade, quiz.decimalpoints) : '');
         this.attempts.set(
             attempts.map((attempt) => ({
                 ...attempt,
-                readableState: this.quizzes.getAttemptReadableState(attempt),
+                readableState: this.quizzes.getAttemptReadableState(quiz, attempt),
                 readableGrade: this.quizzes.isAttemptFinished(attempt.state)
                     ? this.quizzes.formatGrade(this.quizzes.rescaleGrade(attempt.sumgrades, quiz), quiz.decimalpoints)
                     : '',

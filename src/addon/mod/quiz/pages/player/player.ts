@@ -34,7 +34,13 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSError } from '@providers/ws';
 
 import { AddonModQuizProvider } from '../../providers/quiz';
-import type { AddonModQuizAttemptWSData, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from '../../providers/records';
+import type {
+    AddonModQuizAttemptWSData,
+    AddonModQuizPlay,
+    AddonModQuizPreflightData,
+    AddonModQuizQuestionWSData,
+    AddonModQuizQuizWSData,
+} from '../../providers/records';
 
 /** The place of the summary among the pages of an attempt. */
 const SUMMARY = -1;
@@ -98,6 +104,7 @@ export class AddonModQuizPlayerPage implements OnInit {
     private readonly translate = inject(TranslateService);
     private readonly types = inject(CoreQuestionDelegate);
 
+    private readonly preflightData: AddonModQuizPreflightData = {};
     private forceLeave = false;
     /** What an attempt holds changes with every answer. */
     private readonly fresh = { siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
@@ -138,7 +145,7 @@ export class AddonModQuizPlayerPage implements OnInit {
             const attempt =
                 last && !this.quizzes.isAttemptFinished(last.state)
                     ? last
-                    : await this.quizzes.startAttempt(quiz.id, this.siteId);
+                    : await this.quizzes.startAttempt(quiz.id, this.preflightData, false, this.siteId);
             this.attempt.set(attempt);
             await (attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE
                 ? this.loadSummary()
@@ -180,7 +187,7 @@ export class AddonModQuizPlayerPage implements OnInit {
             await this.dom.showConfirm(this.translate.instant('core.areyousure'));
             loading = this.dom.showModalLoading('core.sending', true);
             const answers = { ...(await this.prepareAnswers()), [name]: value };
-            await this.quizzes.processAttemptOnline(this.attempt()!.id, answers, {}, this.siteId);
+            await this.quizzes.processAttemptOnline(this.attempt()!.id, answers, this.preflightData, {}, this.siteId);
             await this.loadPage(this.attempt()!.currentpage);
         } catch (error) {
             this.screen.showError(error, 'Error performing action.');
@@ -198,7 +205,7 @@ export class AddonModQuizPlayerPage implements OnInit {
             loading = this.dom.showModalLoading('core.sending', true);
             await this.processAttempt(true);
             this.forceLeave = true;
-            await this.quizzes.invalidateAttempts(this.quizId(), this.siteId);
+            await this.quizzes.invalidateAllQuizData(this.quizId(), this.courseId(), this.attempt()!.id, this.siteId);
             const finished = { quizId: this.quizId(), attemptId: this.attempt()!.id, synced: true };
             this.events.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, finished, this.siteId);
             this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: 'quiz' });
@@ -211,7 +218,7 @@ export class AddonModQuizPlayerPage implements OnInit {
     }
 
     private async loadPage(page: number): Promise<void> {
-        const data = await this.quizzes.getAttemptData(this.attempt()!.id, page, this.fresh);
+        const data = await this.quizzes.getAttemptData(this.attempt()!.id, page, this.preflightData, this.fresh);
         const preferredBehaviour = this.quiz()!.preferredbehaviour;
         data.questions.forEach((question) => {
             this.helper.extractQuestionInfoBox(question, '.info');
@@ -224,14 +231,13 @@ export class AddonModQuizPlayerPage implements OnInit {
     }
 
     private async loadSummary(): Promise<void> {
-        this.summaryQuestions.set(await this.quizzes.getAttemptSummary(this.attempt()!.id, this.fresh));
+        this.summaryQuestions.set(await this.quizzes.getAttemptSummary(this.attempt()!.id, this.preflightData, this.fresh));
         this.showSummary.set(true);
     }
 
     /** Hands over what stands on the page. */
     private async processAttempt(finish = false): Promise<void> {
-        const send = async () =>
-            this.quizzes.processAttemptOnline(this.attempt()!.id, await this.prepareAnswers(), { finish }, this.siteId);
+        const send = async () => this.quizzes.processAttempt(this.getPlay(), await this.prepareAnswers(), { finish });
         try {
             await send();
         } catch (error) {
@@ -249,7 +255,7 @@ export class AddonModQuizPlayerPage implements OnInit {
     /** What was answered elsewhere meanwhile moved the questions on: the answers on screen follow. */
     private async fixSequenceChecks(): Promise<void> {
         const { id, currentpage } = this.attempt()!;
-        const { questions } = await this.quizzes.getAttemptData(id, currentpage, this.fresh);
+        const { questions } = await this.quizzes.getAttemptData(id, currentpage, this.preflightData, this.fresh);
         const checks = Object.fromEntries(
             questions.flatMap(({ slot, html }) => {
                 const check = this.helper.getQuestionSequenceCheckFromHtml(html);
@@ -272,6 +278,12 @@ export class AddonModQuizPlayerPage implements OnInit {
         }
 
         return answers;
+    }
+
+    private getPlay(): AddonModQuizPlay {
+        const { preflightData, siteId } = this;
+
+        return { quiz: this.quiz()!, attempt: this.attempt()!, preflightData, offline: false, siteId };
     }
 
     private getOwner() {

@@ -1,0 +1,23 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+import type { AddonModQuizQuizWSData } from '../../providers/records';
+
+/** Says how long the attempt may take. To go on is to agree. */
+@Component({
+    selector: 'addon-mod-quiz-access-time-limit',
+    template: `
+        <h2>{{ 'addon.mod_quiz.confirmstartheader' | translate }}</h2>
+        <p>{{ 'addon.mod_quiz.confirmstart' | translate: { $a: timeLimit() } }}</p>
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [TranslatePipe],
+})
+export class AddonModQuizAccessTimeLimitComponent {
+    readonly quiz = input.required<AddonModQuizQuizWSData>();
+
+    protected readonly timeLimit = computed(() => this.time.formatTime(Number(this.quiz().timelimit)));
+    private readonly time = inject(CoreTimeUtilsProvider);
+}

@@ -1,0 +1,271 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreError } from '@classes/error';
+import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
+import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
+import type { CoreQuestionAnswers, CoreQuestionOwner } from '@core/question/providers/records';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreOutboxDescription, CoreOutboxSending } from '@providers/sync/outbox';
+import { convertToElement } from '@providers/utils/dom-html';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
+
+import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
+import { AddonModQuizProvider } from './quiz';
+import { AddonModQuizHelperProvider } from './quiz-helper';
+import { AddonModQuizAttemptDBRecord, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from './quiz-offline';
+import type {
+    AddonModQuizAttemptWSData,
+    AddonModQuizPreflightData,
+    AddonModQuizQuestionWSData,
+    AddonModQuizQuizWSData,
+} from './records';
+
+type Row = AddonModQuizAttemptDBRecord;
+
+/** The site has a newer state of a question than it had a moment ago. */
+const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
+
+/** A rule of the quiz has to ask the user before the site takes the attempt. */
+export class AddonModQuizPreflightError extends CoreError {}
+
+/** Takes an attempt that was made offline to the site. What was answered elsewhere meanwhile is newer, and stays. */
+@Service()
+export class AddonModQuizAttemptSender {
+    private readonly helper = inject(AddonModQuizHelperProvider);
+    private readonly offline = inject(AddonModQuizOfflineProvider);
+    private readonly questions = inject(CoreQuestionHelperProvider);
+    private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly rules = inject(AddonModQuizAccessRuleDelegate);
+    private readonly texts = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly types = inject(CoreQuestionDelegate);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    /** What the user told the rules for the next sending, by the ids of the attempts. */
+    private readonly toldRules = new Map<number, AddonModQuizPreflightData>();
+    /** The slots whose answers had to give way. */
+    private readonly overtaken = new WeakMap<Row, Set<number>>();
+
+    /** Gives the state that the attempt has on the site then. */
+    async send(row: Row, { fresh, refuse, siteId }: CoreOutboxSending<Row>): Promise<string> {
+        const quiz = await this.quizzes.getQuizById(row.courseid, row.quizid, { siteId });
+        const options = { ...fresh, cmId: quiz.coursemodule };
+        const attempt = await this.getAttempt(row, options);
+        if (!attempt || this.quizzes.isAttemptFinished(attempt.state)) {
+            throw CoreWSError.refused(this.say('warningattemptfinished'));
+        }
+
+        const { preflightData, questions } = await this.openAttempt(quiz, attempt, options);
+        const owner = { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId };
+        const { overtaken, valid } = await this.validateQuestions(row, { quiz, attempt, questions, owner });
+        const finish = !!row.finished && !overtaken.size;
+        let { state } = attempt;
+        if (finish || Object.keys(valid).length) {
+            await this.offline.noteSent(row.id, valid, siteId);
+            state = await this.process(row.id, valid, preflightData, finish, siteId);
+        }
+        this.toldRules.delete(row.id);
+        if (overtaken.size) {
+            this.overtaken.set(row, overtaken);
+            refuse(row, CoreWSError.refused(this.say(row.finished ? 'warningnotfinished' : 'warninganswersovertaken')));
+        }
+
+        return state;
+    }
+
+    /** Whether an attempt was handed in although the site's reply got lost. */
+    async hasArrived(row: Row, siteId: string): Promise<boolean> {
+        const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const attempt = row.finished ? await this.getAttempt(row, options) : undefined;
+        if (!attempt || !this.quizzes.isAttemptFinished(attempt.state)) {
+            return false;
+        }
+        const [answers, review] = await Promise.all([
+            this.getAnswers(row, siteId),
+            this.quizzes.getAttemptReview(row.id, options).catch(() => undefined),
+        ]);
+        const owner = { component: AddonModQuizProvider.COMPONENT, componentId: 0, siteId };
+
+        return (review?.questions ?? []).every((question) => {
+            const own = answers.get(question.slot);
+
+            return !own || this.isOnSite(question, own.answers, owner);
+        });
+    }
+
+    /** What the user is told when answers cannot be sent. What they wrote is kept at hand. */
+    async describe(row: Row, siteId: string): Promise<CoreOutboxDescription> {
+        const overtaken = this.overtaken.get(row);
+        const [{ name }, answers] = await Promise.all([
+            this.quizzes.getQuizById(row.courseid, row.quizid, { siteId }),
+            this.getAnswers(row, siteId),
+        ]);
+        const lost = [...answers].filter(([slot]) => !overtaken || overtaken.has(slot));
+        const written = lost.flatMap(([, { answers: own }]) =>
+            Object.entries(own)
+                .filter(([field, value]) => /^(sub\d+_)?answer$/.test(field) && isWriting(value))
+                // Only what was written in an editor is HTML.
+                .map(([, value]) => (Number(own['answerformat']) === 1 ? String(value) : this.texts.escapeHTML(String(value)))),
+        );
+
+        return {
+            name,
+            text: written.map((text) => `<p>${text}</p>`).join(''),
+            ...(overtaken && { getWarning: (error: string) => `${name}: ${error}` }),
+        };
+    }
+
+    /** Has the rules ask the user, for the next sending. */
+    async askRules(quiz: AddonModQuizQuizWSData, siteId: string): Promise<void> {
+        const options = { cmId: quiz.coursemodule, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const [accessInfo, attempts] = await Promise.all([
+            this.quizzes.getQuizAccessInformation(quiz.id, options),
+            this.quizzes.getUserAttempts(quiz.id, options),
+        ]);
+        const attempt = attempts.at(-1);
+        if (attempt && !this.quizzes.isAttemptFinished(attempt.state)) {
+            const preflightData: AddonModQuizPreflightData = {};
+            const title = 'core.settings.synchronizenow';
+            await this.helper.getAndCheckPreflightData({
+                quiz,
+                accessInfo,
+                attempt,
+                preflightData,
+                prefetch: true,
+                title,
+                siteId,
+            });
+            this.toldRules.set(attempt.id, preflightData);
+        }
+    }
+
+    private async getAttempt(row: Row, options: { siteId: string; readingStrategy: CoreSitesReadingStrategy }) {
+        const attempts = await this.quizzes.getUserAttempts(row.quizid, options);
+
+        return attempts.find(({ id }) => id === row.id);
+    }
+
+    private async getAnswers(row: Row, siteId: string): Promise<Map<number, AddonModQuizClassifiedAnswers>> {
+        return this.offline.classifyAnswersInQuestions(await this.offline.getAnswers(row.id, siteId));
+    }
+
+    /** Reads the questions as they are on the site, with what the rules want to know. */
+    private async openAttempt(
+        quiz: AddonModQuizQuizWSData,
+        attempt: AddonModQuizAttemptWSData,
+        options: { siteId: string; cmId: number; readingStrategy: CoreSitesReadingStrategy },
+    ): Promise<{ preflightData: AddonModQuizPreflightData; questions: AddonModQuizQuestionWSData[] }> {
+        const { siteId } = options;
+        const { activerulenames } = await this.quizzes.getQuizAccessInformation(quiz.id, options);
+        const told = this.toldRules.get(attempt.id);
+        const checkRules = async () => {
+            if (await this.rules.isPreflightCheckRequired(activerulenames, quiz, attempt, true, siteId)) {
+                throw new AddonModQuizPreflightError(this.say('warningpreflight'));
+            }
+        };
+        if (!told) {
+            await checkRules();
+        }
+        const preflightData = { ...told };
+        await this.rules.getFixedPreflightData(activerulenames, quiz, preflightData, attempt, true, siteId);
+        try {
+            return { preflightData, questions: await this.quizzes.getAttemptSummary(attempt.id, preflightData, options) };
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                this.toldRules.delete(attempt.id);
+                await this.rules.notifyPreflightCheckFailed(activerulenames, quiz, attempt, preflightData, true, siteId);
+                // A changed password is no reason to give the answers up.
+                await checkRules();
+            }
+            throw error;
+        }
+    }
+
+    /** Sorts out the answers to questions that have been answered elsewhere since. */
+    private async validateQuestions(
+        row: Row,
+        online: {
+            quiz: AddonModQuizQuizWSData;
+            attempt: AddonModQuizAttemptWSData;
+            questions: AddonModQuizQuestionWSData[];
+            owner: CoreQuestionOwner & { siteId: string };
+        },
+    ): Promise<{ valid: CoreQuestionAnswers; overtaken: Set<number> }> {
+        const { attempt, owner, quiz } = online;
+        const [answers, sent] = await Promise.all([
+            this.getAnswers(row, owner.siteId),
+            this.offline.getSent(row.id, owner.siteId).then((all) => this.offline.classifyAnswersInQuestions(all)),
+        ]);
+        const questions = new Map(online.questions.map((question) => [question.slot, question]));
+        const valid: CoreQuestionAnswers = {};
+        const overtaken = new Set<number>();
+        for (const [slot, { answers: own, prefix }] of answers) {
+            const question = questions.get(slot);
+            if (question && this.isOnSite(question, own, owner)) {
+                continue;
+            }
+            const isPassed = this.quizzes.isNavigationSequential(quiz) && Number(question?.page) < attempt.currentpage;
+            const earlier = sent.get(slot)?.answers;
+            const isCurrent =
+                question &&
+                !isPassed &&
+                (this.types.validateSequenceCheck(question, String(own[':sequencecheck'])) ||
+                    // The site took what this device sent before, and the device never heard of it.
+                    (!!earlier && this.isOnSite(question, earlier, owner)));
+            if (!isCurrent) {
+                overtaken.add(slot);
+                continue;
+            }
+            const prepared = { ...own, ':sequencecheck': question.sequencecheck };
+            await this.types.prepareSyncData(question, prepared, owner);
+            for (const [name, value] of Object.entries(prepared)) {
+                valid[prefix + name] = value;
+            }
+        }
+
+        return { valid, overtaken };
+    }
+
+    /** Whether a question on the site holds these answers. */
+    private isOnSite(question: AddonModQuizQuestionWSData, answers: CoreQuestionAnswers, owner: CoreQuestionOwner): boolean {
+        const names = this.questions.getAllInputNamesFromHtml(question.html);
+        const found = Object.entries(this.questions.getAnswersFromForm(convertToElement(question.html)));
+        const onSite = Object.fromEntries(
+            found.map(([name, value]) => [
+                name.slice(name.indexOf('_') + 1),
+                typeof value === 'boolean' ? String(Number(value)) : value,
+            ]),
+        );
+        // What is over shows fewer fields.
+        const own = Object.fromEntries(Object.entries(answers).filter(([name]) => names[name]));
+
+        return this.types.isSameResponse(question, onSite, own, owner);
+    }
+
+    private async process(
+        attemptId: number,
+        answers: CoreQuestionAnswers,
+        preflightData: AddonModQuizPreflightData,
+        finish: boolean,
+        siteId: string,
+    ): Promise<string> {
+        try {
+            return await this.quizzes.processAttemptOnline(attemptId, answers, preflightData, { finish }, siteId);
+        } catch (error) {
+            // Somebody answers elsewhere right now. Next time it shows which answers are newer.
+            throw (error as Partial<CoreWSError>).errorcode === OUT_OF_SEQUENCE
+                ? CoreWSError.notReached((error as CoreWSError).message)
+                : error;
+        }
+    }
+
+    private say(key: string): string {
+        return this.translate.instant(`addon.mod_quiz.${key}`);
+    }
+}
+
+/** Numbers of choices tell nobody anything. */
+const isWriting = (value: unknown) => /\p{L}|\d[.,]\d/u.test(String(value));

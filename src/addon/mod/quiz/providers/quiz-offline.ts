@@ -1,0 +1,246 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviour-delegate';
+import { CoreQuestionProvider } from '@core/question/providers/question';
+import type { CoreQuestionAnswers } from '@core/question/providers/records';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreOfflineRow, CoreOfflineTable, integer, json } from '@providers/sync/offline-table';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonModQuizWords } from './quiz-words';
+import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from './records';
+
+/** An attempt that waits to be sent. Times are seconds. */
+export type AddonModQuizAttemptDBRecord = CoreOfflineRow<AddonModQuizOfflineProvider['attempts']>;
+
+/** What was answered to a question, by the names that fields have within it. */
+export interface AddonModQuizClassifiedAnswers {
+    /** What the site puts before those names. */
+    prefix: string;
+    answers: CoreQuestionAnswers;
+}
+
+/**
+ * Keeps the attempts that are made offline until the site has them: a row for each attempt, and in the question store what was
+ * answered, and what that makes of each question.
+ */
+@Service()
+export class AddonModQuizOfflineProvider {
+    static readonly ATTEMPTS_TABLE = 'addon_mod_quiz_attempts';
+
+    readonly attempts = new CoreOfflineTable(
+        AddonModQuizOfflineProvider.ATTEMPTS_TABLE,
+        {
+            id: integer,
+            attempt: integer,
+            courseid: integer,
+            userid: integer,
+            quizid: integer,
+            currentpage: integer,
+            timecreated: integer,
+            timemodified: integer,
+            /** 1 once the user has handed it in. */
+            finished: integer,
+        },
+        ['id'],
+        { name: 'AddonModQuizOfflineProvider', version: 1 },
+    );
+
+    /**
+     * What was last sent of each attempt, under the full names. Where the site still has that, newer answers of this device are the
+     * newest, whatever number the site has given to its own.
+     */
+    private readonly sent = new CoreOfflineTable(
+        'addon_mod_quiz_sent_answers',
+        {
+            id: integer,
+            answers: json<CoreQuestionAnswers>(),
+        },
+        ['id'],
+    );
+
+    private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly store = inject(CoreQuestionProvider);
+    private readonly time = inject(CoreTimeUtilsProvider);
+    private readonly translate = inject(TranslateService);
+
+    /**
+     * Stores the answers, what they make of the questions, and the attempt: all of it or nothing.
+     *
+     * @param questions Those of the whole attempt, as they stood before.
+     * @param finish Whether the user hands it in. Nothing that is saved later takes that back.
+     */
+    async processAttempt(
+        { attempt, quiz, siteId }: AddonModQuizPlay,
+        questions: readonly AddonModQuizQuestionWSData[],
+        answers: CoreQuestionAnswers,
+        finish: boolean,
+    ): Promise<void> {
+        const now = this.time.timestamp();
+        const owner = {
+            component: AddonModQuizWords.COMPONENT,
+            componentId: quiz.id,
+            attemptId: attempt.id,
+            userId: attempt.userid,
+        };
+        const changed = await this.getChangedStates(questions, answers, { attempt, quiz, siteId });
+        const db = await this.sites.getSiteDb(siteId);
+        const statements = [
+            ...this.store.toAnswerRecords(owner, answers, now).map((row) => db.getSqlInsertQuery(this.store.answers.name, row)),
+            ...changed.map(({ question, state }) =>
+                db.getSqlInsertQuery(this.store.questions.name, this.store.toQuestionRecord(owner, question, state)),
+            ),
+        ];
+        const { name } = this.attempts;
+        const row: AddonModQuizAttemptDBRecord = {
+            id: attempt.id,
+            attempt: attempt.attempt,
+            courseid: quiz.course,
+            userid: attempt.userid,
+            quizid: quiz.id,
+            currentpage: attempt.currentpage,
+            timecreated: now,
+            timemodified: now,
+            finished: Number(finish),
+        };
+        const columns = Object.keys(row);
+        await db.executeBatch([
+            ...statements,
+            [
+                `INSERT INTO ${name} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')}) ON CONFLICT (id) ` +
+                    'DO UPDATE SET timemodified = excluded.timemodified, finished = max(finished, excluded.finished)',
+                Object.values(row),
+            ],
+        ]);
+    }
+
+    /** Sorts answers by the slots of their questions. */
+    classifyAnswersInQuestions(answers: CoreQuestionAnswers): Map<number, AddonModQuizClassifiedAnswers> {
+        const bySlot = Map.groupBy(Object.keys(answers), (name) => this.store.getQuestionSlotFromName(name));
+
+        return new Map(
+            [...bySlot].map(([slot, names]) => {
+                const short = names.map((name) => this.store.removeQuestionPrefix(name));
+
+                return [
+                    slot,
+                    {
+                        prefix: names[0].slice(0, names[0].length - short[0].length),
+                        answers: Object.fromEntries(short.map((name, index) => [name, answers[names[index]]])),
+                    },
+                ];
+            }),
+        );
+    }
+
+    /** The questions as they stand after what was answered offline. */
+    async loadQuestionsLocalStates(
+        attemptid: number,
+        questions: readonly AddonModQuizQuestionWSData[],
+        siteId?: string,
+    ): Promise<AddonModQuizQuestionWSData[]> {
+        const states = await this.getStates(attemptid, siteId);
+
+        return questions.map((question) => {
+            const state = states.get(question.slot);
+
+            return state
+                ? { ...question, state, status: this.translate.instant(`core.question.${this.store.getState(state).status}`) }
+                : question;
+        });
+    }
+
+    getAllAttempts(siteId?: string): Promise<AddonModQuizAttemptDBRecord[]> {
+        return this.attempts.getAll({}, siteId);
+    }
+
+    /** Fails when it was not made offline. */
+    getAttemptById(id: number, siteId?: string): Promise<AddonModQuizAttemptDBRecord> {
+        return this.attempts.get({ id }, siteId);
+    }
+
+    /** There is never more than one that waits. */
+    getAttemptsOfQuiz(quizid: number, siteId?: string): Promise<AddonModQuizAttemptDBRecord[]> {
+        return this.attempts.getAll({ quizid }, siteId);
+    }
+
+    /** All that was answered in an attempt, under the full names. */
+    async getAnswers(attemptid: number, siteId?: string): Promise<CoreQuestionAnswers> {
+        const rows = await this.store.answers.getAll({ component: AddonModQuizWords.COMPONENT, attemptid }, siteId);
+
+        return this.store.convertAnswersArrayToObject(rows);
+    }
+
+    /** What became of questions by that, by their slots. */
+    async getStates(attemptid: number, siteId?: string): Promise<Map<number, string>> {
+        const rows = await this.store.questions.getAll({ component: AddonModQuizWords.COMPONENT, attemptid }, siteId);
+
+        return new Map(rows.map(({ slot, state }) => [slot, state]));
+    }
+
+    async getSent(id: number, siteId?: string): Promise<CoreQuestionAnswers> {
+        return this.sent.get({ id }, siteId).then(
+            ({ answers }) => answers,
+            () => ({}),
+        );
+    }
+
+    /** Called before answers are sent, since nobody may ever hear whether they arrived. */
+    async noteSent(id: number, answers: CoreQuestionAnswers, siteId?: string): Promise<void> {
+        await this.sent.put({ id, answers: { ...(await this.getSent(id, siteId)), ...answers } }, siteId);
+    }
+
+    async forgetSent(id: number, siteId?: string): Promise<void> {
+        await this.sent.delete({ id }, siteId);
+    }
+
+    async setAttemptCurrentPage(id: number, currentpage: number, siteId?: string): Promise<void> {
+        const db = await this.sites.getSiteDb(siteId);
+        await db.updateRecords(this.attempts.name, { currentpage }, { id });
+    }
+
+    async removeAttemptAndAnswers(id: number, siteId?: string): Promise<void> {
+        await Promise.all([this.removeAnswers(id, siteId), this.attempts.delete({ id }, siteId)]);
+    }
+
+    /** Removes what was answered in an attempt, which itself may be gone. */
+    async removeAnswers(attemptId: number, siteId?: string): Promise<void> {
+        const { COMPONENT } = AddonModQuizWords;
+        await Promise.all([
+            this.store.removeAttemptAnswers(COMPONENT, attemptId, siteId),
+            this.store.removeAttemptQuestions(COMPONENT, attemptId, siteId),
+        ]);
+    }
+
+    /** What the answers make of their questions, where that is something else than before. */
+    private async getChangedStates(
+        questions: readonly AddonModQuizQuestionWSData[],
+        answers: CoreQuestionAnswers,
+        { attempt, quiz, siteId }: Pick<AddonModQuizPlay, 'attempt' | 'quiz' | 'siteId'>,
+    ): Promise<{ question: AddonModQuizQuestionWSData; state: string }[]> {
+        const classified = this.classifyAnswersInQuestions(answers);
+        const owner = { component: AddonModQuizWords.COMPONENT, componentId: quiz.coursemodule, siteId };
+        const states = await Promise.all(
+            questions.map(async (question) => {
+                const own = classified.get(question.slot)?.answers;
+                const state =
+                    own &&
+                    (await this.behaviours.determineNewState(
+                        quiz.preferredbehaviour ?? '',
+                        attempt.id,
+                        { ...question, answers: own },
+                        owner,
+                    ));
+
+                return { question, state: state?.name ?? '' };
+            }),
+        );
+
+        return states.filter(({ question, state }) => state && state !== question.state);
+    }
+}
+
+export class AddonModQuizOffline extends makeSingleton(AddonModQuizOfflineProvider) {}

@@ -1,0 +1,149 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreSyncResult } from '@providers/sync/base-sync';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonModQuizAttemptSender, AddonModQuizPreflightError } from './attempt-sender';
+import { AddonModQuizDownloadStatus } from './download-status';
+import { AddonModQuizProvider } from './quiz';
+import { AddonModQuizAttemptDBRecord, AddonModQuizOfflineProvider } from './quiz-offline';
+import { AddonModQuizStoredAttempts } from './stored-attempts';
+import type { AddonModQuizQuizWSData } from './records';
+
+export interface AddonModQuizSyncResult extends CoreSyncResult {
+    /** Whether an attempt was handed in that the site had as open before. */
+    attemptFinished: boolean;
+    /** Whether the site took, or refused, any answers. */
+    answersSent: boolean;
+}
+
+/** Sends the attempts that were made offline. */
+@Service()
+export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_quiz_autom_synced';
+
+    private readonly downloadStatus = inject(AddonModQuizDownloadStatus);
+    private readonly offline = inject(AddonModQuizOfflineProvider);
+    private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly sender = inject(AddonModQuizAttemptSender);
+    private readonly stored = inject(AddonModQuizStoredAttempts);
+    private readonly types = inject(CoreQuestionDelegate);
+    /** The attempts that were handed in since the app was started. */
+    private readonly finished = new Set<string>();
+
+    readonly outbox = this.createActivityOutbox<AddonModQuizAttemptDBRecord, string>({
+        table: this.offline.attempts,
+        getItemId: ({ quizid }) => quizid,
+        getActivityId: ({ quizid }) => quizid,
+        send: async (row, sending) => {
+            const state = await this.sender.send(row, sending);
+            if (this.quizzes.isAttemptFinished(state)) {
+                this.finished.add(getKey(row));
+            }
+
+            return state;
+        },
+        hasArrived: async (row, siteId) => {
+            const hasArrived = await this.sender.hasArrived(row, siteId);
+            if (hasArrived) {
+                this.finished.add(getKey(row));
+            }
+
+            return hasArrived;
+        },
+        describe: (row, siteId) => this.sender.describe(row, siteId),
+        updateStored: (row, stored) => this.stored.enter(row, stored),
+        cleanUp: (row, siteId) => this.forget(row, siteId),
+        refresh: async ([{ id, quizid, courseid }], siteId) => this.quizzes.invalidateAllQuizData(quizid, courseid, id, siteId),
+        event: AddonModQuizSyncProvider.AUTO_SYNCED,
+        getEventData: (row) => ({ quizId: row.quizid, attemptFinished: this.finished.has(getKey(row)) }),
+    });
+
+    constructor() {
+        super('AddonModQuizSyncProvider', AddonModQuizProvider.COMPONENT, 'quiz');
+    }
+
+    syncAllQuizzes(siteId?: string): Promise<void> {
+        return this.syncAll(siteId);
+    }
+
+    /** @param askPreflight Whether the user is there to be asked, should a rule of the quiz want that. */
+    async syncQuiz(
+        quiz: AddonModQuizQuizWSData,
+        askPreflight = false,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<AddonModQuizSyncResult> {
+        try {
+            return await this.syncActivity(quiz.id, siteId);
+        } catch (error) {
+            if (!askPreflight || !(error instanceof AddonModQuizPreflightError)) {
+                throw error;
+            }
+        }
+        await this.sender.askRules(quiz, siteId);
+
+        return this.syncActivity(quiz.id, siteId);
+    }
+
+    async syncQuizIfNeeded(
+        quiz: AddonModQuizQuizWSData,
+        askPreflight?: boolean,
+        siteId?: string,
+    ): Promise<AddonModQuizSyncResult | undefined> {
+        return (await this.isSyncNeeded(quiz.id, siteId)) ? this.syncQuiz(quiz, askPreflight, siteId) : undefined;
+    }
+
+    override async syncActivity(quizId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<AddonModQuizSyncResult> {
+        const rows = await this.offline.getAttemptsOfQuiz(quizId, siteId);
+        const result = await super.syncActivity(quizId, siteId);
+
+        return {
+            ...result,
+            answersSent: result.updated,
+            attemptFinished: rows.some((row) => this.finished.has(getKey(row))),
+        };
+    }
+
+    hasDataToSync(quizId: number, siteId?: string): Promise<boolean> {
+        return this.hasOfflineWork(quizId, siteId);
+    }
+
+    /** A quiz counts as downloaded only as long as there is an attempt to go on with. */
+    override async prefetchAfterUpdate(
+        module: CoreCourseModuleData,
+        courseId: number,
+        regex?: RegExp,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<void> {
+        try {
+            await super.prefetchAfterUpdate(module, courseId, regex, siteId);
+        } finally {
+            await this.downloadStatus.setStatusAfterPrefetch(Number(module.instance), { cmId: module.id, siteId });
+        }
+    }
+
+    /** Removes what was kept of an attempt that the site has, or does not want. */
+    private async forget({ courseid, finished, id, quizid }: AddonModQuizAttemptDBRecord, siteId: string): Promise<void> {
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        const [quiz, questions] = await Promise.all([
+            this.quizzes.getQuizById(courseid, quizid, stored).catch(() => undefined),
+            this.quizzes.getAttemptSummary(id, {}, stored).catch(() => []),
+        ]);
+        if (quiz) {
+            const owner = { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId };
+            await Promise.all(questions.map((question) => this.types.deleteOfflineData(question, owner)));
+        }
+        await Promise.all([this.offline.removeAnswers(id, siteId), finished && this.offline.forgetSent(id, siteId)]);
+    }
+}
+
+/** Tells one making of an attempt from others, on whatever site. */
+function getKey({ id, quizid, timecreated, userid }: AddonModQuizAttemptDBRecord): string {
+    return [id, quizid, userid, timecreated].join();
+}
+
+export class AddonModQuizSync extends makeSingleton(AddonModQuizSyncProvider) {}
