@@ -32,7 +32,7 @@ const settings: Record<string, string> = {
     commentsperpage: '15',
     calendar_lookahead: '21',
     calendar_startwday: '1',
-    calendar_timeformat: '0',
+    calendar_site_timeformat: '0',
     calendar_adminseesall: '0',
     core_admin_coursecolor1: '#17607a',
     core_admin_coursecolor2: '#2d6a4f',

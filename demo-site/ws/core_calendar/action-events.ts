@@ -1,7 +1,7 @@
-import type { Call } from '../call.ts';
-import { catalogueCourse } from '../courses.ts';
-import { fn, int, list, optional } from '../functions.ts';
-import type { Course, Module } from '../state.ts';
+import type { Call } from '../../call.ts';
+import { catalogueCourse } from '../../courses.ts';
+import { fn, int, list, optional } from '../../functions.ts';
+import type { Course, Module } from '../../state.ts';
 
 /** What a user has to do until when: the due dates of activities that are not done yet. */
 function actionEvents(call: Call, courses: Course[], from: number, to: number | undefined): Record<string, unknown>[] {

@@ -1,0 +1,145 @@
+import { inject } from '@angular/core';
+import { FormControl, FormGroup, Validators } from '@angular/forms';
+import dayjs from 'dayjs';
+
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+import {
+    AddonCalendarDuration,
+    AddonCalendarEvent,
+    AddonCalendarEventFormData,
+    AddonCalendarEventType,
+} from '../providers/records';
+
+const field = <T>(value: T) => new FormControl<T>(value, { nonNullable: true });
+const idField = () => new FormControl<number | null>(null);
+
+/** What an input for a day and a time holds. @param time In seconds. */
+const toInput = (time: number) => dayjs(time * 1000).format('YYYY-MM-DDTHH:mm');
+
+/** What people fill in about an event. To be made in a field. */
+export class AddonCalendarEventForm {
+    readonly controls = {
+        name: new FormControl('', { nonNullable: true, validators: [Validators.required, Validators.pattern(/\S/)] }),
+        timestart: new FormControl('', { nonNullable: true, validators: Validators.required }),
+        eventtype: field<AddonCalendarEventType>('user'),
+        courseid: idField(),
+        categoryid: idField(),
+        groupcourseid: idField(),
+        groupid: idField(),
+        description: new FormControl<string | null>(''),
+        location: field(''),
+        duration: field(AddonCalendarDuration.none),
+        timedurationuntil: field(''),
+        timedurationminutes: new FormControl<number | null>(null),
+        repeat: field(false),
+        repeats: field(2),
+        repeateditall: field(true),
+    };
+    readonly group = new FormGroup(this.controls);
+
+    private readonly timeUtils = inject(CoreTimeUtilsProvider);
+    /** The series that the event is one of. */
+    private repeatid?: number;
+
+    /** @param start In seconds. */
+    begin(start: number, eventtype: AddonCalendarEventType, courseId?: number): void {
+        this.group.patchValue({
+            timestart: toInput(start),
+            timedurationuntil: toInput(start + 3600),
+            eventtype,
+            courseid: courseId || null,
+        });
+    }
+
+    fillWithEvent(event: AddonCalendarEvent, eventtype: AddonCalendarEventType): void {
+        const courseid = event.course?.id ?? event.courseid ?? undefined;
+        const end = event.timestart + event.timeduration;
+        this.fill({
+            name: event.name,
+            timestart: event.timestart,
+            eventtype,
+            courseid,
+            groupcourseid: courseid,
+            groupid: event.groupid ?? undefined,
+            categoryid: event.category?.id ?? event.categoryid ?? undefined,
+            description: event.description ?? '',
+            location: event.location ?? '',
+            duration: event.timeduration > 0 ? AddonCalendarDuration.until : AddonCalendarDuration.none,
+            timedurationuntil: event.timeduration > 0 ? end : undefined,
+            repeatid: event.repeatid ?? undefined,
+            repeateditall: true,
+        });
+    }
+
+    fill(data: AddonCalendarEventFormData): void {
+        this.repeatid = data.repeatid;
+        this.group.patchValue({
+            name: data.name,
+            timestart: toInput(data.timestart),
+            eventtype: data.eventtype,
+            courseid: data.courseid ?? null,
+            groupcourseid: data.groupcourseid ?? null,
+            groupid: data.groupid ?? null,
+            categoryid: data.categoryid ?? null,
+            description: data.description,
+            location: data.location,
+            duration: data.duration,
+            timedurationuntil: toInput(data.timedurationuntil ?? data.timestart + 3600),
+            timedurationminutes: data.timedurationminutes ?? null,
+            repeat: !!data.repeats,
+            repeats: data.repeats ?? 2,
+            repeateditall: data.repeateditall ?? true,
+        });
+    }
+
+    /** What counts of the fields: a group says nothing of an event that is for a course. */
+    getData(): AddonCalendarEventFormData {
+        const value = this.group.getRawValue();
+        const { eventtype, duration } = value;
+
+        return {
+            name: value.name.trim(),
+            eventtype,
+            timestart: this.timeUtils.convertToTimestamp(value.timestart),
+            description: value.description ?? '',
+            location: value.location,
+            ...(eventtype === 'course' && { courseid: value.courseid ?? undefined }),
+            ...(eventtype === 'group' && {
+                groupcourseid: value.groupcourseid ?? undefined,
+                groupid: value.groupid ?? undefined,
+            }),
+            ...(eventtype === 'category' && { categoryid: value.categoryid ?? undefined }),
+            duration,
+            ...(duration === AddonCalendarDuration.until && {
+                timedurationuntil: this.timeUtils.convertToTimestamp(value.timedurationuntil),
+            }),
+            ...(duration === AddonCalendarDuration.minutes && { timedurationminutes: Number(value.timedurationminutes) }),
+            ...(value.repeat && { repeats: Number(value.repeats) }),
+            ...(this.repeatid && { repeatid: this.repeatid, repeateditall: value.repeateditall }),
+        };
+    }
+
+    /** The key of what keeps the event from being sent, if anything does. */
+    getProblem(): string | undefined {
+        const data = this.getData();
+        const problems: [boolean, string][] = [
+            [this.group.invalid, 'core.errorinvalidform'],
+            [data.eventtype === 'course' && !data.courseid, 'core.selectacourse'],
+            [data.eventtype === 'group' && !data.groupcourseid, 'core.selectacourse'],
+            [data.eventtype === 'group' && !data.groupid, 'core.selectagroup'],
+            [data.eventtype === 'category' && !data.categoryid, 'core.selectacategory'],
+            [
+                data.duration === AddonCalendarDuration.until && !(data.timedurationuntil! >= data.timestart),
+                'addon.calendar.invalidtimedurationuntil',
+            ],
+            [
+                data.duration === AddonCalendarDuration.minutes && !(data.timedurationminutes! >= 1),
+                'addon.calendar.invalidtimedurationminutes',
+            ],
+            [data.repeats !== undefined && !(data.repeats >= 1), 'core.errorinvalidform'],
+        ];
+
+        return problems.find(([isWrong]) => isWrong)?.[1];
+    }
+}

@@ -1,0 +1,39 @@
+import { inject, signal } from '@angular/core';
+
+import { CoreCoursesCategory } from '@core/courses/providers/records';
+
+import { AddonCalendarProvider } from '../providers/calendar';
+import { AddonCalendarHelperProvider, AddonCalendarSpan, AddonCalendarWaiting } from '../providers/calendar-helper';
+import { AddonCalendarEvent, AddonCalendarFilter, AddonCalendarShownEvent } from '../providers/records';
+
+/** What every view of the calendar needs beside the events of the site. To be made in a field. */
+export class AddonCalendarViewData {
+    readonly waiting = signal<AddonCalendarWaiting>({ events: [], deleted: new Set() });
+    readonly timeFormat = signal('');
+
+    private readonly categories = signal<ReadonlyMap<number, CoreCoursesCategory>>(new Map());
+    private readonly calendar = inject(AddonCalendarProvider);
+    private readonly helper = inject(AddonCalendarHelperProvider);
+
+    constructor(private readonly siteId: string) {}
+
+    async load(): Promise<void> {
+        // Only filters ask for them, so nobody waits.
+        void this.helper.getCategories(this.siteId).then((categories) => this.categories.set(categories));
+        const [waiting, timeFormat] = await Promise.all([
+            this.helper.getWaiting(this.siteId),
+            this.calendar.getCalendarTimeFormat(this.siteId),
+        ]);
+        this.waiting.set(waiting);
+        this.timeFormat.set(timeFormat);
+    }
+
+    /** What the user wants to see of a span, with what they have changed. Follows both when read in a template. */
+    getShown(
+        events: readonly AddonCalendarEvent[],
+        span: AddonCalendarSpan,
+        filter: AddonCalendarFilter,
+    ): AddonCalendarShownEvent[] {
+        return this.helper.filterEvents(this.helper.mergeEvents(events, this.waiting(), span), filter, this.categories());
+    }
+}

@@ -1,0 +1,209 @@
+import {
+    afterNextRender,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    Injector,
+    input,
+    OnInit,
+    output,
+    signal,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+import dayjs, { Dayjs } from 'dayjs';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreScreen } from '@navigation/screen';
+import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonCalendarReading } from '../../classes/reading';
+import { AddonCalendarViewData } from '../../classes/view-data';
+import { AddonCalendarProvider } from '../../providers/calendar';
+import { AddonCalendarHelperProvider, getEmptyMonth } from '../../providers/calendar-helper';
+import {
+    AddonCalendarEventType,
+    AddonCalendarFilter,
+    AddonCalendarMonth,
+    AddonCalendarShownEvent,
+} from '../../providers/records';
+import { AddonCalendarRemindersProvider } from '../../providers/reminders';
+import { AddonCalendarMarkComponent } from '../mark/mark';
+import { AddonCalendarSwipeDirective } from '../swipe';
+
+/** How many events of a day a wide window names. */
+const NAMED_EVENTS = 3;
+
+interface ShownDay {
+    mday: number;
+    name: string;
+    isToday: boolean;
+    isPast: boolean;
+    count: number;
+    /** The events that a wide window names. */
+    named: AddonCalendarShownEvent[];
+    types: AddonCalendarEventType[];
+}
+
+/** A month with its events. */
+@Component({
+    selector: 'addon-calendar-calendar',
+    templateUrl: './calendar.html',
+    styleUrl: './calendar.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [AddonCalendarMarkComponent, AddonCalendarSwipeDirective, CoreIconComponent, IonButton, TranslatePipe],
+})
+export class AddonCalendarCalendarComponent implements OnInit {
+    /** The month to begin with; the current one when absent. Months count from 1. */
+    readonly year = input<number>();
+    readonly month = input<number>();
+    readonly filter = input.required<AddonCalendarFilter>();
+    readonly dayClicked = output<{ year: number; month: number; day: number }>();
+    readonly eventClicked = output<AddonCalendarShownEvent>();
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly calendar = inject(AddonCalendarProvider);
+    private readonly helper = inject(AddonCalendarHelperProvider);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly injector = inject(Injector);
+    private readonly reminders = inject(AddonCalendarRemindersProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly timeUtils = inject(CoreTimeUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly data = new AddonCalendarViewData(this.siteId);
+    private readonly reading = new AddonCalendarReading();
+
+    /** The first day of the month on screen. */
+    protected readonly shown = signal(dayjs().startOf('month'));
+    private readonly answer = signal<AddonCalendarMonth | undefined>(undefined);
+    /** The day that the keyboard is on. */
+    protected readonly focusedDay = signal(1);
+
+    protected readonly periodName = computed(() => this.timeUtils.userDate(this.shown().valueOf(), 'core.strftimemonthyear'));
+    protected readonly isCurrentMonth = computed(() => this.shown().isSame(dayjs(), 'month'));
+    protected readonly weekDays = computed(() => {
+        const firstDay = Number(this.answer()?.daynames[0].dayno ?? 0);
+
+        return Array.from({ length: 7 }, (_, index) => dayjs().day((firstDay + index) % 7)).map((day) => ({
+            short: day.format('ddd'),
+            long: day.format('dddd'),
+        }));
+    });
+    protected readonly weeks = computed(() =>
+        (this.answer()?.weeks ?? []).map(({ prepadding, postpadding, days }) => ({
+            before: prepadding.map((_, index) => index),
+            after: postpadding.map((_, index) => index),
+            days: days.map(({ mday, events }) => {
+                const day = this.shown().date(mday);
+                const span = { start: day.unix(), end: day.add(1, 'day').unix() };
+
+                return this.toShownDay(day, this.data.getShown(events, span, this.filter()));
+            }),
+        })),
+    );
+
+    async ngOnInit(): Promise<void> {
+        this.screen.on(AddonCalendarProvider.CHANGED_EVENT, () => void this.load(), this.siteId);
+        const [year, month] = [Number(this.year()), Number(this.month())];
+        const first = year && month ? dayjs(new Date(year, month - 1, 1)) : dayjs().startOf('month');
+        this.open(first, await this.helper.getFirstDayOfWeek(this.siteId));
+        this.focusedDay.set(this.isCurrentMonth() ? dayjs().date() : 1);
+        await this.load();
+    }
+
+    /** Reads the month anew from the site. */
+    async refresh(): Promise<void> {
+        const key = this.calendar.getMonthCacheKey(this.shown().year(), this.shown().month() + 1);
+        await this.utils.ignoreErrors(this.calendar.invalidateKeys([key], this.siteId));
+        await this.load();
+    }
+
+    /** Shows another month; if it cannot be read, this one stays. */
+    async move(months: number): Promise<void> {
+        const previous = { shown: this.shown(), answer: this.answer() };
+        const next = previous.shown.add(months, 'month');
+        this.open(next, Number(previous.answer?.daynames[0].dayno));
+        if (!(await this.load()) && this.shown() === next) {
+            this.shown.set(previous.shown);
+            this.answer.set(previous.answer);
+        }
+    }
+
+    async goToCurrentMonth(): Promise<void> {
+        const today = dayjs();
+        await this.move((today.year() - this.shown().year()) * 12 + today.month() - this.shown().month());
+    }
+
+    protected openDay(mday: number): void {
+        this.focusedDay.set(mday);
+        this.dayClicked.emit({ year: this.shown().year(), month: this.shown().month() + 1, day: mday });
+    }
+
+    protected pressKey(event: KeyboardEvent): void {
+        const towardsEnd = document.dir === 'rtl' ? -1 : 1;
+        const days = { ArrowRight: towardsEnd, ArrowLeft: -towardsEnd, ArrowDown: 7, ArrowUp: -7 }[event.key] ?? 0;
+        const months = { PageDown: 1, PageUp: -1 }[event.key] ?? 0;
+        if (!days && !months) {
+            return;
+        }
+        event.preventDefault();
+        const day = this.shown().date(this.focusedDay()).add(days, 'day').add(months, 'month');
+        if (!day.isSame(this.shown(), 'month')) {
+            void this.move(months || Math.sign(days));
+        }
+        this.focusedDay.set(day.date());
+        afterNextRender(() => this.host.querySelector<HTMLElement>('.addon-calendar-day[tabindex="0"]')?.focus(), {
+            injector: this.injector,
+        });
+    }
+
+    /** The days are there at once, and their events come into them. */
+    private open(month: Dayjs, firstDay: number): void {
+        this.shown.set(month);
+        this.answer.set(getEmptyMonth(month, firstDay));
+        this.focusedDay.set(1);
+    }
+
+    /** Gives whether the month can be shown. Without a connection that is so, also if only the user's own changes are known. */
+    private async load(): Promise<boolean> {
+        const [year, month] = [this.shown().year(), this.shown().month() + 1];
+        const loadingData = this.utils.ignoreErrors(this.data.load());
+        try {
+            await this.reading.read(
+                (readingStrategy) => this.calendar.getMonthlyEvents(year, month, { siteId: this.siteId, readingStrategy }),
+                (answer) => this.answer.set(answer),
+            );
+            await loadingData;
+            const events = this.answer()!.weeks.flatMap(({ days }) => days.flatMap((day) => day.events));
+            void this.utils.ignoreErrors(this.reminders.followEvents(events, this.siteId));
+
+            return true;
+        } catch (error) {
+            if (this.app.isOnline()) {
+                this.screen.showError(error, 'addon.calendar.errorloadevents');
+            }
+
+            return !this.app.isOnline();
+        }
+    }
+
+    private toShownDay(day: Dayjs, events: AddonCalendarShownEvent[]): ShownDay {
+        const now = dayjs();
+
+        return {
+            mday: day.date(),
+            name: this.timeUtils.userDate(day.valueOf(), 'core.strftimedaydate'),
+            isToday: day.isSame(now, 'day'),
+            isPast: day.isBefore(now, 'day'),
+            count: events.length,
+            named: events.slice(0, NAMED_EVENTS),
+            types: [...new Set(events.map(({ type }) => type))],
+        };
+    }
+}

@@ -1,0 +1,278 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    OnDestroy,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ReactiveFormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreCoursesCategory, CoreCoursesCourseBase } from '@core/courses/providers/records';
+import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreSitesProvider } from '@providers/sites';
+import type { CoreSyncEditing } from '@providers/sync/base-sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
+
+import { AddonCalendarEventForm } from '../../classes/event-form';
+import { AddonCalendarProvider } from '../../providers/calendar';
+import { AddonCalendarHelperProvider } from '../../providers/calendar-helper';
+import { AddonCalendarOfflineProvider } from '../../providers/calendar-offline';
+import { AddonCalendarSyncProvider } from '../../providers/calendar-sync';
+import { AddonCalendarDuration, AddonCalendarEventType } from '../../providers/records';
+
+/** Creates an event, or changes one. */
+@Component({
+    selector: 'page-addon-calendar-edit-event',
+    templateUrl: './edit-event.html',
+    styleUrl: './edit-event.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreEditorComponentsModule,
+        CoreEmptyBoxComponent,
+        CoreInputErrorsComponent,
+        CoreLoadingComponent,
+        CoreMarkRequiredComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+})
+export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
+    /** Nothing for a new event; negative for one that only this device knows. */
+    readonly eventId = input<number>();
+    readonly courseId = input<number>();
+    /** When a new event begins, in milliseconds. */
+    readonly timestamp = input<number>();
+
+    private readonly calendar = inject(AddonCalendarProvider);
+    private readonly courseProvider = inject(CoreCoursesProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly groupProvider = inject(CoreGroupsProvider);
+    private readonly helper = inject(AddonCalendarHelperProvider);
+    private readonly nav = inject(NavController);
+    private readonly offline = inject(AddonCalendarOfflineProvider);
+    private readonly page = inject(NAV_PAGE);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly sync = inject(AddonCalendarSyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly timeUtils = inject(CoreTimeUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
+
+    protected readonly component = AddonCalendarProvider.COMPONENT;
+    protected readonly durations = AddonCalendarDuration;
+    protected readonly form = new AddonCalendarEventForm();
+    protected readonly value = toSignal(this.form.group.valueChanges, { initialValue: this.form.group.value });
+    protected readonly isLoaded = signal(false);
+    protected readonly loadError = signal('');
+    protected readonly types = signal<AddonCalendarEventType[]>([]);
+    protected readonly categories = signal<CoreCoursesCategory[]>([]);
+    protected readonly courses = signal<Pick<CoreCoursesCourseBase, 'id' | 'fullname'>[]>([]);
+    protected readonly groups = signal<CoreGroup[]>([]);
+    /** How many other events the series has; nothing for an event that is alone. */
+    protected readonly othersCount = signal<number | undefined>(undefined);
+    protected readonly hasOffline = signal(false);
+    protected readonly showsMore = signal(false);
+    protected readonly title = computed(() => (this.eventId() ? 'addon.calendar.editevent' : 'addon.calendar.newevent'));
+
+    private editing?: CoreSyncEditing;
+    /** The form as it was when it was complete. */
+    private original?: string;
+
+    async ngOnInit(): Promise<void> {
+        await this.load();
+    }
+
+    ngOnDestroy(): void {
+        this.editing?.end();
+    }
+
+    async ionViewCanLeave(): Promise<boolean> {
+        if (this.original !== undefined && this.original !== this.getState()) {
+            const isSure = this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
+            if (!(await this.utils.promiseWorks(isSure))) {
+                return false;
+            }
+            this.domUtils.triggerFormCancelledEvent(this.formElement(), this.siteId);
+        }
+
+        return true;
+    }
+
+    protected async load(): Promise<void> {
+        this.isLoaded.set(false);
+        this.loadError.set('');
+        try {
+            const types = await this.calendar.getAllowedEventTypes(this.courseId(), this.siteId);
+            if (!types.length) {
+                throw CoreWSError.refused(this.translate.instant('addon.calendar.nopermissiontoupdatecalendar'));
+            }
+            this.types.set(types);
+            const needsCourses = types.includes('course') || types.includes('group');
+            await Promise.all([
+                this.loadEvent(types),
+                types.includes('category') && this.loadCategories(),
+                needsCourses && this.loadCourses(),
+            ]);
+            this.original = this.getState();
+        } catch (error) {
+            this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant('addon.calendar.errorloadevent'));
+        }
+        this.isLoaded.set(true);
+    }
+
+    protected async chooseGroupCourse(): Promise<void> {
+        this.form.controls.groupid.setValue(null);
+        this.groups.set([]);
+        try {
+            await this.loadGroups();
+        } catch (error) {
+            this.screen.showError(error, 'core.errorloadingcontent');
+        }
+    }
+
+    protected async save(): Promise<void> {
+        const problem = this.form.getProblem();
+        if (problem) {
+            this.form.group.markAllAsDirty();
+            void this.domUtils.showErrorModal(problem, true);
+
+            return;
+        }
+        const loading = this.domUtils.showModalLoading('core.sending', true);
+        try {
+            const isSent = await this.sync.submitEvent(this.eventId(), this.form.getData(), this.siteId);
+            this.domUtils.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
+            if (!isSent) {
+                this.domUtils.showToast('core.datastoredoffline', true, 3000, '', false);
+            }
+            await this.close();
+        } catch (error) {
+            this.screen.showError(error, 'addon.calendar.errorsave');
+        } finally {
+            loading.dismiss();
+        }
+    }
+
+    /** Takes back what was not sent. */
+    protected async discard(): Promise<void> {
+        try {
+            await this.domUtils.showConfirm(this.translate.instant('core.areyousure'));
+            await this.sync.discard(this.eventId()!, this.siteId);
+            this.domUtils.triggerFormCancelledEvent(this.formElement(), this.siteId);
+            await this.close();
+        } catch (error) {
+            this.screen.showError(error, 'addon.calendar.errorsave');
+        }
+    }
+
+    private async close(): Promise<void> {
+        this.original = undefined;
+        this.editing?.end();
+        // Beside a list there is nothing to go back to. What was saved must not stay open as if it were new.
+        if (!(await this.nav.leave(this.page))) {
+            await this.nav.setRoot('CoreSplitViewPlaceholderPage');
+        }
+    }
+
+    private getState(): string {
+        return JSON.stringify(this.form.getData());
+    }
+
+    private async loadEvent(types: AddonCalendarEventType[]): Promise<void> {
+        const id = Number(this.eventId());
+        if (!id) {
+            const start = this.timestamp() ? Math.floor(this.timestamp()! / 1000) : this.timeUtils.timestamp();
+            this.form.begin(start, types.includes('course') ? 'course' : types[0], this.courseId());
+
+            return;
+        }
+
+        // What is being sent must not change meanwhile.
+        this.editing ??= this.sync.startEditing(id, this.siteId);
+        await Promise.all([this.editing.ready, this.sync.waitForSync(AddonCalendarSyncProvider.SYNC_ID, this.siteId)]);
+        const [[row], event] = await Promise.all([
+            this.offline.events.getAll({ id }, this.siteId),
+            id > 0 ? this.calendar.getEvent(id, { siteId: this.siteId }) : undefined,
+        ]);
+        if (row) {
+            this.form.fill(this.offline.toFormData(row));
+        } else if (event) {
+            this.form.fillWithEvent(event, this.helper.getEventType(event));
+        } else {
+            throw CoreWSError.refused(this.translate.instant('addon.calendar.alreadysent'));
+        }
+        this.hasOffline.set(!!row);
+        this.othersCount.set(event?.repeatid ? (event.eventcount ?? 1) - 1 : undefined);
+        this.showsMore.set(true);
+
+        const { eventtype } = this.form.getData();
+        if (!types.includes(eventtype)) {
+            this.types.set([eventtype, ...types]);
+        }
+        if (eventtype === 'group') {
+            await this.loadGroups();
+        }
+    }
+
+    private async loadCategories(): Promise<void> {
+        this.categories.set(await this.courseProvider.getCategories(0, true, this.siteId));
+    }
+
+    private async loadCourses(): Promise<void> {
+        const site = await this.sites.getSite(this.siteId);
+        const showsAll =
+            this.utils.isTrueOrOne(site.getStoredConfig('calendar_adminseesall')) &&
+            (await this.calendar.canManageEntries(this.courseId(), this.siteId));
+        const courses = showsAll
+            ? (await this.courseProvider.getCoursesByField('', '', this.siteId)).filter(({ id }) => id !== site.getSiteHomeId())
+            : await this.courseProvider.getUserCourses(false, this.siteId);
+        this.courses.set(
+            courses
+                .map(({ id, fullname }) => ({ id, fullname: this.textUtils.cleanTags(fullname, true) }))
+                .sort((a, b) => a.fullname.localeCompare(b.fullname, undefined, { sensitivity: 'base' })),
+        );
+    }
+
+    private async loadGroups(): Promise<void> {
+        const courseId = this.form.controls.groupcourseid.value;
+        if (courseId) {
+            this.groups.set(await this.groupProvider.getUserGroupsInCourse(courseId, this.siteId));
+        }
+    }
+}

@@ -1,0 +1,223 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import dayjs from 'dayjs';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { injectOpeningNav } from '@components/split-view/split-view-ref';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreLinkDirective } from '@directives/link';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonCalendarReading } from '../../classes/reading';
+import { AddonCalendarViewData } from '../../classes/view-data';
+import { AddonCalendarRemindersComponent } from '../../components/reminders/reminders';
+import { AddonCalendarMarkComponent } from '../../components/mark/mark';
+import { AddonCalendarProvider } from '../../providers/calendar';
+import { getFilter } from '../../providers/calendar-helper';
+import { AddonCalendarSyncProvider } from '../../providers/calendar-sync';
+import { AddonCalendarEventTimes } from '../../providers/event-times';
+import { AddonCalendarEvent } from '../../providers/records';
+
+/** One event, with its reminders. */
+@Component({
+    selector: 'page-addon-calendar-event',
+    templateUrl: './event.html',
+    styleUrl: './event.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonCalendarMarkComponent,
+        AddonCalendarRemindersComponent,
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLinkDirective,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonCalendarEventPage implements OnInit {
+    readonly id = input.required({ transform: Number });
+
+    private readonly calendar = inject(AddonCalendarProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly nav = inject(NavController);
+    private readonly getOpeningNav = injectOpeningNav();
+    private readonly page = inject(NAV_PAGE);
+    private readonly screen = new CoreScreen();
+    private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
+    private readonly siteId = this.site.getId();
+    private readonly sync = inject(AddonCalendarSyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly times = inject(AddonCalendarEventTimes);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly data = new AddonCalendarViewData(this.siteId);
+    private readonly reading = new AddonCalendarReading();
+
+    protected readonly answer = signal<AddonCalendarEvent | undefined>(undefined);
+    protected readonly loadError = signal('');
+    protected readonly isLoaded = computed(() => !!this.answer() || !!this.loadError());
+    /** The event as the user left it. */
+    protected readonly event = computed(() => {
+        const answer = this.answer();
+        const always = { start: -Infinity, end: Infinity };
+        const shown = answer && this.data.getShown([answer], always, getFilter());
+
+        return shown?.find(({ id }) => id === answer!.id);
+    });
+    protected readonly time = computed(() => {
+        const [event, format] = [this.event(), this.data.timeFormat()];
+
+        return event && format ? this.times.describe(event, { format }) : '';
+    });
+    protected readonly context = computed(() => {
+        const { category, categoryid, course, courseid, userid } = this.event() ?? {};
+        const contexts: [string, number | null | undefined][] = [
+            ['coursecat', category?.id ?? categoryid],
+            ['course', course?.id ?? courseid],
+            ['user', userid],
+        ];
+        const [level, id] = contexts.find(([, instanceId]) => Number(instanceId) > 0) ?? [];
+
+        return { level, id: Number(id) || undefined };
+    });
+    protected readonly courseUrl = computed(() => {
+        const id = this.event()?.course?.id;
+
+        return id && id !== this.site.getSiteHomeId() ? this.site.createSiteUrl('/course/view.php', { id }) : '';
+    });
+    protected readonly canEdit = computed(
+        () => this.calendar.canEditEventsInSite(this.site) && !!this.answer()?.canedit && !this.event()?.deleted,
+    );
+    protected readonly canDelete = computed(
+        () => this.calendar.canDeleteEventsInSite(this.site) && !!this.answer()?.candelete && !this.event()?.deleted,
+    );
+
+    async ngOnInit(): Promise<void> {
+        this.screen.on(AddonCalendarProvider.CHANGED_EVENT, () => void this.load(), this.siteId);
+        await this.load();
+    }
+
+    protected async refresh(refresher?: { complete(): unknown }): Promise<void> {
+        const keys = [this.calendar.getEventCacheKey(this.id())];
+        await this.utils.ignoreErrors(this.calendar.invalidateKeys(keys, this.siteId));
+        await this.load();
+        refresher?.complete();
+    }
+
+    protected openDay(): void {
+        const start = dayjs(this.event()!.timestart * 1000);
+        void this.getOpeningNav()?.push('AddonCalendarDayPage', {
+            year: start.year(),
+            month: start.month() + 1,
+            day: start.date(),
+        });
+    }
+
+    protected edit(): void {
+        void this.nav.push('AddonCalendarEditEventPage', { eventId: this.id() });
+    }
+
+    protected async delete(): Promise<void> {
+        const event = this.answer()!;
+        try {
+            const deleteAll = await this.confirmDeletion(event);
+            const loading = this.domUtils.showModalLoading('core.sending', true);
+            try {
+                if (await this.sync.deleteEvent(event, deleteAll, this.siteId)) {
+                    this.domUtils.showToast('addon.calendar.eventcalendareventdeleted', true, 3000, '', false);
+                    await this.close();
+                }
+            } finally {
+                loading.dismiss();
+            }
+        } catch (error) {
+            this.screen.showError(error, 'addon.calendar.errordelete');
+        }
+    }
+
+    protected async undoDelete(): Promise<void> {
+        try {
+            await this.sync.undoDelete(this.id(), this.siteId);
+        } catch (error) {
+            this.screen.showError(error, 'addon.calendar.errorsave');
+        }
+    }
+
+    /** Gives whether the whole series is to go. */
+    private async confirmDeletion({ name: html, eventcount }: AddonCalendarEvent): Promise<boolean> {
+        const name = this.textUtils.escapeHTML(this.textUtils.cleanTags(html, true));
+        const title = this.translate.instant('addon.calendar.deleteevent');
+        const okText = this.translate.instant('core.delete');
+        if (!eventcount || eventcount < 2) {
+            const message = this.translate.instant('addon.calendar.confirmeventdelete', { $a: name });
+            await this.domUtils.showConfirm(message, title, okText);
+
+            return false;
+        }
+        const message = this.translate.instant('addon.calendar.confirmeventseriesdelete', { $a: { name, count: eventcount } });
+        const choice = (value: boolean, key: string) => ({
+            type: 'radio' as const,
+            name: 'deleteall',
+            label: this.translate.instant(key),
+            value,
+            checked: !value,
+        });
+
+        return this.domUtils.showConfirm<boolean>(message, title, okText, undefined, {
+            inputs: [choice(false, 'addon.calendar.deleteoneevent'), choice(true, 'addon.calendar.deleteallevents')],
+        });
+    }
+
+    private async close(): Promise<void> {
+        if (!(await this.nav.leave(this.page))) {
+            await this.nav.setRoot('CoreSplitViewPlaceholderPage');
+        }
+    }
+
+    private async load(): Promise<void> {
+        const id = this.id();
+        try {
+            await this.data.load();
+            await this.reading.read(
+                (readingStrategy) => this.calendar.getEvent(id, { siteId: this.siteId, readingStrategy }),
+                (event) => {
+                    this.answer.set(event);
+                    this.loadError.set('');
+                },
+            );
+        } catch (error) {
+            if (this.screen.isGone) {
+                return;
+            }
+            // Somebody has deleted it.
+            this.answer.set(undefined);
+            this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant('addon.calendar.errorloadevent'));
+        }
+    }
+}

@@ -1,0 +1,104 @@
+import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
+import { CoreFabDirective } from '@directives/fab';
+import { NavController } from '@navigation/nav-controller';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { AddonCalendarFiltering } from '../../classes/filtering';
+import { openEvent } from '../../classes/open-event';
+import { AddonCalendarSending } from '../../classes/sending';
+import { AddonCalendarCalendarComponent } from '../../components/calendar/calendar';
+import { AddonCalendarUpcomingEventsComponent } from '../../components/upcoming-events/upcoming-events';
+import { AddonCalendarShownEvent } from '../../providers/records';
+
+/** The calendar: a month, or what comes next. */
+@Component({
+    selector: 'page-addon-calendar-index',
+    templateUrl: './index.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonCalendarCalendarComponent,
+        AddonCalendarUpcomingEventsComponent,
+        CoreBackButtonComponent,
+        CoreContextMenuComponent,
+        CoreContextMenuItemComponent,
+        CoreFabDirective,
+        CoreIconComponent,
+        CoreRefusedWorkComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonFab,
+        IonFabButton,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonCalendarIndexPage {
+    readonly courseId = input<number>();
+    readonly year = input<number>();
+    /** From 1. */
+    readonly month = input<number>();
+    /** Whether to begin with what comes next. */
+    readonly upcoming = input(false);
+    /** An event to open at once. */
+    readonly eventId = input<number>();
+
+    private readonly nav = inject(NavController);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    protected readonly filtering = new AddonCalendarFiltering(this.courseId, this.siteId);
+    protected readonly sending = new AddonCalendarSending(this.siteId);
+
+    protected readonly showsUpcoming = linkedSignal(() => this.upcoming());
+    private readonly view = viewChild<AddonCalendarCalendarComponent | AddonCalendarUpcomingEventsComponent>('view');
+    private readonly hasOpenedEvent = signal(false);
+
+    ionViewDidEnter(): void {
+        const id = this.eventId();
+        if (id && !this.hasOpenedEvent()) {
+            this.hasOpenedEvent.set(true);
+            void openEvent(Number(id), this.nav);
+        }
+    }
+
+    protected async refresh(refresher: { complete(): unknown }): Promise<void> {
+        await Promise.all([this.sending.send(), this.view()?.refresh()]);
+        refresher.complete();
+    }
+
+    protected openDay(day: { year: number; month: number; day: number }): void {
+        void this.nav.push('AddonCalendarDayPage', { ...day, filter: this.filtering.filter() });
+    }
+
+    protected openEvent({ id }: AddonCalendarShownEvent): void {
+        void openEvent(id, this.nav);
+    }
+
+    protected addEvent(): void {
+        void this.nav.push('AddonCalendarEditEventPage', { courseId: this.filtering.filter().courseId });
+    }
+
+    protected openSettings(): void {
+        void this.nav.push('AddonCalendarSettingsPage');
+    }
+}

@@ -1,0 +1,191 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFab } from '@ionic/angular/ion-fab';
+import { IonFabButton } from '@ionic/angular/ion-fab-button';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
+import { openFirst } from '@components/split-view/open-first';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreFabDirective } from '@directives/fab';
+import { CoreScreen } from '@navigation/screen';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreConstants } from '@singletons/constants';
+
+import { AddonCalendarFiltering } from '../../classes/filtering';
+import { openEvent } from '../../classes/open-event';
+import { AddonCalendarSending } from '../../classes/sending';
+import { AddonCalendarViewData } from '../../classes/view-data';
+import { AddonCalendarEventsComponent } from '../../components/events/events';
+import { AddonCalendarProvider } from '../../providers/calendar';
+import { AddonCalendarEvent, AddonCalendarShownEvent } from '../../providers/records';
+import { AddonCalendarRemindersProvider } from '../../providers/reminders';
+
+/** How many spans without events are passed over before the list counts as complete. */
+const MAX_EMPTY_SPANS = 5;
+
+/** All that comes, on sites that cannot show a month. */
+@Component({
+    selector: 'page-addon-calendar-list',
+    templateUrl: './list.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonCalendarEventsComponent,
+        CoreBackButtonComponent,
+        CoreContextMenuComponent,
+        CoreContextMenuItemComponent,
+        CoreEmptyBoxComponent,
+        CoreFabDirective,
+        CoreIconComponent,
+        CoreInfiniteLoadingComponent,
+        CoreLoadingComponent,
+        CoreRefusedWorkComponent,
+        CoreSplitViewComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonFab,
+        IonFabButton,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonCalendarListPage implements OnInit {
+    readonly courseId = input<number>();
+    /** An event to open at once. */
+    readonly eventId = input<number>();
+
+    private readonly calendar = inject(AddonCalendarProvider);
+    private readonly reminders = inject(AddonCalendarRemindersProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+    private readonly timeUtils = inject(CoreTimeUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    protected readonly data = new AddonCalendarViewData(this.siteId);
+    protected readonly filtering = new AddonCalendarFiltering(this.courseId, this.siteId);
+    protected readonly sending = new AddonCalendarSending(this.siteId);
+    protected readonly isLoaded = signal(false);
+    protected readonly canLoadMore = signal(false);
+    protected readonly loadMoreError = signal(false);
+    /** The event beside the list. */
+    protected readonly openedId = signal<number | undefined>(undefined);
+
+    private readonly events = signal<AddonCalendarEvent[]>([]);
+    /** When the list was begun, in seconds, and how many days of it are there. */
+    private initialTime = 0;
+    private readonly daysLoaded = signal(0);
+    /** Changes with each new list: what comes for an earlier one is dropped. */
+    private listNumber = 0;
+
+    protected readonly shown = computed(() => {
+        // What is over but was not sent can still be reached.
+        const end = this.canLoadMore() ? this.initialTime + this.daysLoaded() * CoreConstants.SECONDS_DAY : Infinity;
+
+        return this.data.getShown(this.events(), { start: -Infinity, end }, this.filtering.filter());
+    });
+
+    constructor() {
+        openFirst({
+            splitView: this.splitView,
+            items: this.shown,
+            isLoaded: this.isLoaded,
+            shown: this.openedId,
+            open: (first) => this.openEvent(first),
+        });
+    }
+
+    async ngOnInit(): Promise<void> {
+        this.screen.on(AddonCalendarProvider.CHANGED_EVENT, () => void this.load(), this.siteId);
+        await this.load();
+    }
+
+    ionViewDidEnter(): void {
+        const id = Number(this.eventId());
+        if (id && this.openedId() === undefined) {
+            this.openEvent({ id });
+        }
+    }
+
+    protected async refresh(refresher: { complete(): unknown }): Promise<void> {
+        await Promise.all([this.sending.send(), this.utils.ignoreErrors(this.calendar.invalidateEventsList(this.siteId))]);
+        await this.load();
+        refresher.complete();
+    }
+
+    protected openEvent({ id }: Pick<AddonCalendarShownEvent, 'id'>): void {
+        this.openedId.set(id);
+        void openEvent(id, this.splitView());
+    }
+
+    protected addEvent(): void {
+        this.openedId.set(0);
+        void this.splitView().push('AddonCalendarEditEventPage', { courseId: this.filtering.filter().courseId });
+    }
+
+    protected openSettings(): void {
+        void this.splitView().getMasterNav().push('AddonCalendarSettingsPage');
+    }
+
+    protected async loadMore(complete: () => void): Promise<void> {
+        await this.loadSpan(this.events(), this.daysLoaded());
+        complete();
+    }
+
+    private async load(): Promise<void> {
+        this.listNumber++;
+        this.initialTime = this.timeUtils.timestamp();
+        await this.utils.ignoreErrors(this.data.load());
+        await this.loadSpan([], 0);
+        this.isLoaded.set(true);
+    }
+
+    /** Adds the next days on which there is something. @param before The list so far. */
+    private async loadSpan(before: AddonCalendarEvent[], firstDay: number): Promise<void> {
+        const list = this.listNumber;
+        this.loadMoreError.set(false);
+        try {
+            let found: AddonCalendarEvent[] = [];
+            let daysLoaded = firstDay;
+            for (let span = 0; span <= MAX_EMPTY_SPANS && !found.length; span++) {
+                found = await this.calendar.getEventsList(this.initialTime, daysLoaded, undefined, this.siteId);
+                daysLoaded += AddonCalendarProvider.DAYS_INTERVAL;
+            }
+            if (list !== this.listNumber) {
+                return;
+            }
+            // An event that lasts long comes with several spans.
+            const ids = new Set(before.map(({ id }) => id));
+            this.events.set([...before, ...found.filter(({ id }) => !ids.has(id))]);
+            this.daysLoaded.set(daysLoaded);
+            this.canLoadMore.set(found.length > 0);
+            void this.utils.ignoreErrors(this.reminders.followEvents(found, this.siteId));
+        } catch (error) {
+            if (list === this.listNumber) {
+                this.loadMoreError.set(true);
+                this.screen.showError(error, 'addon.calendar.errorloadevents');
+            }
+        }
+    }
+}

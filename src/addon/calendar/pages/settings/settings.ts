@@ -1,0 +1,68 @@
+import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreScreen } from '@navigation/screen';
+import { CoreDurationPipe } from '@pipes/duration';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { AddonCalendarProvider } from '../../providers/calendar';
+import { AddonCalendarRemindersProvider } from '../../providers/reminders';
+
+/** How long before an event people are reminded. */
+@Component({
+    selector: 'page-addon-calendar-settings',
+    template: `
+        <ion-header>
+            <ion-toolbar>
+                <ion-buttons slot="start"><core-back-button /></ion-buttons>
+                <ion-title>{{ 'core.settings.settings' | translate }}</ion-title>
+            </ion-toolbar>
+        </ion-header>
+        <ion-content>
+            <div class="core-reading">
+                <div class="core-field">
+                    <label for="addon-calendar-default-time">{{ 'addon.calendar.defaultnotificationtime' | translate }}</label>
+                    <select #select id="addon-calendar-default-time" (change)="change(+select.value)">
+                        @for (choice of choices; track choice) {
+                            <option [value]="choice" [selected]="choice === minutes()">
+                                {{ choice ? (choice * 60 | coreDuration) : ('core.settings.disabled' | translate) }}
+                            </option>
+                        }
+                    </select>
+                </div>
+            </div>
+        </ion-content>
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreBackButtonComponent, CoreDurationPipe, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],
+})
+export class AddonCalendarSettingsPage implements OnInit {
+    protected readonly choices = [0, 10, 30, 60, 120, 360, 720, 1440];
+    protected readonly minutes = signal(0);
+
+    private readonly events = inject(CoreEventsProvider);
+    private readonly reminders = inject(AddonCalendarRemindersProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+    async ngOnInit(): Promise<void> {
+        this.minutes.set(await this.reminders.getDefaultNotificationTime(this.siteId));
+    }
+
+    protected async change(minutes: number): Promise<void> {
+        this.minutes.set(minutes);
+        try {
+            await this.reminders.setDefaultNotificationTime(minutes, this.siteId);
+            this.events.trigger(AddonCalendarProvider.DEFAULT_NOTIFICATION_TIME_CHANGED, { time: minutes }, this.siteId);
+        } catch (error) {
+            this.screen.showError(error, 'addon.calendar.errorsave');
+        }
+    }
+}

@@ -1,0 +1,140 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
+
+import { AddonCalendarDuration, AddonCalendarEventFormData, AddonCalendarEventType } from './records';
+
+export type AddonCalendarOfflineEvent = CoreOfflineRow<AddonCalendarOfflineProvider['events']>;
+export type AddonCalendarOfflineDeletedEvent = CoreOfflineRow<AddonCalendarOfflineProvider['deletions']>;
+
+const integerOrNull: CoreOfflineColumn<number | null> = integer as CoreOfflineColumn<number | null>;
+
+/** Keeps what people do to events until the site knows of it. */
+@Service()
+export class AddonCalendarOfflineProvider {
+    private readonly sites = inject(CoreSitesProvider);
+
+    readonly events = new CoreOfflineTable(
+        'addon_calendar_offline_events',
+        {
+            /** Of an event that the site does not have, the negative of the time when it was made, in milliseconds. */
+            id: integer,
+            name: text,
+            /** Seconds. */
+            timestart: integer,
+            eventtype: text as CoreOfflineColumn<AddonCalendarEventType>,
+            categoryid: integerOrNull,
+            courseid: integerOrNull,
+            groupcourseid: integerOrNull,
+            groupid: integerOrNull,
+            /** HTML. */
+            description: text,
+            location: text,
+            duration: integer as CoreOfflineColumn<AddonCalendarDuration>,
+            /** Seconds. */
+            timedurationuntil: integerOrNull,
+            timedurationminutes: integerOrNull,
+            /** How many events a new series has. */
+            repeats: integerOrNull,
+            /** The series that a changed event is one of, and 1 if all of it changes. */
+            repeatid: integerOrNull,
+            repeateditall: integer,
+            userid: integer,
+            /** When it was saved, in milliseconds. */
+            timecreated: integer,
+        },
+        ['id'],
+    );
+
+    readonly deletions = new CoreOfflineTable(
+        'addon_calendar_offline_deletions',
+        {
+            id: integer,
+            name: text,
+            /** 1 if all events of the series are to go. */
+            repeat: integer,
+            /** Milliseconds. */
+            timemodified: integer,
+        },
+        ['id'],
+    );
+
+    /** @param eventId Nothing for a new event. */
+    async createEvent(
+        eventId: number | undefined,
+        data: AddonCalendarEventFormData,
+        siteId?: string,
+    ): Promise<AddonCalendarOfflineEvent> {
+        const site = await this.sites.getSite(siteId);
+        const timecreated = Date.now();
+
+        return {
+            id: eventId || -timecreated,
+            name: data.name,
+            timestart: data.timestart,
+            eventtype: data.eventtype,
+            categoryid: data.categoryid || null,
+            courseid: data.courseid || null,
+            groupcourseid: data.groupcourseid || null,
+            groupid: data.groupid || null,
+            description: data.description,
+            location: data.location,
+            duration: data.duration,
+            timedurationuntil: data.timedurationuntil ?? null,
+            timedurationminutes: data.timedurationminutes ?? null,
+            repeats: data.repeats ?? null,
+            repeatid: data.repeatid ?? null,
+            repeateditall: Number(!!data.repeateditall),
+            userid: site.getUserId(),
+            timecreated,
+        };
+    }
+
+    /** The form's values that made a row. */
+    toFormData(row: AddonCalendarOfflineEvent): AddonCalendarEventFormData {
+        return {
+            name: row.name,
+            timestart: row.timestart,
+            eventtype: row.eventtype,
+            categoryid: row.categoryid ?? undefined,
+            courseid: row.courseid ?? undefined,
+            groupcourseid: row.groupcourseid ?? undefined,
+            groupid: row.groupid ?? undefined,
+            description: row.description,
+            location: row.location,
+            duration: row.duration,
+            timedurationuntil: row.timedurationuntil ?? undefined,
+            timedurationminutes: row.timedurationminutes ?? undefined,
+            repeats: row.repeats ?? undefined,
+            repeatid: row.repeatid ?? undefined,
+            repeateditall: row.repeateditall === 1,
+        };
+    }
+
+    createDeletion(id: number, name: string, deleteAll: boolean): AddonCalendarOfflineDeletedEvent {
+        return { id, name, repeat: Number(deleteAll), timemodified: Date.now() };
+    }
+
+    async getDeletedIds(siteId?: string): Promise<Set<number>> {
+        const rows = await this.deletions.getAll({}, siteId);
+
+        return new Set(rows.map(({ id }) => id));
+    }
+
+    async hasOfflineData(siteId?: string): Promise<boolean> {
+        const rows = await Promise.all([this.events.getAll({}, siteId), this.deletions.getAll({}, siteId)]);
+
+        return rows.some(({ length }) => length > 0);
+    }
+
+    /** Takes back a deletion that the site has not heard of. */
+    unmarkDeleted(id: number, siteId?: string): Promise<void> {
+        return this.deletions.delete({ id }, siteId);
+    }
+
+    /** Takes back what was made or changed offline. */
+    deleteEvent(id: number, siteId?: string): Promise<void> {
+        return this.events.delete({ id }, siteId);
+    }
+}

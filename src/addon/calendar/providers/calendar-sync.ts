@@ -1,0 +1,204 @@
+import { inject, Service } from '@angular/core';
+import dayjs from 'dayjs';
+
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { isSameWriting } from '@providers/sync/arrival';
+import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+
+import { AddonCalendarProvider } from './calendar';
+import { AddonCalendarOfflineDeletedEvent, AddonCalendarOfflineEvent, AddonCalendarOfflineProvider } from './calendar-offline';
+import { AddonCalendarLocalEventsProvider } from './local-events';
+import { AddonCalendarEvent, AddonCalendarEventFormData } from './records';
+import { AddonCalendarRemindersProvider } from './reminders';
+import { AddonCalendarStoredEvents } from './stored-events';
+
+/** Takes to the site what people do to events, at once or as soon as there is a connection. */
+@Service()
+export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
+    /** All changes of an account go in one synchronisation. */
+    static readonly SYNC_ID = 'calendar';
+
+    private readonly calendar = inject(AddonCalendarProvider);
+    private readonly eventBus = inject(CoreEventsProvider);
+    private readonly localEvents = inject(AddonCalendarLocalEventsProvider);
+    private readonly offline = inject(AddonCalendarOfflineProvider);
+    private readonly reminders = inject(AddonCalendarRemindersProvider);
+    private readonly storedEvents = inject(AddonCalendarStoredEvents);
+
+    /** The events that the site made of rows, by account and row: one that was changed meanwhile is sent as a change of its event. */
+    private readonly created = new Map<string, AddonCalendarEvent>();
+
+    private readonly common = {
+        getLabel: (): string => this.translate.instant('addon.calendar.calendarevent'),
+        getItemId: ({ id }: { id: number }) => id,
+        getActivityId: () => AddonCalendarSyncProvider.SYNC_ID,
+        event: AddonCalendarProvider.CHANGED_EVENT,
+        // One change may move a whole series, to days that nobody here knows.
+        cleanUp: (_row: object, siteId: string) => this.calendar.invalidateAllEvents(siteId),
+    } as const;
+
+    private readonly events = this.createOutbox<AddonCalendarOfflineEvent, AddonCalendarEvent>({
+        ...this.common,
+        table: this.offline.events,
+        send: (row, { siteId }) =>
+            this.calendar.submitEventOnline(this.getSiteEventId(row, siteId), this.offline.toFormData(row), siteId),
+        hasArrived: (row, siteId) => this.hasEvent(row, siteId),
+        updateStored: (row, stored) => this.enterEvent(row, stored),
+        describe: ({ name, timestart, description }) => ({
+            name,
+            text: `<p>${this.textUtils.escapeHTML(this.timeUtils.userDate(timestart * 1000))}</p>${description}`,
+        }),
+    });
+
+    private readonly deletions = this.createOutbox<AddonCalendarOfflineDeletedEvent>({
+        ...this.common,
+        table: this.offline.deletions,
+        send: ({ id, repeat }, { siteId }) => this.calendar.deleteEventOnline(id, repeat === 1, siteId),
+        hasArrived: ({ id }, siteId) => this.isGone(id, siteId),
+        updateStored: (row, stored) => this.enterDeletion(row, stored),
+        describe: ({ name }) => ({ name }),
+    });
+
+    constructor() {
+        super('AddonCalendarSyncProvider', AddonCalendarProvider.COMPONENT);
+    }
+
+    /**
+     * Creates or changes an event, now or later. Gives whether the site has it; fails when the site refuses it.
+     *
+     * @param eventId Nothing for a new event.
+     */
+    async submitEvent(eventId: number | undefined, data: AddonCalendarEventFormData, siteId: string): Promise<boolean> {
+        const { sent } = await this.events.submit(await this.offline.createEvent(eventId, data, siteId), siteId);
+        this.announce(siteId);
+
+        return sent;
+    }
+
+    /** Deletes an event, or all of its series, now or later. Gives whether the site has done it. */
+    async deleteEvent({ id, name }: AddonCalendarEvent, deleteAll: boolean, siteId: string): Promise<boolean> {
+        const { sent } = await this.deletions.submit(this.offline.createDeletion(id, name, deleteAll), siteId);
+        this.announce(siteId);
+
+        return sent;
+    }
+
+    /** Takes back a deletion that the site has not heard of. */
+    async undoDelete(id: number, siteId: string): Promise<void> {
+        await this.offline.unmarkDeleted(id, siteId);
+        this.announce(siteId);
+    }
+
+    /** Takes back what was made or changed offline. */
+    async discard(id: number, siteId: string): Promise<void> {
+        await this.offline.deleteEvent(id, siteId);
+        this.announce(siteId);
+    }
+
+    /** Sends all that waits in an account. Screens hear of what changed, also when some of it has to go on waiting. */
+    syncEvents(siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
+        return this.runSync(AddonCalendarSyncProvider.SYNC_ID, this.common.getLabel(), () => this.sendAll(siteId), siteId);
+    }
+
+    override async syncWaiting(siteId: string): Promise<void> {
+        await this.syncEvents(siteId);
+    }
+
+    private async sendAll(siteId: string): Promise<CoreSyncResult> {
+        const deletions = await this.deletions.sendRows(await this.offline.deletions.getAll({}, siteId), siteId);
+        // What is to be deleted need not be changed before.
+        const deleted = await this.offline.getDeletedIds(siteId);
+        const rows = await this.offline.events.getAll({}, siteId);
+        const events = await this.events.sendRows(
+            rows.filter(({ id }) => !deleted.has(id)),
+            siteId,
+        );
+
+        const updated = deletions.updated || events.updated;
+        if (updated) {
+            this.announce(siteId);
+        }
+        const [failure] = [...deletions.failures, ...events.failures];
+        if (failure) {
+            throw failure;
+        }
+
+        return { updated, warnings: [...deletions.warnings, ...events.warnings], remains: deletions.remains || events.remains };
+    }
+
+    private announce(siteId: string): void {
+        this.eventBus.trigger(AddonCalendarProvider.CHANGED_EVENT, {}, siteId);
+    }
+
+    private getSiteEventId({ id }: AddonCalendarOfflineEvent, siteId: string): number {
+        return id > 0 ? id : (this.created.get(`${siteId}#${id}`)?.id ?? 0);
+    }
+
+    /** Whether a new event is on the site already. A change may be sent twice. */
+    private async hasEvent(row: AddonCalendarOfflineEvent, siteId: string): Promise<boolean> {
+        if (row.id > 0) {
+            return false;
+        }
+        // The site may count its days by another time zone.
+        const days = [-1, 0, 1].map((offset) => dayjs(row.timestart * 1000).add(offset, 'day'));
+        const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const lists = await Promise.all(
+            days.map((day) => this.calendar.getDayEvents(day.year(), day.month() + 1, day.date(), options)),
+        );
+        const time = row.timecreated / 1000;
+        const event = lists
+            .flat()
+            .find(
+                ({ name, eventtype, timestart, timemodified }) =>
+                    timestart === row.timestart &&
+                    eventtype === row.eventtype &&
+                    isSameWriting({ text: row.name, time }, { text: name, time: timemodified ?? time }),
+            );
+        if (event) {
+            this.created.set(`${siteId}#${row.id}`, event);
+        }
+
+        return !!event;
+    }
+
+    private async isGone(id: number, siteId: string): Promise<boolean> {
+        try {
+            await this.calendar.getEvent(id, { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
+
+            return false;
+        } catch (error) {
+            if (!this.isRefusal(error)) {
+                throw error;
+            }
+
+            return true;
+        }
+    }
+
+    private async enterEvent(row: AddonCalendarOfflineEvent, stored: CoreOutboxStoredAnswers<AddonCalendarEvent>): Promise<void> {
+        const { siteId } = stored;
+        const key = `${siteId}#${row.id}`;
+        const after = stored.answer ?? this.created.get(key);
+        if (!after) {
+            return;
+        }
+        if (row.id < 0) {
+            this.created.set(key, after);
+        }
+        const before = await this.localEvents.find(after.id, siteId);
+        await this.storedEvents.enter({ id: after.id, before, after }, stored);
+        await this.reminders.followEvents([after], siteId);
+    }
+
+    private async enterDeletion(row: AddonCalendarOfflineDeletedEvent, stored: CoreOutboxStoredAnswers): Promise<void> {
+        const { siteId } = stored;
+        // A change made before the deletion would be refused.
+        await this.offline.deleteEvent(row.id, siteId);
+        const series = await this.localEvents.findSeries(row.id, siteId);
+        const gone = row.repeat ? series : series.slice(0, 1);
+        await Promise.all(gone.map((before) => this.storedEvents.enter({ id: before.id, before }, stored)));
+        await this.reminders.forgetEvents(gone, siteId);
+    }
+}

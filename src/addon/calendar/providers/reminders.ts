@@ -1,0 +1,237 @@
+import { inject, Service } from '@angular/core';
+import dayjs from 'dayjs';
+
+import type { SQLiteDB } from '@classes/sqlitedb';
+import { CoreTurns } from '@classes/turns';
+import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+import { AddonCalendarProvider } from './calendar';
+import { AddonCalendarLocalEventsProvider } from './local-events';
+import { AddonCalendarEvent } from './records';
+
+const REMINDERS_TABLE = 'addon_calendar_reminders';
+const DEFAULT_TIME_SETTING = 'addon_calendar_default_notification_time';
+const MINUTES_PER_DAY = 24 * 60;
+
+/** `time` of a reminder that follows the user's setting. */
+export const AT_DEFAULT_TIME = -1;
+
+export interface AddonCalendarReminder {
+    id: number;
+    eventid: number;
+    /** Seconds, or `AT_DEFAULT_TIME`. */
+    time: number;
+}
+
+const getEnd = ({ timestart, timeduration }: AddonCalendarEvent) => (timestart + (timeduration || 0)) * 1000;
+
+/**
+ * When a reminder is shown, in milliseconds; nothing if never.
+ *
+ * @param defaultMinutes How long before an event the user wants to be reminded.
+ */
+export function getReminderTime(
+    { timestart }: Pick<AddonCalendarEvent, 'timestart'>,
+    { time }: Pick<AddonCalendarReminder, 'time'>,
+    defaultMinutes: number,
+): number | undefined {
+    if (time !== AT_DEFAULT_TIME) {
+        return time ? time * 1000 : undefined;
+    }
+    if (!defaultMinutes) {
+        return undefined;
+    }
+    // A day before nine o'clock is nine o'clock, also if clocks were changed in the night.
+    const days = Math.floor(defaultMinutes / MINUTES_PER_DAY);
+
+    return dayjs(timestart * 1000)
+        .subtract(days, 'day')
+        .subtract(defaultMinutes % MINUTES_PER_DAY, 'minute')
+        .valueOf();
+}
+
+/** Reminds people of events, by notifications of this device. */
+@Service()
+export class AddonCalendarRemindersProvider {
+    private readonly calendar = inject(AddonCalendarProvider);
+    private readonly localEvents = inject(AddonCalendarLocalEventsProvider);
+    private readonly notifications = inject(CoreLocalNotificationsProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly timeUtils = inject(CoreTimeUtilsProvider);
+
+    private readonly turns = new CoreTurns();
+    /** What was last asked of the device for each reminder, so that looking at a month again costs nothing. */
+    private readonly asked = new Map<string, string>();
+
+    constructor() {
+        void this.sites.registerSiteSchema({
+            name: 'AddonCalendarReminders',
+            version: 1,
+            tables: [
+                {
+                    name: REMINDERS_TABLE,
+                    columns: [
+                        { name: 'id', type: 'INTEGER', primaryKey: true, autoIncrement: true },
+                        { name: 'eventid', type: 'INTEGER', notNull: true },
+                        { name: 'time', type: 'INTEGER', notNull: true },
+                    ],
+                },
+            ],
+        });
+    }
+
+    isAvailable(): boolean {
+        return this.notifications.isAvailable();
+    }
+
+    /**
+     * Keeps copies of events that the site has told, reminds of those that are new, and brings the reminders of all up to date.
+     * Events that are over lose theirs.
+     */
+    async followEvents(events: readonly AddonCalendarEvent[], siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        // An event that lasts several days stands on each of them.
+        const unique = [...new Map(events.map((event) => [event.id, event])).values()];
+        if (!unique.length) {
+            return;
+        }
+        await this.turns.run(siteId, async () => {
+            const db = await this.sites.getSiteDb(siteId);
+            const isOver = (event: AddonCalendarEvent) => getEnd(event) <= Date.now();
+            const coming = unique.filter((event) => !isOver(event));
+            const unknown = await this.localEvents.findUnknown(coming, db);
+            const reminded = new Set((await this.readReminders(unknown, db)).map(({ eventid }) => eventid));
+            await db.insertRecords(
+                REMINDERS_TABLE,
+                unknown.filter(({ id }) => !reminded.has(id)).map(({ id }) => ({ eventid: id, time: AT_DEFAULT_TIME })),
+            );
+            await this.localEvents.keep(unique, db);
+            await this.deleteReminders(await this.readReminders(unique.filter(isOver), db), siteId, db);
+            await this.schedule(coming, siteId, db);
+        });
+    }
+
+    /** Reads what comes in every account, so that people are reminded of events that they never saw. Never fails. */
+    async followAllSites(): Promise<void> {
+        const siteIds = await this.sites.getLoggedInSitesIds();
+        await Promise.allSettled(
+            siteIds.map(async (siteId) => {
+                const site = await this.sites.getSite(siteId);
+                if (!this.calendar.canViewMonthInSite(site)) {
+                    // There, nobody looks at what is over.
+                    const over = (await this.localEvents.getAll(siteId)).filter((event) => getEnd(event) < Date.now());
+                    await this.forgetEvents(over, siteId);
+                }
+                if (this.isAvailable() && !this.calendar.isCalendarDisabledInSite(site)) {
+                    await this.followEvents(await this.calendar.getEventsList(undefined, undefined, undefined, siteId), siteId);
+                }
+            }),
+        );
+    }
+
+    /** Deletes the copies of events and their reminders. */
+    async forgetEvents(events: readonly Pick<AddonCalendarEvent, 'id'>[], siteId: string): Promise<void> {
+        if (events.length) {
+            await this.turns.run(siteId, async () => {
+                const db = await this.sites.getSiteDb(siteId);
+                await this.deleteReminders(await this.readReminders(events, db), siteId, db);
+                await this.localEvents.delete(
+                    events.map(({ id }) => id),
+                    db,
+                );
+            });
+        }
+    }
+
+    async getEventReminders(eventid: number, siteId?: string): Promise<AddonCalendarReminder[]> {
+        return this.readReminders([{ id: eventid }], await this.sites.getSiteDb(siteId));
+    }
+
+    /** @param time In seconds. */
+    async addEventReminder(event: AddonCalendarEvent, time: number, siteId: string): Promise<void> {
+        const db = await this.sites.getSiteDb(siteId);
+        await db.insertRecord(REMINDERS_TABLE, { eventid: event.id, time });
+        await this.schedule([event], siteId, db);
+    }
+
+    async deleteEventReminder(reminder: AddonCalendarReminder, siteId: string): Promise<void> {
+        await this.deleteReminders([reminder], siteId, await this.sites.getSiteDb(siteId));
+    }
+
+    /** How many minutes before an event people are reminded; 0 for not at all. */
+    async getDefaultNotificationTime(siteId?: string): Promise<number> {
+        return (await this.sites.getSite(siteId)).getLocalSiteConfig(DEFAULT_TIME_SETTING, 60);
+    }
+
+    /** All reminders that follow the setting move with it. */
+    async setDefaultNotificationTime(minutes: number, siteId: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        await site.setLocalSiteConfig(DEFAULT_TIME_SETTING, minutes);
+        const events = await this.localEvents.getAll(siteId);
+        await this.schedule(
+            events.filter((event) => getEnd(event) > Date.now()),
+            siteId,
+            site.getDb(),
+        );
+    }
+
+    private readReminders(events: readonly { id: number }[], db: SQLiteDB): Promise<AddonCalendarReminder[]> {
+        return db.getRecordsList(
+            REMINDERS_TABLE,
+            'eventid',
+            events.map(({ id }) => id),
+        );
+    }
+
+    private async deleteReminders(reminders: AddonCalendarReminder[], siteId: string, db: SQLiteDB): Promise<void> {
+        await db.deleteRecordsList(
+            REMINDERS_TABLE,
+            'id',
+            reminders.map(({ id }) => id),
+        );
+        reminders.forEach(({ id }) => this.ask(id, undefined, siteId));
+    }
+
+    private async schedule(events: readonly AddonCalendarEvent[], siteId: string, db: SQLiteDB): Promise<void> {
+        if (!this.isAvailable() || !events.length) {
+            return;
+        }
+        const byId = new Map(events.map((event) => [event.id, event]));
+        const [reminders, minutes] = await Promise.all([this.readReminders(events, db), this.getDefaultNotificationTime(siteId)]);
+        for (const reminder of reminders) {
+            const event = byId.get(reminder.eventid)!;
+            const time = getReminderTime(event, reminder, minutes);
+            this.ask(reminder.id, time && time > Date.now() ? { event, time } : undefined, siteId);
+        }
+    }
+
+    /** Has the device show a reminder, or not show it any more. */
+    private ask(id: number, shown: { event: AddonCalendarEvent; time: number } | undefined, siteId: string): void {
+        if (!this.isAvailable()) {
+            return;
+        }
+        const key = `${siteId}#${id}`;
+        const text = shown && this.timeUtils.userDate(shown.event.timestart * 1000);
+        const wish = shown ? JSON.stringify([shown.time, shown.event.name, text]) : '';
+        if (this.asked.get(key) === wish) {
+            return;
+        }
+        this.asked.set(key, wish);
+        const asking = shown
+            ? this.notifications.schedule(
+                  {
+                      id,
+                      title: shown.event.name,
+                      text,
+                      trigger: { at: shown.time },
+                      data: { eventid: shown.event.id, reminderid: id },
+                  },
+                  AddonCalendarProvider.COMPONENT,
+                  siteId,
+              )
+            : this.notifications.cancel(id, AddonCalendarProvider.COMPONENT, siteId);
+        // What the device did not take is asked of it again the next time.
+        asking.catch(() => this.asked.delete(key));
+    }
+}
