@@ -1,8 +1,10 @@
 import { allKinds } from './all-kinds.ts';
+import { harbour } from './harbour.ts';
 import type { Question } from './questions.ts';
 
 /** The questions of quizzes, page by page. */
 export const bank: Record<string, Question[][]> = {
+    ...harbour,
     'Do you know the tides?': [
         [
             { type: 'description', text: '<p>Five questions on what you have read. Take your time.</p>' },

@@ -18,8 +18,12 @@ export interface Rendering extends Place {
     answers: Answers;
     /** Whether it can only be read. */
     isOver: boolean;
-    /** Share of the marks, once it is over. */
+    /** Share of the marks, once it is known. */
     share: number | null;
+    behaviour: string;
+    /** HTML of what the behaviour adds: below the fields, and below the feedback. */
+    controls: string;
+    outcome: string;
 }
 
 export interface Common {

@@ -102,16 +102,16 @@ export function keepFiles(question: Question, answers: Answers, place: Place): v
 function render(question: Question, state: Rendering): string {
     const prefix = `q${state.usage}:${state.slot}_`;
 
-    return `<div id="question-${state.usage}-${state.slot}" class="que ${question.type} deferredfeedback">
+    return `<div id="question-${state.usage}-${state.slot}" class="que ${question.type} ${state.behaviour}">
         <div class="info"><h3 class="no">Question <span class="qno">${state.slot}</span></h3>
         <div class="grade">${question.type === 'description' ? '' : 'Marked out of 1.00'}</div></div>
         <div class="content"><div class="formulation clearfix">
         <input type="hidden" name="${prefix}:sequencecheck" value="${state.sequence}">
-        ${kindOf(question).render(question, prefix, state)}</div>${state.isOver ? renderOutcome(question) : ''}</div></div>`;
+        ${kindOf(question).render(question, prefix, state)}${state.controls}</div>${renderOutcome(question, state)}</div></div>`;
 }
 
-function renderOutcome(question: Question): string {
-    const feedback = question.type === 'multichoice' ? question.feedback : undefined;
+function renderOutcome(question: Question, { isOver, outcome }: Rendering): string {
+    const feedback = isOver && question.type === 'multichoice' ? question.feedback : undefined;
 
-    return feedback ? `<div class="outcome"><div class="feedback">${feedback}</div></div>` : '';
+    return feedback || outcome ? `<div class="outcome"><div class="feedback">${feedback ?? ''}${outcome}</div></div>` : '';
 }
