@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { LocalNotificationsMock } from '@core/emulator/classes/local-notifications';
 import { completeNotification, parseInterval } from '@core/emulator/classes/notification-properties';
+import { DeviceInformation } from '@device/information';
 import { DeviceLocalNotification } from '@device/local-notifications';
 import { provideTesting } from '@testing/providers';
 
@@ -89,6 +90,30 @@ describe('CoreLocalNotificationsProvider', () => {
         await remind(1, Date.now() + 1000);
         await pass(1000);
         expect(shown).toEqual(['a1', 'a1']);
+    });
+
+    it('shows after a restart of the desktop app what came due a moment ago, and nothing twice', async () => {
+        const minutes = (count: number) => Date.now() - count * 60000;
+        const rows = [
+            { id: 1, title: 'just missed', at: minutes(30), triggered: 0 },
+            { id: 2, title: 'long over', at: minutes(120), triggered: 0 },
+            { id: 3, title: 'shown', at: minutes(10), triggered: 1 },
+            { id: 4, title: 'to come', at: minutes(-10), triggered: 0 },
+        ];
+        const db = TestBed.inject(CoreAppProvider).getDB();
+        await db.insertRecords(
+            'desktop_local_notifications',
+            rows.map((row) => ({ ...row, text: '', data: '{"component":"calendar"}' })),
+        );
+        await device.load();
+        expect(await getScheduled()).toEqual([]);
+
+        Object.defineProperty(TestBed.inject(DeviceInformation), 'shell', { value: 'desktop' });
+        await device.load();
+        await pass(0);
+        expect([shown, await device.isTriggered(3)]).toEqual([['just missed'], true]);
+        await pass(600000);
+        expect(shown).toEqual(['just missed', 'to come']);
     });
 
     it('cancels what belongs to an item, or to an account that is deleted', async () => {

@@ -19,16 +19,28 @@ interface WorkerMessageEvent extends WorkerEvent {
     source: { postMessage(message: unknown): void } | null;
 }
 
+interface WorkerNoticeEvent extends WorkerEvent {
+    notification: Notification;
+}
+
+interface WorkerClient {
+    frameType: string;
+    postMessage(message: unknown): void;
+    focus(): Promise<unknown>;
+}
+
 interface WorkerScope {
     registration: ServiceWorkerRegistration;
     clients: {
         claim(): Promise<void>;
-        matchAll(options: { type: 'window'; includeUncontrolled: boolean }): Promise<{ frameType: string }[]>;
+        matchAll(options: { type: 'window'; includeUncontrolled: boolean }): Promise<WorkerClient[]>;
+        openWindow(url: string): Promise<unknown>;
     };
     skipWaiting(): Promise<void>;
     addEventListener(type: 'install' | 'activate', listener: (event: WorkerEvent) => void): void;
     addEventListener(type: 'fetch', listener: (event: WorkerFetchEvent) => void): void;
     addEventListener(type: 'message', listener: (event: WorkerMessageEvent) => void): void;
+    addEventListener(type: 'notificationclick', listener: (event: WorkerNoticeEvent) => void): void;
 }
 
 const worker = self as unknown as WorkerScope;
@@ -60,6 +72,11 @@ worker.addEventListener('message', (event) => {
     } else if (data.type === 'keep') {
         event.waitUntil(app.keep().catch((error) => console.warn('The app cannot be kept for offline use yet:', error)));
     }
+});
+
+worker.addEventListener('notificationclick', (event) => {
+    event.notification.close();
+    event.waitUntil(bringToFront(event.notification.tag));
 });
 
 worker.addEventListener('fetch', (event) => {
@@ -109,8 +126,19 @@ async function serveApp(name: string, request: Request): Promise<Response> {
     return (await app.find(name)) ?? fetch(request);
 }
 
-async function isOnlyPage(): Promise<boolean> {
+async function getPages(): Promise<WorkerClient[]> {
     const pages = await worker.clients.matchAll({ type: 'window', includeUncontrolled: true });
 
-    return pages.filter(({ frameType }) => frameType === 'top-level').length <= 1;
+    return pages.filter(({ frameType }) => frameType === 'top-level');
+}
+
+async function isOnlyPage(): Promise<boolean> {
+    return (await getPages()).length <= 1;
+}
+
+/** Lets the page that had a notification shown know that it was clicked. */
+async function bringToFront(tag: string): Promise<void> {
+    const pages = await getPages();
+    pages.forEach((page) => page.postMessage({ type: 'noticeclick', tag }));
+    await (pages.length ? pages[0].focus() : worker.clients.openWindow(base));
 }

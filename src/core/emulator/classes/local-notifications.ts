@@ -12,6 +12,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { completeNotification, getTriggerTime } from './notification-properties';
+import { SystemNotices } from './system-notices';
 
 const TABLE = 'desktop_local_notifications';
 const DAY = 86400000;
@@ -56,6 +57,7 @@ interface ScheduledNotification {
 @Service()
 export class LocalNotificationsMock extends DeviceLocalNotifications {
     private readonly app = inject(CoreAppProvider);
+    private readonly notices = inject(SystemNotices);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly db = this.app.getDB();
     private readonly dbReady = this.app.createTablesFromSchema(schema).catch(() => undefined);
@@ -64,8 +66,18 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
     private readonly triggered = new Map<number, DeviceLocalNotification>();
     private readonly events = new Map<DeviceLocalNotificationEvent, Subject<DeviceLocalNotification>>();
 
+    constructor() {
+        super();
+        this.notices.clicked.subscribe((id) => {
+            const notification = this.triggered.get(id);
+            if (notification) {
+                this.getEvent('click').next(notification);
+            }
+        });
+    }
+
     override isSupported(): boolean {
-        return 'Notification' in window;
+        return this.notices.isSupported();
     }
 
     override async schedule(notifications: DeviceLocalNotification | DeviceLocalNotification[]): Promise<void> {
@@ -159,22 +171,12 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
     }
 
     private trigger(notification: DeviceLocalNotification): void {
-        this.show(notification).catch(() => undefined);
+        this.notices
+            .show(notification.id, notification.title ?? '', getPlainText(notification))
+            .catch((error) => console.warn('A notification could not be shown:', error));
         this.triggered.set(notification.id, notification);
         this.store(notification, true);
         this.getEvent('trigger').next(notification);
-    }
-
-    private async show(notification: DeviceLocalNotification): Promise<void> {
-        if (!this.isSupported() || (await Notification.requestPermission()) !== 'granted') {
-            return;
-        }
-
-        const shown = new Notification(notification.title ?? '', { body: getPlainText(notification) });
-        shown.onclick = () => {
-            window.focus();
-            this.getEvent('click').next(notification);
-        };
     }
 
     private cancelNotification(id: number, event?: DeviceLocalNotificationEvent): void {
@@ -185,7 +187,9 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
 
         clearTimeout(entry.timer);
         this.scheduled.delete(id);
-        this.triggered.delete(id);
+        if (this.triggered.delete(id)) {
+            this.notices.close(id).catch(() => undefined);
+        }
         this.inBackground(() => this.db.deleteRecords(TABLE, { id }));
         if (event) {
             this.getEvent(event).next(entry.notification);

@@ -1,6 +1,8 @@
+import { inject } from '@angular/core';
 import { EMPTY, Observable } from 'rxjs';
 
 import { DeviceBadge } from '@device/badge';
+import { DeviceInformation } from '@device/information';
 import { DevicePush, DevicePushRegistration } from '@device/push';
 
 /** An operation that needs what a browser does not have. */
@@ -11,15 +13,29 @@ function unsupported(operation: string, where: 'is not supported in browser' | '
 const onlyMobile = (operation: string) => unsupported(operation, 'is only supported in mobile devices');
 const notInBrowser = (operation: string) => unsupported(operation, 'is not supported in browser');
 
+/** The desktop app is a window with an icon of its own; the page of a browser has none. */
 export class BadgeMock extends DeviceBadge {
-    readonly set = notInBrowser('set');
-    readonly get = notInBrowser('get');
     readonly clear = onlyMobile('clear');
     readonly increase = onlyMobile('increase');
     readonly decrease = onlyMobile('decrease');
     readonly isSupported = onlyMobile('isSupported');
     readonly hasPermission = onlyMobile('hasPermission');
     readonly requestPermission = onlyMobile('requestPermission');
+
+    private readonly device = inject(DeviceInformation);
+    private badgeNumber = 0;
+
+    async set(badgeNumber: number): Promise<void> {
+        if (this.device.shell !== 'desktop') {
+            return notInBrowser('set')();
+        }
+        await navigator.setAppBadge(badgeNumber);
+        this.badgeNumber = badgeNumber;
+    }
+
+    async get(): Promise<number> {
+        return this.device.shell === 'desktop' ? this.badgeNumber : notInBrowser('get')();
+    }
 }
 
 /** A registration that no event ever reaches. */
