@@ -27,10 +27,10 @@ export function isInSite(url: string, siteUrl: string): boolean {
 
 /**
  * Whether a server that resolves the address ends at a script of the site that hands out files. Keys and tokens go nowhere else:
- * "/pluginfile.php/../../elsewhere" is any page of the host. Some servers read "%2F" and "%2E" as what they stand for.
+ * "/pluginfile.php/../../elsewhere" is any page of the host. Some servers read "%2F" and the like as what they stand for.
  */
 export function isFileOfSite(url: string, siteUrl: string): boolean {
-    const path = isInSite(url, siteUrl) && parse(url)?.pathname.replace(/%2e/gi, '.').replace(/%2f/gi, '/');
+    const path = isInSite(url, siteUrl) && parse(url)?.pathname.replace(/%2e/gi, '.').replace(/%2f|%5c/gi, '/');
     if (!path || /\/\.\.?(?:\/|$)/.test(path)) {
         return false;
     }

@@ -66,6 +66,7 @@ describe('CoreUrlUtilsProvider', () => {
             '/pluginfile.php/..\\..\\elsewhere.png',
             '/pluginfile.php/%2E%2e/%2e./elsewhere.png',
             '/pluginfile.php/..%2F..%2Felsewhere.png',
+            '/pluginfile.php/..%5C..%5Celsewhere.png',
             '/pluginfile.php/.\t./.\n./elsewhere.png',
             '/redirect.php/pluginfile.php/elsewhere.png',
             '/webservice/pluginfile.php/../rest/server.php?x=/pluginfile.php/1',
