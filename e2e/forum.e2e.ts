@@ -44,3 +44,21 @@ test('people read a forum, write in it offline, change that, and the site gets i
     await expect(reply).toBeVisible();
     await expect(reply).not.toContainText('Waits to be sent');
 });
+
+test('a teacher rates a post offline, and sees what that makes of it once the site has it', async ({ app, site, context }) => {
+    await logInAs(app, site, 'teacher');
+    const forum = await openActivity(app, site, 'What did you find?');
+    await forum.locator('addon-mod-forum-index ion-item', { hasText: 'A crab without a shell' }).click();
+    const post = app.locator('page-addon-mod-forum-discussion addon-mod-forum-post').first();
+    await expect(post).toContainText('Average of ratings: -');
+    await context.setOffline(true);
+    await post.getByRole('button', { name: 'Rating: None' }).click();
+    await app.getByRole('menuitemradio', { name: '4' }).click();
+    await expect(post.getByRole('button', { name: 'Rating: 4' })).toBeVisible();
+    await expect(app.getByText('is still on this device')).toBeVisible();
+
+    await context.setOffline(false);
+    await expect(post).toContainText('Average of ratings: 4 (1)');
+    await post.getByRole('button', { name: 'Average of ratings' }).click();
+    await expect(app.locator('page-core-rating-ratings')).toContainText('Jonas Lindqvist');
+});

@@ -174,7 +174,7 @@ export function shore(site: SiteState): void {
             settings: { grade: 100, duedate: now() + 3 * day },
             ...automatic,
         })
-        .add('forum', 'What did you find?', { groupmode: 0 })
+        .add('forum', 'What did you find?', { groupmode: 0, settings: { assessed: 1, scale: 5 } })
         .add('page', 'Secrets of the lower shore', {
             after: 'Who lives where',
             content:

@@ -6,6 +6,7 @@ import { SiteError, notFound } from '../errors.ts';
 import { bool, fn, int, list, optional, record, text } from '../functions.ts';
 import type { Part } from '../parts.ts';
 import { fullName } from '../people.ts';
+import { ratingInfo, type RatingSettings } from '../ratings.ts';
 import { context, now, type Module, type SiteState, type User } from '../state.ts';
 
 interface Post {
@@ -30,7 +31,7 @@ interface Discussion {
     posts: Post[];
 }
 
-interface ForumSettings {
+interface ForumSettings extends RatingSettings {
     type?: string;
     duedate?: number;
     cutoffdate?: number;
@@ -261,8 +262,8 @@ export const mod_forum_get_forums_by_courses = fn({ courseids: optional(list(int
             type: settings.type ?? 'general',
             duedate: settings.duedate ?? 0,
             cutoffdate: settings.cutoffdate ?? 0,
-            assessed: 0,
-            scale: 0,
+            assessed: settings.assessed ?? 0,
+            scale: settings.scale ?? 0,
             maxbytes: 512_000,
             maxattachments: settings.maxattachments ?? 9,
             forcesubscribe: 0,
@@ -456,6 +457,7 @@ export const mod_forum_get_discussion_posts = fn(
             posts,
             forumid: module.instance,
             courseid: module.course,
+            ratinginfo: ratingInfo(call, module, 'mod_forum', 'post', seen),
             warnings: [],
         };
     },

@@ -3,6 +3,8 @@ import { inject, Service } from '@angular/core';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/course/downloads/activity-download';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreRatingProvider } from '@core/rating/providers/rating';
+import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 
 import { AddonModForumProvider } from './forum';
@@ -20,6 +22,7 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
 
     private readonly forums = inject(AddonModForumProvider);
     private readonly groups = inject(CoreGroupsProvider);
+    private readonly ratings = inject(CoreRatingProvider);
     private readonly users = inject(CoreUserProvider);
 
     constructor() {
@@ -34,6 +37,7 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
             this.utils.ignoreErrors(this.users.getUserPreference(AddonModForumProvider.PREFERENCE_SORTORDER, options.siteId)),
         ]);
         const posts: AddonModForumPost[] = [];
+        const ratings: (CoreRatingInfo | undefined)[] = [];
         for (let index = 0; index < discussions.length; index += AT_ONCE) {
             const answers = await Promise.all(
                 discussions
@@ -41,6 +45,16 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
                     .map(({ discussion }) => this.forums.getDiscussionPosts(discussion, options)),
             );
             posts.push(...answers.flatMap((answer) => answer.posts));
+            ratings.push(...answers.map(({ ratinginfo }) => ratinginfo));
+        }
+        if (forum.assessed) {
+            await this.ratings.prefetchRatings(
+                { contextLevel: 'module', instanceId: forum.cmid },
+                Number(forum.scale),
+                this.ratings.mergeRatingInfos(ratings) ?? undefined,
+                forum.course,
+                options.siteId,
+            );
         }
         await this.utils.ignoreErrors(
             this.users.prefetchUserAvatars(

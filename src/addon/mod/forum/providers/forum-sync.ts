@@ -2,8 +2,11 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
 import { CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
+import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { isSameWriting } from '@providers/sync/arrival';
+import { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -19,10 +22,14 @@ import { AddonModForumDiscussion, AddonModForumPost } from './records';
 @Service()
 export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvider {
     static readonly AUTO_SYNCED = 'addon_mod_forum_autom_synced';
+    /** What ratings in forums are about. */
+    static readonly RATED = { component: 'mod_forum', ratingArea: 'post', contextLevel: 'module' };
 
     private readonly offline = inject(AddonModForumOfflineProvider);
     private readonly forums = inject(AddonModForumProvider);
     private readonly uploader = inject(CoreFileUploaderProvider);
+    private readonly offlineRatings = inject(CoreRatingOfflineProvider);
+    private readonly ratings = inject(CoreRatingSyncProvider);
 
     readonly discussions = this.createActivityOutbox<AddonModForumOfflineDiscussionEntry, number>({
         table: this.offline.discussions,
@@ -76,6 +83,31 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
 
     constructor() {
         super('AddonModForumSyncProvider', AddonModForumProvider.COMPONENT, 'forum');
+        this.ratings.registerStoredAnswers(AddonModForumSyncProvider.RATED.component, ({ itemsetid }) => [
+            this.forums.getPostsKey(itemsetid),
+        ]);
+    }
+
+    /** Ratings of posts wait for themselves, yet belong to the forum. */
+    override async hasOfflineWork(forumId: number, siteId?: string): Promise<boolean> {
+        return (
+            (await super.hasOfflineWork(forumId, siteId)) ||
+            this.offlineRatings.hasRatings(await this.getRatedPosts(forumId, siteId), siteId)
+        );
+    }
+
+    override async syncActivity(forumId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
+        const [posts, ratings] = await Promise.all([
+            super.syncActivity(forumId, siteId),
+            this.getRatedPosts(forumId, siteId).then((filter) => this.ratings.syncRatings(filter, siteId)),
+        ]);
+        const results = [posts, ...ratings];
+
+        return {
+            warnings: results.flatMap(({ warnings }) => warnings),
+            updated: results.some(({ updated }) => updated),
+            remains: results.some(({ remains }) => remains),
+        };
     }
 
     /** Names a new discussion that waits. */
@@ -86,6 +118,12 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     /** Names the replies to a discussion that wait. */
     getDiscussionSyncId(discussionId: number): string {
         return `discussion#${discussionId}`;
+    }
+
+    private async getRatedPosts(forumId: number, siteId?: string) {
+        const { id: instanceId } = await this.courseProvider.getModuleBasicInfoByInstance(forumId, 'forum', siteId);
+
+        return { ...AddonModForumSyncProvider.RATED, instanceId };
     }
 
     private async upload(

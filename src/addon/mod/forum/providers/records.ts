@@ -1,6 +1,7 @@
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
+import type { CoreRatingInfo } from '@core/rating/providers/records';
 import type { CoreTagItem } from '@core/tag/providers/tag';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
@@ -21,6 +22,10 @@ export interface AddonModForumData extends CoreCourseActivityRecord {
     cancreatediscussions?: boolean;
     maxbytes?: number;
     maxattachments?: number;
+    /** How ratings of posts are summed up; 0 if there are none. */
+    assessed?: number;
+    /** The scale of ratings. */
+    scale?: number;
 }
 
 export interface AddonModForumDiscussion {
@@ -88,6 +93,7 @@ export interface AddonModForumPost {
 
 export interface AddonModForumPosts {
     posts: AddonModForumPost[];
+    ratinginfo?: CoreRatingInfo;
     [field: string]: unknown;
 }
 

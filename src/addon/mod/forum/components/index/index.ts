@@ -20,6 +20,8 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreRatingProvider } from '@core/rating/providers/rating';
+import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import type { CorePage, CorePageParams } from '@navigation/pages';
@@ -141,6 +143,16 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
             },
             siteId,
         );
+        for (const name of [CoreRatingProvider.RATING_SAVED_EVENT, CoreRatingSyncProvider.SYNCED_EVENT] as const) {
+            this.screen.on(
+                name,
+                ({ component, instanceId }) =>
+                    component === AddonModForumSyncProvider.RATED.component &&
+                    instanceId === Number(this.module()?.id) &&
+                    void this.findOfflineWork(),
+                siteId,
+            );
+        }
         await super.ngOnInit();
     }
 
@@ -179,6 +191,10 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
 
     protected override logActivityView(id: number, name: string): Promise<void> {
         return this.forums.logView(id, name, this.siteId);
+    }
+
+    private async findOfflineWork(): Promise<void> {
+        this.hasOffline.set(await this.offlineWork.hasOfflineWork(Number(this.module()!.instance), this.siteId));
     }
 
     protected async loadMore(done: () => void): Promise<void> {

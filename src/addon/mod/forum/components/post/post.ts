@@ -7,6 +7,9 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreRatingAggregateComponent } from '@core/rating/components/aggregate/aggregate';
+import { CoreRatingRateComponent } from '@core/rating/components/rate/rate';
+import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
@@ -24,6 +27,8 @@ import { AddonModForumData, AddonModForumPost } from '../../providers/records';
         CoreFilesComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreRatingAggregateComponent,
+        CoreRatingRateComponent,
         CoreTagListComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
@@ -41,6 +46,7 @@ export class AddonModForumPostComponent {
     /** Of the post that this one answers. */
     readonly parentSubject = input<string>();
     readonly canReply = input(true);
+    readonly ratingInfo = input<CoreRatingInfo>();
 
     readonly replyWanted = output<void>();
     readonly menuWanted = output<Event>();

@@ -32,6 +32,10 @@ import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
 import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreRatingProvider } from '@core/rating/providers/rating';
+import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
+import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
+import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
@@ -125,6 +129,9 @@ export class AddonModForumDiscussionPage implements OnInit {
     protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     protected readonly forum = signal<AddonModForumData | undefined>(undefined);
     protected readonly posts = signal<AddonModForumPost[]>([]);
+    protected readonly ratingInfo = signal<CoreRatingInfo | undefined>(undefined);
+    /** Whether ratings of its posts wait to be sent. */
+    protected readonly hasOfflineRatings = signal(false);
     protected readonly loadError = signal('');
     protected readonly isLoaded = signal(false);
     protected readonly mode = signal<Mode>('nested');
@@ -152,6 +159,8 @@ export class AddonModForumDiscussionPage implements OnInit {
             : 0;
     });
     protected readonly syncId = computed(() => this.sync.getDiscussionSyncId(this.discussionId()));
+    protected readonly ratingComponent = CoreRatingSyncProvider.COMPONENT;
+    protected readonly ratingSyncId = computed(() => this.ratingSync.getItemSetSyncId(this.getRatedPosts()));
 
     private readonly access = signal<AddonModForumAccessInformation>({});
     private readonly canPin = signal(false);
@@ -170,6 +179,8 @@ export class AddonModForumDiscussionPage implements OnInit {
     private readonly nav = inject(NavController);
     private readonly offline = inject(AddonModForumOfflineProvider);
     private readonly page = inject(NAV_PAGE);
+    private readonly offlineRatings = inject(CoreRatingOfflineProvider);
+    private readonly ratingSync = inject(CoreRatingSyncProvider);
     private readonly screen = new CoreScreen();
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly sites = inject(CoreSitesProvider);
@@ -206,9 +217,20 @@ export class AddonModForumDiscussionPage implements OnInit {
             },
             this.siteId,
         );
+        for (const name of [CoreRatingProvider.RATING_SAVED_EVENT, CoreRatingSyncProvider.SYNCED_EVENT] as const) {
+            this.screen.on(
+                name,
+                ({ component, itemSetId }) =>
+                    component === this.getRatedPosts().component &&
+                    itemSetId === this.discussionId() &&
+                    void this.findOfflineRatings(),
+                this.siteId,
+            );
+        }
         this.mode.set(this.parent() ? 'nested' : await this.readMode());
         await this.load();
         void this.loadState();
+        void this.findOfflineRatings();
         if (this.app.isOnline()) {
             await this.sendWaiting();
         }
@@ -344,6 +366,7 @@ export class AddonModForumDiscussionPage implements OnInit {
                 this.forum.set(await this.findForum(answer));
                 this.tellView();
             }
+            this.ratingInfo.set(answer.ratinginfo);
             this.posts.set([...answer.posts, ...waiting]);
             this.loadError.set('');
             if (answer.posts.some(({ unread }) => unread)) {
@@ -407,7 +430,23 @@ export class AddonModForumDiscussionPage implements OnInit {
         }
     }
 
+    /** Those of which ratings wait together. */
+    private getRatedPosts() {
+        return {
+            ...AddonModForumSyncProvider.RATED,
+            instanceId: Number(this.forum()?.cmid ?? this.cmId()),
+            itemSetId: this.discussionId(),
+        };
+    }
+
+    private async findOfflineRatings(): Promise<void> {
+        this.hasOfflineRatings.set(await this.offlineRatings.hasRatings(this.getRatedPosts(), this.siteId));
+    }
+
     private async sendWaiting(showErrors = false): Promise<void> {
+        if (this.hasOfflineRatings()) {
+            await this.utils.ignoreErrors(this.ratingSync.syncRatings(this.getRatedPosts(), this.siteId));
+        }
         if (!this.posts().some(({ id }) => id < 0)) {
             return;
         }

@@ -1,0 +1,111 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonNote } from '@ionic/angular/ion-note';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreModalRef } from '@navigation/modals';
+import { CoreScreen } from '@navigation/screen';
+import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreRatingProvider } from '../../providers/rating';
+import type { CoreRatingItem, CoreRatingItemRating } from '../../providers/records';
+
+/** Who rated an item, and how. */
+@Component({
+    selector: 'page-core-rating-ratings',
+    templateUrl: './ratings.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreDateDayOrTimePipe,
+        CoreEmptyBoxComponent,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        CoreUserAvatarComponent,
+        IonAvatar,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonNote,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreRatingRatingsPage implements OnInit {
+    readonly contextLevel = input.required<string>();
+    readonly instanceId = input.required<number>();
+    readonly ratingComponent = input.required<string>();
+    readonly ratingArea = input.required<string>();
+    readonly itemId = input.required<number>();
+    readonly scaleId = input.required<number>();
+    readonly courseId = input.required<number>();
+
+    protected readonly ratings = signal<CoreRatingItemRating[]>([]);
+    protected readonly loaded = signal(false);
+
+    readonly modal = inject<CoreModalRef<void>>(CoreModalRef);
+    private readonly provider = inject(CoreRatingProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly utils = inject(CoreUtilsProvider);
+
+    ngOnInit(): Promise<void> {
+        return this.fetchData();
+    }
+
+    protected async refreshRatings(event: Event): Promise<void> {
+        await this.utils.ignoreErrors(
+            this.provider.invalidateRatingItems(this.getItem(), this.scaleId(), undefined, this.siteId),
+        );
+        await this.fetchData();
+        await (event.target as HTMLIonRefresherElement).complete();
+    }
+
+    protected closeModal(): void {
+        void this.modal.dismiss();
+    }
+
+    private async fetchData(): Promise<void> {
+        try {
+            const options = { courseId: this.courseId(), siteId: this.siteId };
+            this.ratings.set(await this.provider.getItemRatings(this.getItem(), this.scaleId(), undefined, options));
+        } catch (error) {
+            this.screen.showError(error, 'core.errorloadingcontent');
+        } finally {
+            this.loaded.set(true);
+        }
+    }
+
+    private getItem(): CoreRatingItem {
+        return {
+            contextLevel: this.contextLevel(),
+            instanceId: this.instanceId(),
+            component: this.ratingComponent(),
+            ratingArea: this.ratingArea(),
+            itemId: this.itemId(),
+        };
+    }
+}

@@ -1,0 +1,90 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { CoreRatingProvider, itemOf } from './rating';
+import { CoreRatingFilter, CoreRatingOfflineProvider, CoreRatingOfflineRecord } from './rating-offline';
+import type { CoreRatingAnswer, CoreRatingInfo, CoreRatingItemSet } from './records';
+
+export interface CoreRatingSyncItemResult extends CoreSyncResult {
+    itemSet: CoreRatingItemSet;
+}
+
+/** Sends the ratings that were given offline. */
+@Service()
+export class CoreRatingSyncProvider extends CoreSyncBaseProvider {
+    static readonly COMPONENT = 'CoreRatingSyncProvider';
+    static readonly SYNCED_EVENT = 'core_rating_synced';
+
+    private readonly courses = inject(CoreCourseProvider);
+    private readonly offline = inject(CoreRatingOfflineProvider);
+    private readonly ratings = inject(CoreRatingProvider);
+    private readonly getStoredKeys = new Map<string, (rating: CoreRatingOfflineRecord) => string[]>();
+
+    readonly outbox = this.createOutbox<CoreRatingOfflineRecord, CoreRatingAnswer>({
+        getLabel: () => this.translate.instant('core.rating.ratings'),
+        table: this.offline.ratings,
+        getItemId: (row) => this.getItemSetSyncId(itemSetOf(row)),
+        getActivityId: ({ instanceid }) => instanceid,
+        send: (row, { siteId }) => this.ratings.addRatingOnline(row, siteId),
+        updateStored: (row, { answer, change }) =>
+            this.getStoredKeys
+                .get(row.component)?.(row)
+                .forEach((key) =>
+                    change<{ ratinginfo?: CoreRatingInfo }>(key, ({ ratinginfo }) => {
+                        const entry = ratinginfo?.ratings?.find(({ itemid }) => Number(itemid) === row.itemid);
+                        if (entry) {
+                            entry.rating = row.rating === CoreRatingProvider.UNSET_RATING ? null : row.rating;
+                            entry.aggregatestr = answer?.aggregate ?? entry.aggregatestr;
+                            entry.count = answer?.count ?? entry.count;
+                        }
+                    }),
+                ),
+        describe: async ({ instanceid }, siteId) => ({
+            name: (await this.courses.getModuleBasicInfo(instanceid, siteId)).name,
+        }),
+        event: CoreRatingSyncProvider.SYNCED_EVENT,
+        getEventData: itemSetOf,
+    });
+
+    constructor() {
+        super('CoreRatingSyncProvider', CoreRatingSyncProvider.COMPONENT);
+    }
+
+    /** Says under which cache keys the answers of an activity are stored that show a rating in their `ratinginfo`. */
+    registerStoredAnswers(component: string, getKeys: (rating: CoreRatingOfflineRecord) => string[]): void {
+        this.getStoredKeys.set(component, getKeys);
+    }
+
+    /** Sends what waits of some ratings. */
+    async syncRatings(filter: CoreRatingFilter, siteId?: string): Promise<CoreRatingSyncItemResult[]> {
+        const itemSets = await this.offline.getItemSets(filter, siteId);
+
+        return Promise.all(
+            itemSets.map(async (itemSet) => ({
+                itemSet,
+                ...(await this.outbox.sync(this.getItemSetSyncId(itemSet), siteId)),
+            })),
+        );
+    }
+
+    getItemSetSyncId({
+        component,
+        ratingArea,
+        contextLevel,
+        instanceId,
+        itemSetId,
+    }: Omit<CoreRatingItemSet, 'courseId'>): string {
+        return ['itemSet', component, ratingArea, contextLevel, instanceId, itemSetId].join('#');
+    }
+}
+
+function itemSetOf(row: CoreRatingOfflineRecord): CoreRatingItemSet {
+    const { itemId: _itemId, ...place } = itemOf(row);
+
+    return { ...place, itemSetId: row.itemsetid, courseId: row.courseid };
+}
+
+export class CoreRatingSync extends makeSingleton(CoreRatingSyncProvider) {}

@@ -1,0 +1,102 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { logIn, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { CoreRatingProvider } from './providers/rating';
+import { CoreRatingOfflineProvider, CoreRatingOfflineRecord } from './providers/rating-offline';
+import { CoreRatingSyncProvider } from './providers/rating-sync';
+import type { CoreRatingInfo } from './providers/records';
+
+describe('Ratings', () => {
+    let site: Awaited<ReturnType<typeof startDemoSite>>;
+    let ratings: CoreRatingProvider;
+    let offline: CoreRatingOfflineProvider;
+    let row: CoreRatingOfflineRecord;
+    const told = vi.fn();
+
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const filter = { component: 'mod_forum', ratingArea: 'post' };
+    const waiting = async () => (await offline.getRatings(filter)).map(({ itemid, rating }) => [itemid, rating]);
+
+    beforeEach(async () => {
+        told.mockReset();
+        site = await startDemoSite({ port: 0, quiet: true });
+        TestBed.configureTestingModule({ providers: provideTesting() });
+        await logIn(site.url, 'teacher');
+        ratings = TestBed.inject(CoreRatingProvider);
+        offline = TestBed.inject(CoreRatingOfflineProvider);
+        TestBed.inject(CoreEventsProvider).on(CoreRatingProvider.AGGREGATE_CHANGED_EVENT, told);
+        row = {
+            component: 'mod_forum',
+            ratingarea: 'post',
+            contextlevel: 'module',
+            instanceid: site.control.findModule('What did you find?'),
+            itemid: 501,
+            itemsetid: 50,
+            courseid: 2,
+            scaleid: 5,
+            rating: 4,
+            rateduserid: 2,
+            aggregation: CoreRatingProvider.AGGREGATE_AVERAGE,
+        };
+    });
+
+    afterEach(() => site.close());
+
+    it('wait for a connection, one for each item, and then show in what is stored', async () => {
+        const sync = TestBed.inject(CoreRatingSyncProvider);
+        const keys = vi.fn(() => ['posts']);
+        sync.registerStoredAnswers('mod_forum', keys);
+        setOnline(false);
+        expect(await ratings.addRating(row)).toBeNull();
+        await ratings.addRating({ ...row, rating: 2 });
+        await ratings.addRating({ ...row, itemid: 502, itemsetid: 0 });
+        expect(await waiting()).toEqual([
+            [501, 2],
+            [502, 4],
+        ]);
+        expect(await offline.hasRatings({ ...filter, itemSetId: 7 })).toBe(false);
+        expect(await offline.getItemSets({ ...filter, itemSetId: 0 })).toMatchObject([{ itemSetId: 0, courseId: 2 }]);
+
+        setOnline(true);
+        const results = await sync.syncRatings(filter);
+        expect(results.map(({ updated, warnings }) => [updated, warnings])).toEqual([
+            [true, []],
+            [true, []],
+        ]);
+        expect(await waiting()).toEqual([]);
+        expect(keys).toHaveBeenCalledTimes(2);
+        expect(told).toHaveBeenCalledWith(expect.objectContaining({ itemId: 501, aggregate: '2', count: 1 }));
+        const item = { contextLevel: 'module', instanceId: row.instanceid, itemId: 501, ...filter };
+        expect(await ratings.getItemRatings(item, 5)).toMatchObject([{ rating: '2' }]);
+    });
+
+    it('that the site refuses fail, and leave an earlier one waiting', async () => {
+        setOnline(false);
+        await ratings.addRating(row);
+        setOnline(true);
+
+        await expect(ratings.addRating({ ...row, rating: 9 })).rejects.toThrow('outside of the scale');
+        expect([await waiting(), told.mock.calls]).toEqual([[[501, 4]], []]);
+    });
+
+    it('of several answers are joined, the later ones first', () => {
+        const info = (id: number, count: number): CoreRatingInfo => ({
+            component: `c${count}`,
+            ratingarea: 'post',
+            scales: [{ id: 5, isnumeric: true, max: count }],
+            ratings: [{ itemid: id, canrate: true, canviewaggregate: true, rating: null, aggregatestr: '', count }],
+        });
+        const joined = ratings.mergeRatingInfos([null, info(20, 1), info(3, 2), info(20, 3)]);
+
+        expect(joined).toMatchObject({
+            component: 'c1',
+            scales: [{ max: 3 }],
+            ratings: [{ itemid: 3 }, { itemid: 20, count: 3 }],
+        });
+        expect(ratings.mergeRatingInfos([null])).toBeNull();
+    });
+});
