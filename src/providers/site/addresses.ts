@@ -30,7 +30,11 @@ export function isInSite(url: string, siteUrl: string): boolean {
  * "/pluginfile.php/../../elsewhere" is any page of the host. Some servers read "%2F" and the like as what they stand for.
  */
 export function isFileOfSite(url: string, siteUrl: string): boolean {
-    const path = isInSite(url, siteUrl) && parse(url)?.pathname.replace(/%2e/gi, '.').replace(/%2f|%5c/gi, '/');
+    const path =
+        isInSite(url, siteUrl) &&
+        parse(url)
+            ?.pathname.replace(/%2e/gi, '.')
+            .replace(/%2f|%5c/gi, '/');
     if (!path || /\/\.\.?(?:\/|$)/.test(path)) {
         return false;
     }
