@@ -1,4 +1,5 @@
 import { CoreSite, CoreSiteReadPreSets } from '@providers/site';
+import type { CoreSitesReadingStrategy } from '@providers/sites/records';
 
 import { AddonMessagesSite } from './messages-site';
 import * as orders from './orders';
@@ -108,6 +109,7 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
         newestFirst = true,
         siteId?: string,
         userId?: number,
+        readingStrategy?: CoreSitesReadingStrategy,
     ): Promise<AddonMessagesConversation> {
         const site = await this.sites.getSite(siteId);
         userId ??= site.getUserId();
@@ -124,17 +126,17 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
                 memberlimit: memberLimit,
                 newestmessagesfirst: Number(newestFirst),
             },
-            { cacheKey: this.getCacheKeyForConversation(userId, conversationId), shape: CONVERSATION_SHAPE },
+            {
+                cacheKey: this.getCacheKeyForConversation(userId, conversationId),
+                shape: CONVERSATION_SHAPE,
+                ...this.sites.getReadingStrategyPreSets(readingStrategy),
+            },
         );
 
         return this.formatConversation(conversation, userId);
     }
 
-    /**
-     * The conversation of two people alone. Fails with the code "errorconversationdoesnotexist" if they have none yet.
-     *
-     * @param preferCache Whether a stored answer of any age will do.
-     */
+    /** The conversation of two people alone. Fails with the code "errorconversationdoesnotexist" if they have none yet. */
     async getConversationBetweenUsers(
         otherUserId: number,
         includeContactRequests = false,
@@ -146,7 +148,7 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
         newestFirst = true,
         siteId?: string,
         userId?: number,
-        preferCache?: boolean,
+        readingStrategy?: CoreSitesReadingStrategy,
     ): Promise<AddonMessagesConversation> {
         const site = await this.sites.getSite(siteId);
         userId ??= site.getUserId();
@@ -166,7 +168,7 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
             {
                 cacheKey: this.getCacheKeyForConversationBetweenUsers(userId, otherUserId),
                 shape: CONVERSATION_SHAPE,
-                ...this.getCachePreSets(preferCache),
+                ...this.sites.getReadingStrategyPreSets(readingStrategy),
             },
         );
 
@@ -180,6 +182,7 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
         newestFirst = true,
         siteId?: string,
         userId?: number,
+        readingStrategy?: CoreSitesReadingStrategy,
     ): Promise<AddonMessagesConversation> {
         const site = await this.sites.getSite(siteId);
         userId ??= site.getUserId();
@@ -191,7 +194,11 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
                 messagelimit: messageLimit,
                 newestmessagesfirst: Number(newestFirst),
             },
-            { cacheKey: this.getCacheKeyForSelfConversation(userId), shape: CONVERSATION_SHAPE },
+            {
+                cacheKey: this.getCacheKeyForSelfConversation(userId),
+                shape: CONVERSATION_SHAPE,
+                ...this.sites.getReadingStrategyPreSets(readingStrategy),
+            },
         );
 
         return this.formatConversation(conversation, userId);
@@ -253,7 +260,7 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
                     'members?': [{ id: 0, fullname: '' }],
                     messages: [{ id: 0, useridfrom: 0, text: '', timecreated: 0 }],
                 },
-                ...(limitFrom > 0 ? this.getLaterPagePreSets() : this.getCachePreSets(options.forceCache, options.ignoreCache)),
+                ...(limitFrom > 0 ? this.getLaterPagePreSets() : this.sites.getReadingStrategyPreSets(options.readingStrategy)),
             },
         );
         const [page, canLoadMore] = this.cutPage(answer.messages, limitTo);

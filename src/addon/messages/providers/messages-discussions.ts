@@ -1,4 +1,5 @@
 import type { CoreSiteReadPreSets, CoreSiteWSPreSets } from '@providers/site';
+import type { CoreSitesReadingStrategy } from '@providers/sites/records';
 
 import { AddonMessagesPeople } from './messages-people';
 import { AddonMessagesSite } from './messages-site';
@@ -93,12 +94,16 @@ export abstract class AddonMessagesDiscussionsReading extends AddonMessagesPeopl
         lfSentRead = 0,
         toDisplay = true,
         siteId?: string,
+        readingStrategy?: CoreSitesReadingStrategy,
     ): Promise<AddonMessagesMessagesPage<AddonMessagesDiscussionMessage>> {
         const site = await this.sites.getSite(siteId);
         const ownId = site.getUserId();
         const limitnum = AddonMessagesSite.LIMIT_MESSAGES;
         const isFirst = !lfReceivedUnread && !lfReceivedRead && !lfSentUnread && !lfSentRead;
-        const preSets = { cacheKey: this.getCacheKeyForDiscussion(userId), ...(isFirst ? {} : this.getLaterPagePreSets()) };
+        const preSets = {
+            cacheKey: this.getCacheKeyForDiscussion(userId),
+            ...(isFirst ? this.sites.getReadingStrategyPreSets(readingStrategy) : this.getLaterPagePreSets()),
+        };
         const read = (useridfrom: number, useridto: number, unread: number, alreadyRead: number) =>
             this.getRecentMessages({ useridfrom, useridto, limitnum }, preSets, unread, alreadyRead, toDisplay, site.getId());
 

@@ -1,5 +1,6 @@
 import { CoreError } from '@classes/error';
 import { CoreSite } from '@providers/site';
+import { CoreSitesReadingStrategy } from '@providers/sites/records';
 
 import { AddonMessagesConversations } from './messages-conversations';
 import { AddonMessagesSite } from './messages-site';
@@ -270,7 +271,9 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
     }
 
     private async invalidateConversationWith(userId: number, siteId: string): Promise<void> {
-        const { id } = await this.getConversationBetweenUsers(userId, false, false, 0, 1, 0, 2, true, siteId, undefined, true);
+        const strategy = CoreSitesReadingStrategy.PreferCache;
+        const read = this.getConversationBetweenUsers(userId, false, false, 0, 1, 0, 2, true, siteId, undefined, strategy);
+        const { id } = await read;
         await Promise.all([this.invalidateConversation(id, siteId), this.invalidateConversationMembers(id, siteId)]);
     }
 

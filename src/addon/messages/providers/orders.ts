@@ -14,16 +14,20 @@ export function sortConversations<T extends Pick<AddonMessagesConversation, 'las
     return list.sort((a, b) => dateOf(b) - dateOf(a) || (a.id && b.id ? b.id - a.id : compareIds(a.id, b.id)));
 }
 
-/** Oldest first, in place, with what waits to be sent at the end. */
-export function sortMessages<T extends Pick<AddonMessagesMessage, 'pending' | 'id'> & { timecreated: number | string }>(
-    messages: T[],
-): T[] {
-    return messages.sort(
-        (a, b) =>
-            Number(!!a.pending) - Number(!!b.pending) ||
-            parseInt(String(a.timecreated), 10) - parseInt(String(b.timecreated), 10) ||
-            compareIds(a.id, b.id),
+type Placed = Pick<AddonMessagesMessage, 'pending' | 'id'> & { timecreated: number | string };
+
+/** Oldest first, with what waits to be sent at the end. */
+export function compareMessages(a: Placed, b: Placed): number {
+    return (
+        Number(!!a.pending) - Number(!!b.pending) ||
+        parseInt(String(a.timecreated), 10) - parseInt(String(b.timecreated), 10) ||
+        compareIds(a.id, b.id)
     );
+}
+
+/** Puts them in order in place. */
+export function sortMessages<T extends Placed>(messages: T[]): T[] {
+    return messages.sort(compareMessages);
 }
 
 /** Adds, in place, what lists and headers show of a conversation. */

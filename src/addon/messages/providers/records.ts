@@ -1,4 +1,5 @@
 import type { CoreEventSiteData } from '@providers/events';
+import type { CoreSitesReadingStrategy } from '@providers/sites/records';
 
 import type { AddonMessagesSite } from './messages-site';
 
@@ -122,10 +123,8 @@ export interface AddonMessagesConversationMessagesOptions {
     /** Seconds. */
     timeFrom?: number;
     newestFirst?: boolean;
-    /** Whether a stored answer of any age will do. */
-    forceCache?: boolean;
-    /** Whether only the site itself may answer. */
-    ignoreCache?: boolean;
+    /** Counts only for the first page: others are never stored. */
+    readingStrategy?: CoreSitesReadingStrategy;
     /** Whether to leave out what waits to be sent. */
     excludePending?: boolean;
     siteId?: string;
@@ -231,6 +230,8 @@ export interface AddonMessagesSendToUserAnswer {
     errormessage?: string;
     /** The conversation that it is in, on sites that have them. */
     conversationid?: number;
+    /** As the site keeps it. */
+    text?: string;
     /** Seconds. */
     timecreated?: number;
 }

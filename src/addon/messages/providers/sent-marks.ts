@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesReadingStrategy } from '@providers/sites/records';
 import { isSameWriting } from '@providers/sync/arrival';
 import { CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -28,6 +29,9 @@ interface Sending {
 
 /** Pages that are searched for a message, so that one cannot keep the rest waiting for long. */
 const SEARCHED_PAGES = 20;
+
+const getStrategy = (mustAskSite: boolean): CoreSitesReadingStrategy =>
+    mustAskSite ? CoreSitesReadingStrategy.OnlyNetwork : CoreSitesReadingStrategy.PreferCache;
 
 /**
  * Finds out whether a message is on the site already, when it was being sent and the answer got lost.
@@ -65,8 +69,7 @@ export class AddonMessagesSentMarks {
                 this.messages.getConversationMessages(conversationid, {
                     limitFrom,
                     excludePending: true,
-                    ignoreCache: mustAskSite,
-                    forceCache: !mustAskSite,
+                    readingStrategy: getStrategy(mustAskSite),
                     siteId,
                 }),
             getPlace: ({ id = 0 }) => Number(id),
@@ -89,7 +92,7 @@ export class AddonMessagesSentMarks {
                     { useridfrom, useridto: touserid, limitnum },
                     {
                         cacheKey: this.messages.getCacheKeyForDiscussion(touserid),
-                        ...(mustAskSite ? { getFromCache: false, emergencyCache: false } : { omitExpires: true }),
+                        ...this.sites.getReadingStrategyPreSets(getStrategy(mustAskSite)),
                     },
                     0,
                     0,

@@ -1,0 +1,339 @@
+import { computed, inject, signal } from '@angular/core';
+
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreScreen } from '@navigation/screen';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesReadingStrategy } from '@providers/sites/records';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonMessagesProvider } from '../providers/messages';
+import { AddonMessagesOfflineProvider } from '../providers/messages-offline';
+import { AddonMessagesSyncProvider } from '../providers/messages-sync';
+import type { AddonMessagesConversation, AddonMessagesDiscussionMessage, AddonMessagesMember } from '../providers/records';
+import { getFooter } from './footer';
+import { AddonMessagesReadMarks } from './read-marks';
+import {
+    AddonMessagesConversationSource,
+    AddonMessagesDiscussionSource,
+    AddonMessagesSource,
+    AddonMessagesSourcePage,
+} from './sources';
+import { AddonMessagesShownMessage, AddonMessagesTimeline } from './timeline';
+
+/** How many pages are read again to see what has changed on them. */
+const WATCHED_PAGES = 3;
+
+/** The conversation that a screen shows, as far as it is known, and the way to the rest. To be made in a field of the screen. */
+export class AddonMessagesOpenConversation {
+    private readonly events = inject(CoreEventsProvider);
+    private readonly messages = inject(AddonMessagesProvider);
+    private readonly offline = inject(AddonMessagesOfflineProvider);
+    private readonly screen = new CoreScreen();
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly sync = inject(AddonMessagesSyncProvider);
+    private readonly users = inject(CoreUserProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    readonly currentUserId = this.sites.getCurrentSiteUserId();
+    readonly hasConversations = this.messages.isGroupMessagingEnabled();
+    readonly timeline = new AddonMessagesTimeline();
+    readonly readMarks = new AddonMessagesReadMarks();
+
+    readonly conversation = signal<AddonMessagesConversation | undefined>(undefined);
+    /** The one whom the user talks to, if it is one. */
+    readonly userId = signal<number | undefined>(undefined);
+    /** What the site says of them. Only on sites with conversations. */
+    readonly otherMember = signal<AddonMessagesMember | undefined>(undefined);
+    /** Everybody met here so far. */
+    readonly members = signal<ReadonlyMap<number, AddonMessagesMember>>(new Map());
+    readonly canLoadMore = signal(false);
+
+    readonly isGroup = computed(() => this.conversation()?.type === AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_GROUP);
+    readonly isSelf = computed(() => this.userId() === this.currentUserId);
+    private readonly person = computed(() => this.otherMember() ?? this.members().get(this.userId() ?? 0));
+    readonly title = computed(() => this.conversation()?.name || this.person()?.fullname || '');
+    readonly image = computed(() => this.conversation()?.imageurl || this.person()?.profileimageurl);
+    readonly footer = computed(() => getFooter(this.otherMember(), this.currentUserId));
+
+    /** Under which ids refused messages are kept: the first ones may have gone to the user, before there was a conversation. */
+    readonly refusedIds = computed(() => {
+        const [conversationId, userId] = [this.conversation()?.id, this.userId()];
+
+        return [
+            ...(conversationId ? [this.sync.getSyncId(conversationId)] : []),
+            ...(userId ? [this.sync.getSyncId(undefined, userId)] : []),
+        ];
+    });
+
+    /** Whether somebody is looking, so that what is shown is read. */
+    isSeen = true;
+
+    private source?: AddonMessagesSource;
+    private pagesLoaded = 1;
+    /** How often messages were sent or deleted here: what was asked before that is old. */
+    private changes = 0;
+    private sendingCount = 0;
+    private reading?: Promise<void>;
+    private lastMessage = { text: '', timecreated: 0 };
+
+    constructor(private readonly siteId: string) {}
+
+    isAbout(conversationId?: number, userId?: number): boolean {
+        return conversationId ? conversationId === this.conversation()?.id : !!userId && userId === this.userId();
+    }
+
+    /** Shows what the device knows, without asking the site. Gives whether that is anything. */
+    async showStored(conversationId?: number, userId?: number): Promise<boolean> {
+        this.userId.set(userId);
+        const strategy = CoreSitesReadingStrategy.OnlyCache;
+        try {
+            if (this.hasConversations) {
+                this.take(await this.findConversation(conversationId, strategy));
+            } else {
+                this.source = new AddonMessagesDiscussionSource(this.messages, userId!, this.siteId);
+            }
+            this.show(await this.source!.readNewest(1, strategy));
+            await this.showWaiting();
+
+            return true;
+        } catch {
+            if (conversationId) {
+                this.source = new AddonMessagesConversationSource(this.messages, conversationId, this.siteId);
+            }
+            await this.showWaiting();
+
+            return this.timeline.messages().length > 0;
+        }
+    }
+
+    /** Sends what waits, and reads all anew. */
+    async load(): Promise<void> {
+        await this.utils.ignoreErrors(this.sync.syncDiscussion(this.getId(), this.userId(), this.siteId));
+        if (!this.hasConversations) {
+            await Promise.all([this.refresh(true), this.loadPerson()]);
+
+            return;
+        }
+
+        // Both are on their way before either has come, where it is known what to ask for.
+        const early = this.source && this.refresh(true);
+        early?.catch(() => undefined);
+        try {
+            this.take(await this.findConversation(this.getId()));
+        } catch (error) {
+            if (this.source || !this.isNew(error)) {
+                throw error;
+            }
+        }
+        await Promise.all([early ?? this.refresh(true), this.loadMember()]);
+    }
+
+    /** Looks for what is new. One look at a time: whoever asks meanwhile gets that one. */
+    refresh(mustTell = false): Promise<void> {
+        this.reading ??= this.readNewest().finally(() => (this.reading = undefined));
+
+        return mustTell ? this.reading : this.reading.catch(() => undefined);
+    }
+
+    async loadOlder(): Promise<void> {
+        await this.reading?.catch(() => undefined);
+        const { siteCount } = this.timeline;
+        const page = await this.source!.readOlder(siteCount, (id) => this.timeline.has(id));
+        this.pagesLoaded++;
+        this.addMembers(page);
+        this.timeline.showOlder(page.messages);
+        this.canLoadMore.set(page.canLoadMore);
+    }
+
+    /** Shows a message, and sends it or keeps it. Fails if the site refuses it. */
+    async send(text: string): Promise<void> {
+        const shown = this.timeline.startSending(text, this.currentUserId);
+        const conversation = this.conversation();
+        const toUser = this.userId();
+        this.sendingCount++;
+        let newConversationId: number | undefined;
+        try {
+            const result = conversation
+                ? await this.messages.sendMessageToConversation(conversation, text, this.siteId)
+                : await this.messages.sendMessage(toUser!, text, this.siteId);
+            if (result.sent) {
+                const { message } = result;
+                const id = 'msgid' in message ? message.msgid : message.id;
+                newConversationId = 'msgid' in message ? message.conversationid : undefined;
+                const timecreated = message.timecreated ? message.timecreated * 1000 : shown.timecreated;
+                const onSite = { id, useridfrom: this.currentUserId, text: message.text ?? text, timecreated };
+                this.timeline.endSending(shown, onSite);
+            } else {
+                const { message } = result;
+                const content = 'smallmessage' in message ? message.smallmessage : message.text;
+                this.timeline.endSending(shown, this.toWaiting({ ...message, text: content }));
+            }
+        } catch (error) {
+            this.timeline.endSending(shown);
+            throw error;
+        } finally {
+            this.changes++;
+            this.sendingCount--;
+        }
+        this.announceNewest();
+
+        if (newConversationId && !this.conversation()) {
+            this.source = new AddonMessagesConversationSource(this.messages, newConversationId, this.siteId);
+            void this.utils.ignoreErrors(this.load());
+        } else if (!this.sendingCount) {
+            void this.refresh();
+        }
+    }
+
+    /** Takes away what was deleted. */
+    remove(message: AddonMessagesShownMessage): void {
+        this.changes++;
+        this.timeline.remove(message);
+        this.announceNewest();
+        void this.refresh();
+    }
+
+    clear(): void {
+        this.changes++;
+        this.timeline.clear();
+        this.canLoadMore.set(false);
+        this.announceNewest();
+    }
+
+    private getId(): number | undefined {
+        return this.source instanceof AddonMessagesConversationSource ? this.source.conversationId : undefined;
+    }
+
+    private async findConversation(
+        conversationId?: number,
+        strategy = CoreSitesReadingStrategy.PreferNetwork,
+    ): Promise<AddonMessagesConversation> {
+        const { messages, siteId } = this;
+        if (conversationId) {
+            return messages.getConversation(conversationId, false, true, 0, 1, 0, 2, true, siteId, undefined, strategy);
+        }
+        const userId = this.userId()!;
+        if (userId === this.currentUserId && messages.isSelfConversationEnabled()) {
+            return messages.getSelfConversation(0, 1, true, siteId, undefined, strategy);
+        }
+
+        return messages.getConversationBetweenUsers(userId, false, true, 0, 1, 0, 2, true, siteId, undefined, strategy);
+    }
+
+    private take(conversation: AddonMessagesConversation): void {
+        this.conversation.set(conversation);
+        if (!this.isGroup()) {
+            this.userId.set(conversation.userid);
+        }
+        if (this.getId() !== conversation.id) {
+            this.source = new AddonMessagesConversationSource(this.messages, conversation.id, this.siteId);
+        }
+    }
+
+    /** Whether two people have not talked yet, or nobody knows but the device has what the user wrote. */
+    private isNew(error: unknown): boolean {
+        const code = (error as { errorcode?: string } | undefined)?.errorcode;
+
+        return code === 'errorconversationdoesnotexist' || this.timeline.messages().length > 0;
+    }
+
+    private async loadMember(): Promise<void> {
+        const userId = this.userId();
+        if (!userId || this.isGroup()) {
+            this.otherMember.set(undefined);
+
+            return;
+        }
+        await this.utils.ignoreErrors(this.messages.invalidateMemberInfo(userId, this.siteId));
+        this.otherMember.set(await this.messages.getMemberInfo(userId, this.siteId).catch(() => undefined));
+    }
+
+    private async loadPerson(): Promise<void> {
+        const { fullname, profileimageurl } = await this.users.getProfile(this.userId()!, undefined, true, this.siteId);
+        this.addMembers({ members: [{ id: this.userId()!, fullname, profileimageurl }] });
+    }
+
+    private async readNewest(): Promise<void> {
+        const { source } = this;
+        if (!source) {
+            return this.showWaiting();
+        }
+        for (;;) {
+            await this.sync.waitForSyncConversation(this.getId(), this.userId(), this.siteId);
+            const { changes } = this;
+            const pages = Math.min(WATCHED_PAGES, this.pagesLoaded);
+            // What is stored is no newer than what is shown.
+            const { OnlyNetwork, PreferNetwork } = CoreSitesReadingStrategy;
+            const page = await source.readNewest(pages, this.timeline.siteCount ? OnlyNetwork : PreferNetwork);
+            if (this.screen.isGone || this.sendingCount || source !== this.source) {
+                // The end of the sending looks again.
+                return;
+            }
+            if (changes === this.changes && !this.sync.isSyncing(this.sync.getSyncId(this.getId(), this.userId()), this.siteId)) {
+                this.show(page);
+                await this.showWaiting();
+                this.announceNewest();
+                await this.markRead(page.messages);
+
+                return;
+            }
+        }
+    }
+
+    private show(page: AddonMessagesSourcePage): void {
+        this.addMembers(page);
+        const isNewBeginning = this.timeline.showNewest(page);
+        if (isNewBeginning || this.pagesLoaded <= WATCHED_PAGES) {
+            this.canLoadMore.set(page.canLoadMore);
+        }
+        this.pagesLoaded = isNewBeginning ? 1 : this.pagesLoaded;
+    }
+
+    private async showWaiting(): Promise<void> {
+        const [id, userId] = [this.getId(), this.userId()];
+        const [toConversation, toUser] = await Promise.all([
+            id ? this.offline.getConversationMessages(id, this.siteId) : [],
+            userId && !this.isGroup() ? this.offline.getMessages(userId, this.siteId) : [],
+        ]);
+        this.timeline.showWaiting([
+            ...toUser.map((row) => this.toWaiting({ ...row, text: row.smallmessage })),
+            ...toConversation.map((row) => this.toWaiting(row)),
+        ]);
+    }
+
+    private toWaiting(row: Omit<AddonMessagesDiscussionMessage, 'useridfrom'>): AddonMessagesDiscussionMessage {
+        return { ...row, useridfrom: this.currentUserId, pending: true };
+    }
+
+    private addMembers({ members = [] }: Pick<AddonMessagesSourcePage, 'members'>): void {
+        const known = this.members();
+        if (members.some(({ id, fullname }) => known.get(Number(id))?.fullname !== fullname)) {
+            this.members.set(new Map([...known, ...members.map((member) => [Number(member.id), member] as const)]));
+        }
+    }
+
+    /** Tells the lists beside when another message is the newest one. */
+    private announceNewest(): void {
+        const { text = '', timecreated = 0 } = this.timeline.messages().at(-1) ?? {};
+        if (text === this.lastMessage.text && timecreated === this.lastMessage.timecreated) {
+            return;
+        }
+        this.lastMessage = { text, timecreated };
+        const { id: conversationId, isfavourite, type } = this.conversation() ?? {};
+        const data = { conversationId, userId: this.userId(), message: text, timecreated, isfavourite, type };
+        this.events.trigger(AddonMessagesProvider.NEW_MESSAGE_EVENT, data, this.siteId);
+    }
+
+    private async markRead(page: readonly AddonMessagesDiscussionMessage[]): Promise<void> {
+        const conversation = this.conversation();
+        if (!this.isSeen || document.visibilityState !== 'visible') {
+            return;
+        }
+        if (await this.readMarks.mark(page, conversation ?? this.userId()!, this.siteId)) {
+            this.conversation.update((current) => current && { ...current, unreadcount: 0 });
+            const data = { conversationId: conversation?.id, userId: this.userId() };
+            this.events.trigger(AddonMessagesProvider.READ_CHANGED_EVENT, data, this.siteId);
+        }
+    }
+}

@@ -1,0 +1,265 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
+import { CoreSendMessageFormComponent } from '@components/send-message-form/send-message-form';
+import { CoreSplitViewRef, injectOpeningNav } from '@components/split-view/split-view-ref';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreModals } from '@navigation/modals';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { pageNamed } from '@navigation/pages';
+import { CoreScreen } from '@navigation/screen';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonMessagesOpenConversation } from '../../classes/open-conversation';
+import { AddonMessagesShownMessage } from '../../classes/timeline';
+import { AddonMessagesProvider } from '../../providers/messages';
+import { AddonMessagesSyncProvider } from '../../providers/messages-sync';
+import { AddonMessagesConversationActions } from './actions';
+import { AddonMessagesMessageListComponent } from './message-list';
+
+/** A conversation: what was said, and where the user writes. */
+@Component({
+    selector: 'page-addon-messages-discussion',
+    templateUrl: './discussion.html',
+    styleUrl: './discussion.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonMessagesMessageListComponent,
+        CoreBackButtonComponent,
+        CoreContextMenuComponent,
+        CoreContextMenuItemComponent,
+        CoreEmptyBoxComponent,
+        CoreExternalContentDirective,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        CoreRefusedWorkComponent,
+        CoreSendMessageFormComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonFooter,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonMessagesDiscussionPage implements OnInit {
+    readonly conversationId = input<number>();
+    /** The one to talk to, where no conversation is given. */
+    readonly userId = input<number>();
+    /** Whether the keyboard opens at once. */
+    readonly showKeyboard = input(false);
+
+    protected readonly component = AddonMessagesSyncProvider.COMPONENT;
+    protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    protected readonly talk = new AddonMessagesOpenConversation(this.siteId);
+    protected readonly actions = new AddonMessagesConversationActions(
+        this.siteId,
+        this.talk.conversation,
+        this.talk.otherMember,
+        (change) => this.talk.conversation.update((conversation) => conversation && { ...conversation, ...change }),
+    );
+    protected readonly canMute = inject(AddonMessagesProvider).isMuteConversationEnabled();
+    protected readonly isLoaded = signal(false);
+    protected readonly loadError = signal('');
+    protected readonly loadMoreError = signal(false);
+    protected readonly draft = signal<string | undefined>('');
+    protected readonly isDeleting = signal(false);
+    protected readonly canDelete = computed(() => this.talk.timeline.messages().some(({ sending }) => !sending));
+    protected readonly hasInfo = signal(true);
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly destroyRef = inject(DestroyRef);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly list = viewChild(AddonMessagesMessageListComponent);
+    private readonly messages = inject(AddonMessagesProvider);
+    private readonly modals = inject(CoreModals);
+    private readonly nav = inject(NavController);
+    private readonly getOpeningNav = injectOpeningNav();
+    private readonly page = inject(NAV_PAGE);
+    private readonly screen = new CoreScreen();
+    private readonly splitView = inject(CoreSplitViewRef, { optional: true });
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    async ngOnInit(): Promise<void> {
+        const pages = this.nav.pages();
+        this.hasInfo.set(pages[pages.indexOf(this.page) - 1]?.name !== 'CoreUserProfilePage');
+        this.screen.on(
+            AddonMessagesSyncProvider.AUTO_SYNCED,
+            ({ conversationId, userId }) => {
+                if (userId && userId === this.talk.userId() && !this.talk.conversation()) {
+                    // They may have a conversation now.
+                    void this.load();
+                } else if (this.talk.isAbout(conversationId, userId)) {
+                    void this.talk.refresh();
+                }
+            },
+            this.siteId,
+        );
+        this.screen.on(
+            AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
+            ({ userId }) => {
+                if (this.talk.members().has(userId) || this.talk.otherMember()?.id === userId) {
+                    void this.load();
+                }
+            },
+            this.siteId,
+        );
+        this.poll();
+
+        if (await this.talk.showStored(this.conversationId(), this.userId())) {
+            this.isLoaded.set(true);
+        }
+        await this.load();
+    }
+
+    ionViewDidEnter(): void {
+        this.talk.isSeen = true;
+        if (this.isLoaded()) {
+            void this.talk.refresh();
+        }
+    }
+
+    ionViewDidLeave(): void {
+        this.talk.isSeen = false;
+    }
+
+    protected async load(): Promise<void> {
+        try {
+            await this.talk.load();
+            this.loadError.set('');
+        } catch (error) {
+            if (!this.talk.timeline.messages().length) {
+                const text = this.textUtils.getErrorMessageFromError(error);
+                this.loadError.set(text || this.translate.instant('addon.messages.errorwhileretrievingmessages'));
+            } else if (this.utils.isWebServiceError(error)) {
+                // Without a connection, what is shown will do.
+                this.screen.showError(error, 'addon.messages.errorwhileretrievingmessages');
+            }
+        }
+        this.isLoaded.set(true);
+    }
+
+    protected async loadPrevious(complete: () => void): Promise<void> {
+        this.loadMoreError.set(false);
+        try {
+            await this.talk.loadOlder();
+        } catch (error) {
+            this.loadMoreError.set(true);
+            this.screen.showError(error, 'addon.messages.errorwhileretrievingmessages');
+        }
+        complete();
+    }
+
+    protected async sendMessage(html: string): Promise<void> {
+        this.isDeleting.set(false);
+        this.talk.readMarks.unreadFrom.set(undefined);
+        this.list()?.scrollToEnd();
+        try {
+            await this.talk.send(html);
+        } catch (error) {
+            // What was refused can be changed, beside what was written since.
+            const text = this.textUtils.decodeHTML(html.replaceAll('<br>', '\n'));
+            this.draft.update((draft) => [text, draft].filter(Boolean).join('\n'));
+            this.app.closeKeyboard();
+            this.screen.showError(error, 'addon.messages.messagenotsent');
+        }
+    }
+
+    protected async deleteMessage(message: AddonMessagesShownMessage): Promise<void> {
+        const canDeleteForAll = !!this.talk.conversation()?.candeletemessagesforallusers && !message.pending;
+        const isPlain = message.pending || canDeleteForAll || this.talk.isSelf();
+        const label = this.translate.instant('addon.messages.deleteforeveryone');
+        const inputs = [{ type: 'checkbox' as const, name: 'deleteforall', checked: false, value: true, label }];
+        try {
+            const answer = await this.domUtils.showDeleteConfirm<boolean[] | undefined>(
+                isPlain ? 'core.areyousure' : 'addon.messages.deletemessageconfirmation',
+                {},
+                canDeleteForAll ? { inputs } : {},
+            );
+            const loading = this.domUtils.showModalLoading('core.deleting', true);
+            try {
+                await this.messages.deleteMessage(message, !!answer?.length);
+                this.talk.remove(message);
+            } finally {
+                void loading.dismiss();
+            }
+        } catch (error) {
+            this.screen.showError(error, 'addon.messages.errordeletemessage');
+        }
+    }
+
+    protected async deleteConversation(): Promise<void> {
+        if (await this.actions.deleteConversation()) {
+            this.isDeleting.set(false);
+            this.talk.clear();
+        }
+    }
+
+    /** Who is in the group, or the profile of the other user. */
+    protected async viewInfo(): Promise<void> {
+        if (!this.talk.isGroup()) {
+            await this.getOpeningNav()?.push('CoreUserProfilePage', { userId: this.talk.userId()! });
+
+            return;
+        }
+        const conversationId = this.talk.conversation()!.id;
+        const userId = await this.modals.open(pageNamed('AddonMessagesConversationInfoPage'), { conversationId });
+        if (typeof userId !== 'number') {
+            return;
+        }
+        if (this.splitView) {
+            this.events.trigger(AddonMessagesProvider.OPEN_CONVERSATION_EVENT, { userId }, this.siteId);
+        } else {
+            await this.nav.push('AddonMessagesDiscussionPage', { userId });
+        }
+    }
+
+    /** Looks for what is new while somebody is looking. */
+    private poll(): void {
+        const look = () => {
+            if (this.isLoaded() && this.talk.isSeen && document.visibilityState === 'visible') {
+                void this.talk.refresh();
+            }
+        };
+        const timer = setInterval(look, AddonMessagesProvider.POLL_INTERVAL);
+        document.addEventListener('visibilitychange', look);
+        this.destroyRef.onDestroy(() => {
+            clearInterval(timer);
+            document.removeEventListener('visibilitychange', look);
+        });
+    }
+}
