@@ -82,8 +82,11 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
             .slice(0, AddonMessagesSite.LIMIT_MESSAGES)
             .map((conversation) => this.formatConversation(conversation, userId));
         const [newest] = conversations;
-        if (limitFrom === 0 && newest?.messages?.length && !newest.sentfromcurrentuser) {
-            this.noteReceived(newest.id, newest.messages[0], site.getId());
+        const isOfAll = type === undefined && favourites === undefined;
+        if (limitFrom === 0 && (isOfAll || newest)) {
+            const message = newest?.sentfromcurrentuser ? undefined : newest?.messages?.[0];
+            const received = message && { id: message.id, timecreated: Number(message.timecreated) * 1000 };
+            void this.utils.ignoreErrors(this.storeLastReceivedMessageIfNeeded(isOfAll ? 0 : newest.id, received, site.getId()));
         }
 
         return { conversations, canLoadMore: found.length > AddonMessagesSite.LIMIT_MESSAGES };
@@ -370,10 +373,5 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
 
     private async invalidateChanged(conversationIds: number[], site: CoreSite, userId: number): Promise<void> {
         await Promise.allSettled(conversationIds.map((id) => this.invalidateConversation(id, site.getId(), userId)));
-    }
-
-    private noteReceived(conversationId: number, { id, timecreated }: AddonMessagesSiteMessage, siteId: string): void {
-        const message = { id, timecreated: Number(timecreated) * 1000 };
-        void this.utils.ignoreErrors(this.storeLastReceivedMessageIfNeeded(conversationId, message, siteId));
     }
 }

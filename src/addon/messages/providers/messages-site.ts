@@ -217,7 +217,8 @@ export abstract class AddonMessagesSite {
         const component = AddonMessagesSite.PUSH_SIMULATION_COMPONENT;
         const last = await this.emulatorHelper.getLastReceivedNotification(component, siteId);
         const time = Math.floor((message?.timecreated ?? 0) / 1000);
-        if ((source > 0 && (!message || !last)) || (message && last && time <= last.timecreated)) {
+        // Of one conversation nobody knows whether it has the newest message of all.
+        if (last ? !message || time <= last.timecreated : source > 0) {
             return;
         }
         const item = message && { id: message.id ?? -1, timecreated: time };

@@ -82,7 +82,7 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
     ): Promise<AddonMessagesSendToUserAnswer[]> {
         const site = await this.sites.getSite(siteId);
 
-        return site.write<AddonMessagesSendToUserAnswer[]>('core_message_send_messages_to_users', { messages });
+        return site.write<AddonMessagesSendToUserAnswer[]>('core_message_send_instant_messages', { messages });
     }
 
     async sendMessageToConversationOnline(

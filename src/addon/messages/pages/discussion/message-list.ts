@@ -102,7 +102,9 @@ export class AddonMessagesMessageListComponent {
         const scroller = await this.host.closest('ion-content')!.getScrollElement();
         if (!this.destroyRef.destroyed) {
             this.zone.runOutsideAngular(() => {
-                this.keeper = new AddonMessagesPlaceKeeper(scroller, this.host, this.list().nativeElement, (isAtEnd) =>
+                // What stands below the messages counts too.
+                const content = this.host.parentElement!;
+                this.keeper = new AddonMessagesPlaceKeeper(scroller, content, this.list().nativeElement, (isAtEnd) =>
                     this.lookAround(scroller, isAtEnd),
                 );
             });

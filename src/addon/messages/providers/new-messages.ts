@@ -1,0 +1,57 @@
+import { inject, Service } from '@angular/core';
+
+import type { CoreEmulatorItem, CoreEmulatorItemTexts } from '@core/emulator/providers/new-items';
+import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { AddonMessagesProvider } from './messages';
+
+/** A message that the user may be told of, with the fields of a push about it. */
+export interface AddonMessagesNewMessage extends CoreEmulatorItem {
+    text: string;
+    useridfrom: number;
+    userfromid: number;
+    userfromfullname?: string;
+    convid?: number;
+}
+
+/** Finds the newest message of an account, for the desktop app, which gets no pushes. */
+@Service()
+export class AddonMessagesNewMessages {
+    private readonly filters = inject(CoreFilterHelperProvider);
+    private readonly messages = inject(AddonMessagesProvider);
+    private readonly sites = inject(CoreSitesProvider);
+
+    readonly fetchMessages = async (siteId: string): Promise<AddonMessagesNewMessage[]> => {
+        const site = await this.sites.getSite(siteId);
+        if (!site.isVersionGreaterEqualThan('3.7')) {
+            const { messages } = await this.messages.getUnreadReceivedMessages(true, false, true, siteId);
+
+            return messages.map((message) => ({
+                ...message,
+                id: message.id!,
+                timecreated: message.timecreated / 1000,
+                userfromid: message.useridfrom,
+            }));
+        }
+
+        const read = this.messages.getConversations(undefined, undefined, 0, siteId, undefined, false, true);
+        const newest = (await read).conversations.find(({ ismuted }) => !ismuted);
+        const message = newest?.messages?.[0];
+        if (!newest || newest.isread || !message || Number(message.useridfrom) === site.getUserId()) {
+            return [];
+        }
+        const writer = newest.members?.find(({ id }) => Number(id) === Number(message.useridfrom));
+
+        return [{ ...message, userfromid: message.useridfrom, userfromfullname: writer?.fullname, convid: newest.id }];
+    };
+
+    readonly getTitleAndText = async (message: AddonMessagesNewMessage): Promise<CoreEmulatorItemTexts> => {
+        const options = { clean: true, singleLine: true };
+        const formatted = await this.filters
+            .getFiltersAndFormatText(message.text, 'system', 0, options)
+            .catch(() => ({ text: message.text }));
+
+        return { title: message.name || message.userfromfullname || '', text: formatted.text };
+    };
+}
