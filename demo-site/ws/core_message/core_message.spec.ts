@@ -35,7 +35,7 @@ describe('messages', () => {
         ).conversations;
 
     const send = (client: TestClient, touserid: number, text: string) =>
-        client.call<{ msgid: number; errormessage?: string; conversationid: number }[]>('core_message_send_messages_to_users', {
+        client.call<{ msgid: number; errormessage?: string; conversationid: number }[]>('core_message_send_instant_messages', {
             messages: [{ touserid, text, textformat: 1 }],
         });
 

@@ -35,7 +35,7 @@ export const core_message_send_messages_to_conversation = fn(
 );
 
 /** Also begins conversations. */
-export const core_message_send_messages_to_users = fn(
+export const core_message_send_instant_messages = fn(
     { messages: list(record({ touserid: int, text, textformat: optional(int, 0), clientmsgid: optional(text) })) },
     (call, { messages }) =>
         messages.map(({ touserid, text: content, clientmsgid }) => {
