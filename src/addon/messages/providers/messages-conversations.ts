@@ -43,6 +43,7 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
      * One page of a list of conversations, in the site's order.
      *
      * @param favourites Whether to get only favourites, or only others; both when absent.
+     * @param readingStrategy In place of `forceCache` and `ignoreCache`.
      */
     async getConversations(
         type?: AddonMessagesConversationType,
@@ -52,6 +53,7 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
         userId?: number,
         forceCache?: boolean,
         ignoreCache?: boolean,
+        readingStrategy?: CoreSitesReadingStrategy,
     ): Promise<{ conversations: AddonMessagesConversation[]; canLoadMore: boolean }> {
         const site = await this.sites.getSite(siteId);
         userId ??= site.getUserId();
@@ -66,6 +68,7 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
             cacheKey: this.getCacheKeyForConversations(userId, type, favourites),
             shape: { conversations: [CONVERSATION_SHAPE] },
             ...this.getCachePreSets(forceCache, ignoreCache),
+            ...this.sites.getReadingStrategyPreSets(readingStrategy),
         };
         const read = (more = {}) =>
             site.read<{ conversations: AddonMessagesSiteConversation[] }>(
@@ -92,11 +95,15 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
         return { conversations, canLoadMore: found.length > AddonMessagesSite.LIMIT_MESSAGES };
     }
 
-    async getConversationCounts(siteId?: string): Promise<AddonMessagesConversationCounts> {
+    async getConversationCounts(
+        siteId?: string,
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<AddonMessagesConversationCounts> {
         return this.readCounts(
             'core_message_get_conversation_counts',
             this.getCacheKeyForConversationCounts(),
             await this.sites.getSite(siteId),
+            readingStrategy,
         );
     }
 
@@ -356,11 +363,20 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
         return limit > 0 ? [rows.slice(0, limit), rows.length > limit] : [rows, false];
     }
 
-    protected async readCounts(method: string, cacheKey: string, site: CoreSite): Promise<AddonMessagesConversationCounts> {
+    protected async readCounts(
+        method: string,
+        cacheKey: string,
+        site: CoreSite,
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<AddonMessagesConversationCounts> {
         const { favourites, types } = await site.read<CountsAnswer>(
             method,
             {},
-            { cacheKey, shape: { favourites: 0, types: { 1: 0, 2: 0 } } },
+            {
+                cacheKey,
+                shape: { favourites: 0, types: { 1: 0, 2: 0 } },
+                ...this.sites.getReadingStrategyPreSets(readingStrategy),
+            },
         );
 
         return {

@@ -125,12 +125,15 @@ export abstract class AddonMessagesDiscussionsReading extends AddonMessagesPeopl
         };
     }
 
-    async getDiscussions(siteId?: string): Promise<AddonMessagesDiscussions> {
+    async getDiscussions(siteId?: string, readingStrategy?: CoreSitesReadingStrategy): Promise<AddonMessagesDiscussions> {
         const site = await this.sites.getSite(siteId);
         siteId = site.getId();
         const ownId = site.getUserId();
         const limitnum = AddonMessagesSite.LIMIT_MESSAGES;
-        const preSets = { cacheKey: this.getCacheKeyForDiscussions() };
+        const preSets = {
+            cacheKey: this.getCacheKeyForDiscussions(),
+            ...this.sites.getReadingStrategyPreSets(readingStrategy),
+        };
         const [received, sent, waiting] = await Promise.all([
             this.getRecentMessages({ useridto: ownId, useridfrom: 0, limitnum }, preSets, 0, 0, true, siteId),
             this.getRecentMessages({ useridto: 0, useridfrom: ownId, limitnum }, preSets, 0, 0, true, siteId),
@@ -208,19 +211,26 @@ export abstract class AddonMessagesDiscussionsReading extends AddonMessagesPeopl
     }
 
     /** How many conversations have something unread. Tells the event too. */
-    async getUnreadConversationCounts(siteId?: string): Promise<AddonMessagesUnreadCounts> {
+    async getUnreadConversationCounts(
+        siteId?: string,
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<AddonMessagesUnreadCounts> {
         const site = await this.sites.getSite(siteId);
         const userId = site.getUserId();
         let counts: AddonMessagesUnreadCounts;
 
         if (this.isGroupMessagingEnabled(site)) {
             const cacheKey = this.getCacheKeyForUnreadConversationCounts();
-            counts = await this.readCounts('core_message_get_unread_conversation_counts', cacheKey, site);
+            counts = await this.readCounts('core_message_get_unread_conversation_counts', cacheKey, site, readingStrategy);
         } else if (this.isMessageCountEnabled(site)) {
             const individual = await site.read<number>(
                 'core_message_get_unread_conversations_count',
                 { useridto: userId },
-                { cacheKey: this.getCacheKeyForMessageCount(userId), typeExpected: 'number' },
+                {
+                    cacheKey: this.getCacheKeyForMessageCount(userId),
+                    typeExpected: 'number',
+                    ...this.sites.getReadingStrategyPreSets(readingStrategy),
+                },
             );
             counts = { favourites: 0, individual: Number(individual), group: 0, self: 0 };
         } else {

@@ -125,9 +125,17 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
         limitFrom = 0,
         limitNum = AddonMessagesSite.LIMIT_CONTACTS,
         siteId?: string,
+        readingStrategy?: CoreSitesReadingStrategy,
     ): Promise<{ contacts: AddonMessagesMember[]; canLoadMore: boolean }> {
         const cacheKey = this.getCacheKeyForUserContacts();
-        const [contacts, canLoadMore] = await this.readPeople('get_user_contacts', cacheKey, limitFrom, limitNum, siteId);
+        const [contacts, canLoadMore] = await this.readPeople(
+            'get_user_contacts',
+            cacheKey,
+            limitFrom,
+            limitNum,
+            siteId,
+            readingStrategy,
+        );
 
         return { contacts, canLoadMore };
     }
@@ -137,9 +145,17 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
         limitFrom = 0,
         limitNum = AddonMessagesSite.LIMIT_CONTACTS,
         siteId?: string,
+        readingStrategy?: CoreSitesReadingStrategy,
     ): Promise<{ requests: AddonMessagesMember[]; canLoadMore: boolean }> {
         const cacheKey = this.getCacheKeyForContactRequests();
-        const [requests, canLoadMore] = await this.readPeople('get_contact_requests', cacheKey, limitFrom, limitNum, siteId);
+        const [requests, canLoadMore] = await this.readPeople(
+            'get_contact_requests',
+            cacheKey,
+            limitFrom,
+            limitNum,
+            siteId,
+            readingStrategy,
+        );
 
         return { requests, canLoadMore };
     }
@@ -221,6 +237,10 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
         return { ...preferences, blocknoncontacts };
     }
 
+    invalidateMessagePreferences(siteId?: string): Promise<void> {
+        return this.invalidate(() => this.getMessagePreferencesCacheKey(), siteId);
+    }
+
     invalidateContactsCache(siteId?: string): Promise<void> {
         return this.invalidate(() => this.getCacheKeyForContacts(), siteId);
     }
@@ -283,12 +303,18 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
         limitFrom: number,
         limitNum: number,
         siteId?: string,
+        readingStrategy?: CoreSitesReadingStrategy,
     ): Promise<[AddonMessagesMember[], boolean]> {
         const site = await this.sites.getSite(siteId);
         const found = await site.read<AddonMessagesMember[]>(
             `core_message_${method}`,
             { userid: site.getUserId(), limitfrom: limitFrom, limitnum: this.getLimit(limitNum) },
-            { cacheKey, updateFrequency: CoreSite.FREQUENCY_OFTEN, shape: MEMBERS_SHAPE },
+            {
+                cacheKey,
+                updateFrequency: CoreSite.FREQUENCY_OFTEN,
+                shape: MEMBERS_SHAPE,
+                ...this.sites.getReadingStrategyPreSets(readingStrategy),
+            },
         );
         this.keepUsers(found, site.getId());
 

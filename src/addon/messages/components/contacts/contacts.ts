@@ -1,0 +1,129 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { CoreScreen } from '@navigation/screen';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { AddonMessagesProvider } from '../../providers/messages';
+import type { AddonMessagesMember } from '../../providers/records';
+import { AddonMessagesRowComponent } from '../row/row';
+
+type ContactType = 'online' | 'offline' | 'blocked' | 'strangers';
+
+/** The order in which the groups are shown, and the one in which somebody is looked for to open at first. */
+const SHOWN: readonly ContactType[] = ['online', 'offline', 'blocked', 'strangers'];
+const OPENED: readonly ContactType[] = ['online', 'offline', 'strangers', 'blocked'];
+
+const byName = (one: AddonMessagesMember, other: AddonMessagesMember): number => one.fullname.localeCompare(other.fullname);
+
+/** Whom the user may want to write to, on sites that know only messages from one person to another. */
+@Component({
+    selector: 'addon-messages-contacts',
+    templateUrl: './contacts.html',
+    styleUrl: './contacts.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonMessagesRowComponent,
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        CoreSearchBoxComponent,
+        IonContent,
+        IonRefresher,
+        IonRefresherContent,
+        TranslatePipe,
+    ],
+})
+export class AddonMessagesContactsComponent implements OnInit {
+    /** The user whose discussion is open. */
+    readonly discussionUserId = input<number>();
+
+    protected readonly selectedUserId = linkedSignal(() => this.discussionUserId());
+    protected readonly contacts = signal<Partial<Record<ContactType, readonly AddonMessagesMember[]>>>({});
+    /** Whom a search found, while that is shown. */
+    protected readonly found = signal<readonly AddonMessagesMember[] | undefined>(undefined);
+    protected readonly searchString = signal('');
+    protected readonly loaded = signal(false);
+    protected readonly searching = signal(false);
+    protected readonly groups = computed(() =>
+        SHOWN.map((type) => ({ type, people: this.contacts()[type] ?? [] })).filter(({ people }) => people.length),
+    );
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly messages = inject(AddonMessagesProvider);
+    private readonly screen = new CoreScreen();
+    private readonly site: CoreSite = inject(CoreSitesProvider).getCurrentSite()!;
+
+    constructor() {
+        this.screen.on(
+            AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
+            ({ contactRequestConfirmed }) => {
+                if (contactRequestConfirmed) {
+                    void this.refreshData();
+                }
+            },
+            this.site.getId(),
+        );
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.fetchData();
+        const first = OPENED.flatMap((type) => this.contacts()[type] ?? []).at(0);
+        if (first && !this.selectedUserId() && !this.screen.isGone) {
+            this.gotoDiscussion(first.id, true);
+        }
+    }
+
+    async fetchData(): Promise<void> {
+        try {
+            const contacts = await this.messages.getAllContacts(this.site.getId());
+            this.contacts.set(Object.fromEntries(SHOWN.map((type) => [type, contacts[type].toSorted(byName)])));
+            this.clearSearch();
+        } catch (error) {
+            this.screen.showError(error, 'addon.messages.errorwhileretrievingcontacts');
+        }
+        this.loaded.set(true);
+    }
+
+    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
+        if (this.found()) {
+            await this.performSearch(this.searchString());
+        } else {
+            await this.messages.invalidateAllContactsCache(this.site.getUserId(), this.site.getId()).catch(() => undefined);
+            await this.fetchData();
+        }
+        refresher?.complete();
+    }
+
+    async performSearch(query: string): Promise<void> {
+        this.app.closeKeyboard();
+        this.searching.set(true);
+        try {
+            const found = await this.messages.searchContacts(query, undefined, this.site.getId());
+            this.found.set(found.toSorted(byName));
+            this.searchString.set(query);
+        } catch (error) {
+            this.screen.showError(error, 'addon.messages.errorwhileretrievingcontacts');
+        }
+        this.searching.set(false);
+    }
+
+    clearSearch(): void {
+        this.found.set(undefined);
+    }
+
+    gotoDiscussion(userId: number, onlyWithSplitView = false): void {
+        this.selectedUserId.set(userId);
+        const request = { discussion: userId, onlyWithSplitView };
+        this.events.trigger(AddonMessagesProvider.SPLIT_VIEW_LOAD_EVENT, request, this.site.getId());
+    }
+}

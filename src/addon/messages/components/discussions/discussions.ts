@@ -1,0 +1,199 @@
+import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { CoreScreen } from '@navigation/screen';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesReadingStrategy } from '@providers/sites/records';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonMessagesProvider } from '../../providers/messages';
+import { AddonMessagesSyncProvider } from '../../providers/messages-sync';
+import type {
+    AddonMessagesDiscussion,
+    AddonMessagesDiscussions,
+    AddonMessagesFoundMessage,
+    AddonMessagesMember,
+} from '../../providers/records';
+import { onNews } from '../news';
+import { AddonMessagesRowComponent } from '../row/row';
+
+/** A discussion with the person it is with. */
+interface ListedDiscussion extends Omit<AddonMessagesDiscussion, 'unread'> {
+    userId: number;
+    unread: boolean;
+    person: AddonMessagesMember;
+}
+
+/** With whom the user has talked, on sites that know only messages from one person to another. */
+@Component({
+    selector: 'addon-messages-discussions',
+    templateUrl: './discussions.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonMessagesRowComponent,
+        CoreEmptyBoxComponent,
+        CoreLoadingComponent,
+        CoreSearchBoxComponent,
+        IonContent,
+        IonRefresher,
+        IonRefresherContent,
+        TranslatePipe,
+    ],
+})
+export class AddonMessagesDiscussionsComponent implements OnInit {
+    /** The user whose discussion is open, or is to be opened at first. */
+    readonly discussionUserId = input<number>();
+
+    protected readonly selectedUserId = linkedSignal(() => this.discussionUserId());
+    protected readonly discussions = signal<readonly ListedDiscussion[] | undefined>(undefined);
+    protected readonly loaded = signal(false);
+    protected readonly searching = signal(false);
+    /** What a search found, while that is shown. */
+    protected readonly results = signal<readonly AddonMessagesFoundMessage[] | undefined>(undefined);
+    protected readonly query = signal('');
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly messages = inject(AddonMessagesProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly utils = inject(CoreUtilsProvider);
+
+    protected readonly canSearch = this.messages.isSearchMessagesEnabled();
+
+    constructor() {
+        const { screen, siteId } = this;
+        onNews(siteId, (reason) => this.refreshQuietly(reason !== 'push'));
+        screen.on(AddonMessagesSyncProvider.AUTO_SYNCED, () => this.refreshQuietly(false), siteId);
+        screen.on(
+            AddonMessagesProvider.NEW_MESSAGE_EVENT,
+            ({ userId, message, timecreated }) => {
+                const discussion = this.findDiscussion(userId);
+                if (discussion) {
+                    const { message: latest } = discussion;
+                    this.change(discussion.userId, {
+                        message: { user: discussion.userId, pending: false, ...latest, message, timecreated },
+                    });
+                } else if (userId && message) {
+                    this.refreshQuietly();
+                }
+            },
+            siteId,
+        );
+        screen.on(
+            AddonMessagesProvider.READ_CHANGED_EVENT,
+            ({ userId }) => {
+                if (this.findDiscussion(userId)) {
+                    this.change(userId!, { unread: false });
+                    void this.utils.ignoreErrors(this.messages.refreshUnreadConversationCounts(siteId));
+                }
+            },
+            siteId,
+        );
+    }
+
+    async ngOnInit(): Promise<void> {
+        const asked = this.discussionUserId();
+        if (asked) {
+            this.gotoDiscussion(asked);
+        }
+        // What is stored shows at once.
+        await this.utils.ignoreErrors(this.load(CoreSitesReadingStrategy.OnlyCache));
+        this.openFirst();
+        await this.refreshData();
+        this.openFirst();
+    }
+
+    async fetchData(): Promise<void> {
+        try {
+            await Promise.all([this.load(), this.messages.getUnreadConversationCounts(this.siteId)]);
+        } catch (error) {
+            this.screen.showError(error, 'addon.messages.errorwhileretrievingdiscussions');
+        }
+        this.loaded.set(true);
+    }
+
+    async refreshData(refresher?: { complete(): unknown }, refreshUnreadCounts = true): Promise<void> {
+        await this.invalidate(refreshUnreadCounts);
+        await this.fetchData();
+        refresher?.complete();
+    }
+
+    async searchMessage(query: string): Promise<void> {
+        this.app.closeKeyboard();
+        this.searching.set(true);
+        try {
+            const { messages } = await this.messages.searchMessages(query, undefined, undefined, undefined, this.siteId);
+            this.results.set(messages);
+            this.query.set(query);
+        } catch (error) {
+            this.screen.showError(error, 'addon.messages.errorwhileretrievingmessages');
+        }
+        this.searching.set(false);
+    }
+
+    protected clearSearch(): void {
+        this.results.set(undefined);
+    }
+
+    gotoDiscussion(userId: number, onlyWithSplitView = false): void {
+        this.selectedUserId.set(userId);
+        const request = { discussion: userId, onlyWithSplitView };
+        this.events.trigger(AddonMessagesProvider.SPLIT_VIEW_LOAD_EVENT, request, this.siteId);
+    }
+
+    private openFirst(): void {
+        const first = this.discussions()?.[0];
+        if (first && !this.selectedUserId() && !this.screen.isGone) {
+            this.gotoDiscussion(first.userId, true);
+        }
+    }
+
+    private async load(readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
+        this.discussions.set(toList(await this.messages.getDiscussions(this.siteId, readingStrategy)));
+        this.loaded.set(true);
+    }
+
+    private async invalidate(unreadCounts: boolean): Promise<void> {
+        await Promise.allSettled([
+            this.messages.invalidateDiscussionsCache(this.siteId),
+            unreadCounts && this.messages.invalidateUnreadConversationCounts(this.siteId),
+        ]);
+    }
+
+    private refreshQuietly(refreshUnreadCounts = true): void {
+        if (this.loaded()) {
+            void this.utils.ignoreErrors(this.invalidate(refreshUnreadCounts).then(() => this.load()));
+        }
+    }
+
+    private findDiscussion(userId?: number): ListedDiscussion | undefined {
+        return this.discussions()?.find((discussion) => discussion.userId === userId);
+    }
+
+    private change(userId: number, changes: Partial<ListedDiscussion>): void {
+        this.discussions.update((discussions) =>
+            discussions?.map((discussion) => (discussion.userId === userId ? { ...discussion, ...changes } : discussion)),
+        );
+    }
+}
+
+/** Newest first. */
+function toList(discussions: AddonMessagesDiscussions): ListedDiscussion[] {
+    return Object.entries(discussions)
+        .map(([id, discussion]) => {
+            const { fullname, profileimageurl, unread = false } = discussion;
+            const userId = Number(id);
+
+            return { ...discussion, userId, unread, person: { id: userId, fullname, profileimageurl } };
+        })
+        .sort((one, other) => (other.message?.timecreated ?? 0) - (one.message?.timecreated ?? 0) || one.userId - other.userId);
+}

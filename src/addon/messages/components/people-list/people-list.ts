@@ -1,0 +1,71 @@
+import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadingComponent } from '@components/loading/loading';
+
+import { AddonMessagesRowComponent } from '../row/row';
+import type { AddonMessagesPagedPeople } from './paged-people';
+
+/** A list of people to choose one from. */
+@Component({
+    selector: 'addon-messages-people-list',
+    template: `
+        <ion-content>
+            <ion-refresher slot="fixed" [disabled]="!list().loaded()" (ionRefresh)="refresh.emit($event.target)">
+                <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
+            </ion-refresher>
+            <core-loading [hideUntil]="list().loaded()">
+                <div class="core-page">
+                    @for (person of list().people(); track person.id) {
+                        <addon-messages-row
+                            [name]="person.fullname"
+                            [person]="person"
+                            [message]="person.iscontact ? '' : note()"
+                            [isBlocked]="!!person.isblocked"
+                            [isSelected]="person.id === selectedUserId()"
+                            (choose)="choose.emit(person.id)"
+                        />
+                    } @empty {
+                        <core-empty-box icon="person-outline" [message]="emptyMessage()"><ng-content /></core-empty-box>
+                    }
+                </div>
+                <core-infinite-loading
+                    [enabled]="list().canLoadMore()"
+                    [error]="list().loadMoreError()"
+                    (action)="list().loadMore($event)"
+                />
+            </core-loading>
+        </ion-content>
+    `,
+    styles: `
+        :host {
+            display: contents;
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonMessagesRowComponent,
+        CoreEmptyBoxComponent,
+        CoreInfiniteLoadingComponent,
+        CoreLoadingComponent,
+        IonContent,
+        IonRefresher,
+        IonRefresherContent,
+        TranslatePipe,
+    ],
+})
+export class AddonMessagesPeopleListComponent {
+    readonly list = input.required<AddonMessagesPagedPeople>();
+    readonly emptyMessage = input.required<string>();
+    /** What stands below the names of those who are no contacts. */
+    readonly note = input('');
+    readonly selectedUserId = input<number>();
+
+    readonly choose = output<number>();
+    readonly refresh = output<{ complete(): unknown }>();
+}

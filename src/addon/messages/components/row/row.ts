@@ -1,0 +1,69 @@
+import { booleanAttribute, ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import type { AddonMessagesMember } from '../../providers/records';
+import { AddonMessagesGroupPictureComponent } from '../group-picture/group-picture';
+import { AddonMessagesMarkedTextComponent } from '../marked-text/marked-text';
+
+/** A person or a conversation in a list, with what was said last. */
+@Component({
+    selector: 'addon-messages-row',
+    templateUrl: './row.html',
+    styleUrl: './row.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonMessagesGroupPictureComponent,
+        AddonMessagesMarkedTextComponent,
+        CoreDateDayOrTimePipe,
+        CoreIconComponent,
+        CoreUserAvatarComponent,
+        IonAvatar,
+        IonBadge,
+        IonItem,
+        IonLabel,
+        TranslatePipe,
+    ],
+})
+export class AddonMessagesRowComponent {
+    readonly name = input.required<string>();
+    /** Whose picture to show; without a person it is the one of a group. */
+    readonly person = input<Partial<AddonMessagesMember>>();
+    readonly image = input<string | null>();
+    /** HTML of a message. */
+    readonly message = input<string | null>();
+    /** Words to mark in what is shown. */
+    readonly searched = input('');
+    readonly isOwnMessage = input(false, { transform: booleanAttribute });
+    /** Whether the message still waits to be sent. */
+    readonly isPending = input(false, { transform: booleanAttribute });
+    /** Seconds. */
+    readonly date = input<number | null>();
+    readonly isUnread = input(false, { transform: booleanAttribute });
+    readonly unreadCount = input<number | null>();
+    readonly isMuted = input(false, { transform: booleanAttribute });
+    readonly isBlocked = input(false, { transform: booleanAttribute });
+    /** Whether it is the one that stands open beside the list. */
+    readonly isSelected = input(false, { transform: booleanAttribute });
+    readonly choose = output<void>();
+
+    /** Names of groups may hold entities, as sites write them. */
+    protected readonly title = computed(() => (this.person() ? this.name() : this.toLine(this.name())));
+    protected readonly text = computed(() => this.toLine(this.message() ?? ''));
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+
+    private toLine(html: string): string {
+        // Between two paragraphs there is room.
+        const spaced = html.replace(/<(?:br|\/p|\/div|\/li)\b/gi, ' $&');
+
+        return this.textUtils.cleanTags(spaced, true).trim();
+    }
+}

@@ -1,0 +1,96 @@
+import { ChangeDetectionStrategy, Component, inject, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreTabComponent } from '@components/tabs/tab';
+import { CoreTabsComponent } from '@components/tabs/tabs';
+import { NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { AddonMessagesConfirmedContactsComponent } from '../../components/confirmed-contacts/confirmed-contacts';
+import { AddonMessagesContactRequestsComponent } from '../../components/contact-requests/contact-requests';
+import type { AddonMessagesSelectedUser } from '../../components/people-list/people-choice';
+import { AddonMessagesProvider } from '../../providers/messages';
+
+/** The user's contacts, and who asks to become one. */
+@Component({
+    selector: 'page-addon-messages-contacts',
+    template: `
+        <ion-header>
+            <ion-toolbar>
+                <ion-buttons slot="start"><core-back-button /></ion-buttons>
+                <ion-title>{{ 'addon.messages.contacts' | translate }}</ion-title>
+                <ion-buttons slot="end">
+                    <ion-button [attr.aria-label]="'addon.messages.findpeople' | translate" (click)="openSearch()">
+                        <core-icon slot="icon-only" name="search" />
+                    </ion-button>
+                </ion-buttons>
+            </ion-toolbar>
+        </ion-header>
+        <core-split-view>
+            <core-tabs>
+                <core-tab [title]="'addon.messages.contacts' | translate">
+                    <ng-template>
+                        <addon-messages-confirmed-contacts (onUserSelected)="openConversation($event)" />
+                    </ng-template>
+                </core-tab>
+                <core-tab [title]="'addon.messages.requests' | translate" [badge]="requestsCount() || ''">
+                    <ng-template>
+                        <addon-messages-contact-requests (onUserSelected)="openConversation($event)" />
+                    </ng-template>
+                </core-tab>
+            </core-tabs>
+        </core-split-view>
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonMessagesConfirmedContactsComponent,
+        AddonMessagesContactRequestsComponent,
+        CoreBackButtonComponent,
+        CoreIconComponent,
+        CoreSplitViewComponent,
+        CoreTabComponent,
+        CoreTabsComponent,
+        IonButton,
+        IonButtons,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonMessagesContactsPage {
+    protected readonly requestsCount = signal(0);
+
+    private readonly messages = inject(AddonMessagesProvider);
+    private readonly nav = inject(NavController);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+
+    constructor() {
+        new CoreScreen().on(
+            AddonMessagesProvider.CONTACT_REQUESTS_COUNT_EVENT,
+            ({ count }) => this.requestsCount.set(count),
+            this.siteId,
+        );
+        void this.messages.refreshContactRequestsCount(this.siteId).catch(() => undefined);
+    }
+
+    protected openConversation({ userId, onInit }: AddonMessagesSelectedUser): void {
+        if (!onInit || this.splitView().isOn()) {
+            void this.splitView().push('AddonMessagesDiscussionPage', { userId });
+        }
+    }
+
+    protected openSearch(): void {
+        void this.nav.push('AddonMessagesSearchPage');
+    }
+}

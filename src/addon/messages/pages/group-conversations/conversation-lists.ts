@@ -1,0 +1,222 @@
+import { computed, inject, Signal, signal, WritableSignal } from '@angular/core';
+
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreSitesReadingStrategy } from '@providers/sites/records';
+
+import { AddonMessagesProvider } from '../../providers/messages';
+import { AddonMessagesOfflineProvider } from '../../providers/messages-offline';
+import type {
+    AddonMessagesConversation,
+    AddonMessagesConversationCounts,
+    AddonMessagesConversationType,
+    AddonMessagesMember,
+} from '../../providers/records';
+import { AddonMessagesListedConversation, AddonMessagesWaitingMessage, addWaiting } from './waiting';
+
+const { MESSAGE_CONVERSATION_TYPE_GROUP: GROUP, MESSAGE_CONVERSATION_TYPE_INDIVIDUAL: INDIVIDUAL } = AddonMessagesProvider;
+
+/** One of the lists among which the conversations are divided. */
+export interface AddonMessagesConversationOption {
+    /** Key of its name. */
+    title: string;
+    icon: string;
+    /** Which conversations the site is asked for; any type if absent. */
+    type?: AddonMessagesConversationType;
+    favourites: boolean;
+    conversations: Signal<readonly AddonMessagesListedConversation[]>;
+    /** How many the site has, and how many of them are unread. */
+    count: Signal<number>;
+    unread: Signal<number>;
+    canLoadMore: WritableSignal<boolean>;
+    loadMoreError: WritableSignal<boolean>;
+}
+
+const describe = (id: number, fullname = String(id), profileimageurl?: string): AddonMessagesMember => ({
+    id,
+    fullname,
+    profileimageurl,
+});
+
+/** The conversations of an account as lists show them: what the site told of them, with what waits to be sent. */
+export class AddonMessagesConversationLists {
+    private readonly messages = inject(AddonMessagesProvider);
+    private readonly offline = inject(AddonMessagesOfflineProvider);
+    private readonly users = inject(CoreUserProvider);
+
+    private readonly counts = signal<AddonMessagesConversationCounts | undefined>(undefined);
+    private readonly unreadCounts = signal<AddonMessagesConversationCounts | undefined>(undefined);
+    /** What the site told, of all lists. */
+    private readonly known = signal<readonly AddonMessagesConversation[]>([]);
+    private readonly waiting = signal<readonly AddonMessagesWaitingMessage[]>([]);
+    private readonly all = computed(() => addWaiting(this.known(), this.waiting()));
+    /** Changes with each new first page of a list, so that answers for the one before are dropped. */
+    private readonly listNumbers = new Map<AddonMessagesConversationOption, number>();
+
+    readonly favourites = this.createOption('addon.messages.favourites', 'star-outline', ['favourites']);
+    readonly group = this.createOption('addon.messages.groups', 'people-outline', ['group'], GROUP);
+    readonly individual = this.createOption('addon.messages.private', 'person-outline', ['individual', 'self'], INDIVIDUAL);
+    readonly options = [this.favourites, this.group, this.individual];
+
+    constructor(private readonly siteId: string) {}
+
+    getConversationOption(
+        conversation: Pick<AddonMessagesListedConversation, 'isfavourite' | 'type'>,
+    ): AddonMessagesConversationOption {
+        if (conversation.isfavourite) {
+            return this.favourites;
+        }
+
+        return conversation.type === GROUP ? this.group : this.individual;
+    }
+
+    /** Without a conversation's id, finds the one with the user alone. */
+    findConversation(conversationId?: number, userId?: number): AddonMessagesListedConversation | undefined {
+        return this.all().find(({ id, userid }) => (conversationId ? id === conversationId : !!userId && userid === userId));
+    }
+
+    /** The list to open first: one where something is unread, people before groups, or else the first that is not empty. */
+    chooseOption(): AddonMessagesConversationOption {
+        const { favourites, group, individual } = this;
+        if (favourites.count() && !group.unread() && !individual.unread()) {
+            return favourites;
+        }
+
+        return group.count() && !individual.unread() ? group : individual;
+    }
+
+    /** Shows how many there are as far as that is stored, or fails. */
+    async showStoredCounts(): Promise<void> {
+        const { OnlyCache } = CoreSitesReadingStrategy;
+        const [counts, unreadCounts] = await Promise.all([
+            this.messages.getConversationCounts(this.siteId, OnlyCache),
+            this.messages.getUnreadConversationCounts(this.siteId, OnlyCache),
+        ]);
+        this.counts.set(counts);
+        this.unreadCounts.set(unreadCounts);
+    }
+
+    async fetchCounts(): Promise<void> {
+        await this.messages.invalidateConversationCounts(this.siteId).catch(() => undefined);
+        this.counts.set(await this.messages.getConversationCounts(this.siteId));
+    }
+
+    /** Gives whether they are others than before. */
+    setUnreadCounts(counts: AddonMessagesConversationCounts): boolean {
+        const unreadBefore = this.options.map(({ unread }) => unread());
+        this.unreadCounts.set(counts);
+
+        return this.options.some(({ unread }, index) => unread() !== unreadBefore[index]);
+    }
+
+    /** Shows what is stored of a list, or fails. */
+    async showStored(option: AddonMessagesConversationOption): Promise<void> {
+        const { OnlyCache } = CoreSitesReadingStrategy;
+        const [{ conversations, canLoadMore }] = await Promise.all([this.read(option, 0, OnlyCache), this.loadWaiting()]);
+        this.replace(option, conversations);
+        option.canLoadMore.set(canLoadMore);
+    }
+
+    async load(option: AddonMessagesConversationOption, loadingMore = false): Promise<void> {
+        const listNumber = (this.listNumbers.get(option) ?? 0) + (loadingMore ? 0 : 1);
+        this.listNumbers.set(option, listNumber);
+        option.loadMoreError.set(false);
+        const first = loadingMore ? this.known().filter((known) => this.getConversationOption(known) === option).length : 0;
+        await this.messages.invalidateConversations(this.siteId).catch(() => undefined);
+        const [{ conversations, canLoadMore }] = await Promise.all([
+            this.read(option, first),
+            loadingMore ? undefined : this.loadWaiting(),
+        ]);
+        if (listNumber !== this.listNumbers.get(option)) {
+            return;
+        }
+        if (loadingMore) {
+            this.add(conversations);
+        } else {
+            this.replace(option, conversations);
+        }
+        option.canLoadMore.set(canLoadMore);
+    }
+
+    /** Reads what waits to be sent. */
+    async loadWaiting(): Promise<void> {
+        const rows = await this.offline.getAllMessages(this.siteId);
+        const waiting = rows.map(async (row): Promise<AddonMessagesWaitingMessage> => {
+            const { timecreated } = row;
+            if ('conversationid' in row) {
+                const { isfavourite, type = INDIVIDUAL, ...shown } = row.conversation;
+                const conversation = { ...shown, id: row.conversationid, isfavourite: !!isfavourite, type };
+                const otherUser = type === GROUP ? undefined : describe(0, shown.name, shown.imageurl);
+
+                return { text: row.text, timecreated, conversation: { ...conversation, otherUser } };
+            }
+            const { touserid: userid, smallmessage: text } = row;
+            const user = await this.users.getProfile(userid, undefined, true, this.siteId).catch(() => undefined);
+            const otherUser = describe(userid, user?.fullname, user?.profileimageurl);
+
+            return { text, timecreated, conversation: { userid, name: otherUser.fullname, type: INDIVIDUAL, otherUser } };
+        });
+        this.waiting.set(await Promise.all(waiting));
+    }
+
+    /** Changes what is known of some conversations. */
+    change(
+        isMeant: (conversation: AddonMessagesConversation) => boolean,
+        changes: Partial<Omit<AddonMessagesConversation, 'id'>>,
+    ): void {
+        this.known.update((known) =>
+            known.map((conversation) => (isMeant(conversation) ? { ...conversation, ...changes } : conversation)),
+        );
+    }
+
+    remove(conversationId: number): void {
+        this.known.update((known) => known.filter(({ id }) => id !== conversationId));
+        this.waiting.update((waiting) => waiting.filter(({ conversation }) => conversation.id !== conversationId));
+    }
+
+    private read(
+        { type, favourites }: AddonMessagesConversationOption,
+        first: number,
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<{ conversations: AddonMessagesConversation[]; canLoadMore: boolean }> {
+        const { siteId } = this;
+
+        return this.messages.getConversations(type, favourites, first, siteId, undefined, false, false, readingStrategy);
+    }
+
+    private replace(option: AddonMessagesConversationOption, conversations: readonly AddonMessagesConversation[]): void {
+        this.known.update((known) => known.filter((conversation) => this.getConversationOption(conversation) !== option));
+        this.add(conversations);
+    }
+
+    /** What the site says last of a conversation takes the place of what it said before, in whatever list. */
+    private add(conversations: readonly AddonMessagesConversation[]): void {
+        const ids = new Set(conversations.map(({ id }) => id));
+        this.known.update((known) => [...known.filter(({ id }) => !ids.has(id)), ...conversations]);
+    }
+
+    /** @param counted The kinds of conversations that stand in it. */
+    private createOption(
+        title: string,
+        icon: string,
+        counted: (keyof AddonMessagesConversationCounts)[],
+        type?: AddonMessagesConversationType,
+    ): AddonMessagesConversationOption {
+        const sum = (counts?: AddonMessagesConversationCounts) =>
+            counted.reduce((total, name) => total + (counts?.[name] ?? 0), 0);
+        const option: AddonMessagesConversationOption = {
+            title,
+            icon,
+            type,
+            favourites: !type,
+            conversations: computed(() =>
+                this.all().filter((conversation) => this.getConversationOption(conversation) === option),
+            ),
+            count: computed(() => sum(this.counts())),
+            unread: computed(() => sum(this.unreadCounts())),
+            canLoadMore: signal(false),
+            loadMoreError: signal(false),
+        };
+
+        return option;
+    }
+}

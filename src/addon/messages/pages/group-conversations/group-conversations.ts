@@ -1,0 +1,305 @@
+import { afterNextRender, ChangeDetectionStrategy, Component, computed, inject, input, signal, viewChild } from '@angular/core';
+import { IonBadge } from '@ionic/angular/ion-badge';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { openFirst } from '@components/split-view/open-first';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import type { CoreEventsData } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { onNews } from '../../components/news';
+import { AddonMessagesRowComponent } from '../../components/row/row';
+import { AddonMessagesProvider } from '../../providers/messages';
+import { AddonMessagesSyncProvider } from '../../providers/messages-sync';
+import { AddonMessagesConversationLists, AddonMessagesConversationOption } from './conversation-lists';
+import type { AddonMessagesListedConversation } from './waiting';
+
+/** The user's conversations, in three lists of which one is open at a time. */
+@Component({
+    selector: 'page-addon-messages-group-conversations',
+    templateUrl: './group-conversations.html',
+    styleUrl: './group-conversations.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonMessagesRowComponent,
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreIconComponent,
+        CoreInfiniteLoadingComponent,
+        CoreLoadingComponent,
+        CoreSplitViewComponent,
+        IonBadge,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonSpinner,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonMessagesGroupConversationsPage {
+    /** A conversation to open at once. */
+    readonly conversationId = input<number>();
+    /** A user whose conversation to open at once. */
+    readonly discussionUserId = input<number>();
+
+    protected readonly SELF = AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_SELF;
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    protected readonly lists = new AddonMessagesConversationLists(this.siteId);
+    /** The open list; null when the user has closed it, undefined until it is known which one to open. */
+    protected readonly expanded = signal<AddonMessagesConversationOption | null | undefined>(undefined);
+    protected readonly loading = signal<AddonMessagesConversationOption | undefined>(undefined);
+    protected readonly loaded = signal(false);
+    protected readonly requestsCount = signal(0);
+    /** The conversation opened last. */
+    protected readonly selected = signal<{ conversationId?: number; userId?: number } | undefined>(undefined);
+
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly messages = inject(AddonMessagesProvider);
+    private readonly nav = inject(NavController);
+    private readonly screen = new CoreScreen();
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly content = viewChild.required(IonContent);
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+    private readonly isAskedForOne = computed(() => !!this.conversationId() || !!this.discussionUserId());
+    /** How many times this screen is having the unread conversations counted. */
+    private countings = 0;
+
+    constructor() {
+        this.listen();
+        openFirst({
+            splitView: this.splitView,
+            items: computed(() => this.expanded()?.conversations() ?? []),
+            isLoaded: this.loaded,
+            shown: this.selected,
+            open: (first) => this.gotoConversation(first.id, first.userid),
+        });
+        afterNextRender(() => {
+            if (this.isAskedForOne()) {
+                this.gotoConversation(this.conversationId(), this.discussionUserId());
+            }
+            void this.start();
+        });
+    }
+
+    async fetchData(refreshUnreadCounts = true): Promise<void> {
+        try {
+            await this.load(refreshUnreadCounts);
+        } catch (error) {
+            this.screen.showError(error, 'addon.messages.errorwhileretrievingdiscussions');
+        }
+        this.loaded.set(true);
+    }
+
+    async refreshData(refresher?: { complete(): unknown }, refreshUnreadCounts = true): Promise<void> {
+        await this.fetchData(refreshUnreadCounts);
+        refresher?.complete();
+    }
+
+    async toggle(option: AddonMessagesConversationOption): Promise<void> {
+        if (this.expanded() === option) {
+            this.expanded.set(null);
+
+            return;
+        }
+        this.expanded.set(option);
+        this.loading.set(option);
+        await this.utils.ignoreErrors(this.lists.showStored(option));
+        void this.utils.ignoreErrors(Promise.all([this.lists.fetchCounts(), this.countUnread()]));
+        try {
+            await this.lists.load(option);
+        } catch (error) {
+            this.screen.showError(error, 'addon.messages.errorwhileretrievingdiscussions');
+            if (this.expanded() === option && !option.conversations().length) {
+                this.expanded.set(null);
+            }
+        }
+        this.loading.update((loading) => (loading === option ? undefined : loading));
+    }
+
+    async loadMoreConversations(option: AddonMessagesConversationOption, complete: () => void): Promise<void> {
+        try {
+            await this.lists.load(option, true);
+        } catch (error) {
+            this.screen.showError(error, 'addon.messages.errorwhileretrievingdiscussions');
+            option.loadMoreError.set(true);
+        }
+        complete();
+    }
+
+    gotoConversation(conversationId?: number, userId?: number): void {
+        this.selected.set({ conversationId, userId });
+        void this.splitView().push('AddonMessagesDiscussionPage', { conversationId, userId });
+    }
+
+    protected isSelected({ id, userid }: AddonMessagesListedConversation): boolean {
+        const { conversationId, userId } = this.selected() ?? {};
+
+        return conversationId ? id === conversationId : !!userId && userid === userId;
+    }
+
+    protected openSearch(): void {
+        void this.nav.push('AddonMessagesSearchPage');
+    }
+
+    protected openContacts(): void {
+        void this.nav.push('AddonMessagesContactsPage');
+    }
+
+    /** What is stored shows at once. */
+    private async start(): Promise<void> {
+        await this.utils.ignoreErrors(this.showStored());
+        await this.fetchData();
+    }
+
+    private async showStored(): Promise<void> {
+        await this.lists.showStoredCounts();
+        await this.openList((option) => this.lists.showStored(option));
+        this.loaded.set(true);
+    }
+
+    private async load(refreshUnreadCounts: boolean): Promise<void> {
+        void this.utils.ignoreErrors(this.messages.refreshContactRequestsCount(this.siteId));
+        await Promise.all([this.lists.fetchCounts(), refreshUnreadCounts && this.countUnread()]);
+        const expanded = this.expanded();
+        if (expanded === undefined) {
+            await this.openList((option) => this.lists.load(option));
+        } else if (expanded) {
+            await this.lists.load(expanded);
+        }
+    }
+
+    /** Opens the list of the conversation that was asked for, or else the one that matters most now. */
+    private async openList(load: (option: AddonMessagesConversationOption) => Promise<void>): Promise<void> {
+        const { lists } = this;
+        const chosen = lists.chooseOption();
+        await Promise.all((this.isAskedForOne() ? lists.options : [chosen]).map(load));
+        const asked = lists.findConversation(this.conversationId(), this.discussionUserId());
+        this.expanded.set(asked ? lists.getConversationOption(asked) : chosen);
+    }
+
+    /** The answer comes with the event. */
+    private async countUnread(): Promise<void> {
+        this.countings++;
+        try {
+            await this.messages.refreshUnreadConversationCounts(this.siteId);
+        } finally {
+            this.countings--;
+        }
+    }
+
+    private refreshQuietly(refreshUnreadCounts = true): void {
+        if (this.loaded()) {
+            void this.utils.ignoreErrors(this.load(refreshUnreadCounts));
+        }
+    }
+
+    private listen(): void {
+        const { screen, siteId, lists } = this;
+        onNews(siteId, (reason) => this.refreshQuietly(reason !== 'push'));
+        screen.on(AddonMessagesSyncProvider.AUTO_SYNCED, () => this.refreshQuietly(), siteId);
+        screen.on(AddonMessagesProvider.NEW_MESSAGE_EVENT, (data) => void this.messageCame(data), siteId);
+        screen.on(
+            AddonMessagesProvider.UNREAD_CONVERSATION_COUNTS_EVENT,
+            (counts) => {
+                // Others count too, such as the menu. What is new to them is new here.
+                if (lists.setUnreadCounts(counts) && !this.countings) {
+                    this.refreshQuietly(false);
+                }
+            },
+            siteId,
+        );
+        screen.on(
+            AddonMessagesProvider.READ_CHANGED_EVENT,
+            ({ conversationId }) => {
+                lists.change(({ id }) => id === conversationId, { isread: true, unreadcount: null });
+                void this.utils.ignoreErrors(this.countUnread());
+            },
+            siteId,
+        );
+        screen.on(
+            AddonMessagesProvider.OPEN_CONVERSATION_EVENT,
+            ({ userId }) => this.gotoConversation(lists.findConversation(undefined, userId)?.id, userId),
+            siteId,
+        );
+        screen.on(
+            AddonMessagesProvider.UPDATE_CONVERSATION_LIST_EVENT,
+            ({ conversationId, action, value }) => {
+                if (action === 'delete') {
+                    lists.remove(conversationId);
+                } else {
+                    lists.change(
+                        ({ id }) => id === conversationId,
+                        action === 'mute' ? { ismuted: value } : { isfavourite: value },
+                    );
+                }
+                void this.utils.ignoreErrors(lists.fetchCounts());
+            },
+            siteId,
+        );
+        screen.on(AddonMessagesProvider.CONTACT_REQUESTS_COUNT_EVENT, ({ count }) => this.requestsCount.set(count), siteId);
+        screen.on(
+            AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
+            ({ userId, userBlocked, userUnblocked }) => {
+                if (userBlocked || userUnblocked) {
+                    lists.change(({ userid }) => userid === userId, { isblocked: !!userBlocked });
+                }
+            },
+            siteId,
+        );
+    }
+
+    /** The newest message of the open conversation is another one now. */
+    private async messageCame({
+        conversationId,
+        userId,
+        message,
+        timecreated,
+    }: CoreEventsData[typeof AddonMessagesProvider.NEW_MESSAGE_EVENT]): Promise<void> {
+        await this.lists.loadWaiting();
+        const known = this.lists.findConversation(conversationId, userId);
+        if (!known) {
+            // An empty one is none to list.
+            if (message) {
+                this.refreshQuietly();
+            }
+
+            return;
+        }
+        const date = timecreated / 1000;
+        if (known.lastmessage === message && known.lastmessagedate === date) {
+            return;
+        }
+        this.lists.change(({ id }) => id === known.id, {
+            lastmessage: message,
+            lastmessagedate: date,
+            sentfromcurrentuser: null,
+        });
+        if (date > (known.lastmessagedate ?? 0) && this.lists.getConversationOption(known) === this.expanded()) {
+            // Its place is at the top now.
+            void this.domUtils.scrollToTop(this.content());
+        }
+    }
+}

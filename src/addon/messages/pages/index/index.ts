@@ -1,0 +1,76 @@
+import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, viewChild } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreTabComponent } from '@components/tabs/tab';
+import { CoreTabsComponent } from '@components/tabs/tabs';
+import { CoreScreen } from '@navigation/screen';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { AddonMessagesContactsComponent } from '../../components/contacts/contacts';
+import { AddonMessagesDiscussionsComponent } from '../../components/discussions/discussions';
+import { AddonMessagesProvider } from '../../providers/messages';
+
+/** Messages and contacts on sites that know only messages from one person to another. */
+@Component({
+    selector: 'page-addon-messages-index',
+    template: `
+        <ion-header>
+            <ion-toolbar>
+                <ion-buttons slot="start"><core-back-button /></ion-buttons>
+                <ion-title>{{ 'addon.messages.messages' | translate }}</ion-title>
+            </ion-toolbar>
+        </ion-header>
+        <core-split-view>
+            <core-tabs>
+                <core-tab [title]="'addon.messages.messages' | translate" icon="chatbubbles">
+                    <ng-template><addon-messages-discussions [discussionUserId]="shownUserId()" /></ng-template>
+                </core-tab>
+                <core-tab [title]="'addon.messages.contacts' | translate" icon="person">
+                    <ng-template><addon-messages-contacts [discussionUserId]="shownUserId()" /></ng-template>
+                </core-tab>
+            </core-tabs>
+        </core-split-view>
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonMessagesContactsComponent,
+        AddonMessagesDiscussionsComponent,
+        CoreBackButtonComponent,
+        CoreSplitViewComponent,
+        CoreTabComponent,
+        CoreTabsComponent,
+        IonButtons,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonMessagesIndexPage {
+    /** The user whose discussion to open at once. */
+    readonly discussionUserId = input<number>();
+
+    /** Whose discussion is open. */
+    protected readonly shownUserId = linkedSignal(() => this.discussionUserId());
+
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+
+    constructor() {
+        new CoreScreen().on(
+            AddonMessagesProvider.SPLIT_VIEW_LOAD_EVENT,
+            ({ discussion, onlyWithSplitView }) => {
+                if (discussion && (!onlyWithSplitView || this.splitView().isOn())) {
+                    this.shownUserId.set(discussion);
+                    void this.splitView().push('AddonMessagesDiscussionPage', { userId: discussion });
+                }
+            },
+            inject(CoreSitesProvider).getCurrentSiteId(),
+        );
+    }
+}

@@ -1,0 +1,202 @@
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreScreen } from '@navigation/screen';
+import { CoreAppProvider } from '@providers/app';
+import { CoreConfigProvider } from '@providers/config';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreConstants } from '@singletons/constants';
+
+import { AddonMessagesProvider } from '../../providers/messages';
+import type {
+    AddonMessagesPreferences,
+    AddonMessagesPreferencesNotification,
+    AddonMessagesPreferencesProcessor,
+} from '../../providers/records';
+
+type State = 'loggedin' | 'loggedoff';
+
+/** Who may write to the user, how the user is told, and whether Enter sends. Each change goes to the site at once. */
+@Component({
+    selector: 'page-addon-messages-settings',
+    templateUrl: './settings.html',
+    styleUrl: './settings.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreLoadingComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToggle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonMessagesSettingsPage {
+    protected readonly preferences = signal<AddonMessagesPreferences | undefined>(undefined);
+    protected readonly preferencesLoaded = signal(false);
+    protected readonly contactablePrivacy = signal(0);
+    protected readonly sendOnEnter = signal(false);
+    /** The keys of the notifications whose preferences are on their way to the site. */
+    protected readonly updating = signal<ReadonlySet<string>>(new Set());
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly config = inject(CoreConfigProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly messages = inject(AddonMessagesProvider);
+    private readonly screen = new CoreScreen();
+    private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
+    private readonly users = inject(CoreUserProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    /** Grows with each change, so that what the site said before it is not shown after it. */
+    private changes = 0;
+
+    /** Whether there are three answers to who may write to the user. Older sites know two. */
+    protected readonly advancedContactable = this.site.isVersionGreaterEqualThan('3.6');
+    /** With conversations there is one switch for each way to be told; else one for each state of being logged in. */
+    protected readonly states: readonly (State | undefined)[] = this.messages.isGroupMessagingEnabled()
+        ? [undefined]
+        : ['loggedin', 'loggedoff'];
+    protected readonly isDesktop = !this.app.isMobile();
+    protected readonly isMac = this.app.isMac();
+    protected readonly privacyChoices = [
+        ...(this.site.canUseAdvancedFeature('messagingallusers')
+            ? [{ value: AddonMessagesProvider.MESSAGE_PRIVACY_SITE, label: 'addon.messages.contactableprivacy_site' }]
+            : []),
+        { value: AddonMessagesProvider.MESSAGE_PRIVACY_COURSEMEMBER, label: 'addon.messages.contactableprivacy_coursemember' },
+        { value: AddonMessagesProvider.MESSAGE_PRIVACY_ONLYCONTACTS, label: 'addon.messages.contactableprivacy_onlycontacts' },
+    ];
+    protected readonly notifications = computed(() =>
+        (this.preferences()?.components ?? [])
+            .flatMap(({ notifications }) => notifications)
+            .filter(
+                ({ preferencekey }) => this.states[0] || preferencekey === AddonMessagesProvider.NOTIFICATION_PREFERENCES_KEY,
+            ),
+    );
+
+    constructor() {
+        void this.config
+            .get<number | boolean>(CoreConstants.SETTINGS_SEND_ON_ENTER, this.isDesktop)
+            .then((value) => this.sendOnEnter.set(!!value));
+        void this.fetchPreferences();
+    }
+
+    async fetchPreferences(): Promise<void> {
+        const { changes } = this;
+        try {
+            const preferences = await this.messages.getMessagePreferences(this.site.getId());
+            if (changes === this.changes) {
+                this.preferences.set(preferences);
+                this.contactablePrivacy.set(Number(preferences.blocknoncontacts));
+            }
+        } catch (error) {
+            this.screen.showError(error, 'core.unexpectederror');
+        }
+        this.preferencesLoaded.set(true);
+    }
+
+    async refreshPreferences(refresher?: { complete(): unknown }): Promise<void> {
+        await this.utils.ignoreErrors(this.messages.invalidateMessagePreferences(this.site.getId()));
+        await this.fetchPreferences();
+        refresher?.complete();
+    }
+
+    async saveContactablePrivacy(value: number): Promise<void> {
+        const previous = this.contactablePrivacy();
+        if (value === previous) {
+            return;
+        }
+        this.contactablePrivacy.set(value);
+        const loading = this.domUtils.showModalLoading('core.sending', true);
+        await this.save(['message_blocknoncontacts'], value, () => this.contactablePrivacy.set(previous));
+        loading.dismiss();
+    }
+
+    /** @param state Which state of being logged in the switch is for; both if absent. */
+    async changePreference(
+        { preferencekey }: AddonMessagesPreferencesNotification,
+        { name, loggedin, loggedoff }: AddonMessagesPreferencesProcessor,
+        isOn: boolean,
+        state?: State,
+    ): Promise<void> {
+        const states: State[] = state ? [state] : ['loggedin', 'loggedoff'];
+        this.setChecked(preferencekey, name, Object.fromEntries(states.map((each) => [each, isOn])));
+        const processors = this.notifications().find((shown) => shown.preferencekey === preferencekey)!.processors;
+        const chosen = processors.filter((processor) => this.isChecked(processor, state)).map((processor) => processor.name);
+
+        this.updating.update((keys) => new Set([...keys, preferencekey]));
+        await this.save(
+            states.map((each) => `${preferencekey}_${processors[0][each].name}`),
+            chosen.join(',') || 'none',
+            () => this.setChecked(preferencekey, name, { loggedin: loggedin.checked, loggedoff: loggedoff.checked }),
+        );
+        this.updating.update((keys) => new Set([...keys].filter((key) => key !== preferencekey)));
+    }
+
+    async sendOnEnterChanged(sendOnEnter: boolean): Promise<void> {
+        this.sendOnEnter.set(sendOnEnter);
+        await this.config.set(CoreConstants.SETTINGS_SEND_ON_ENTER, sendOnEnter ? 1 : 0);
+        this.events.trigger(CoreEventsProvider.SEND_ON_ENTER_CHANGED, { sendOnEnter }, this.site.getId());
+    }
+
+    protected isChecked(processor: AddonMessagesPreferencesProcessor, state?: State): boolean {
+        return state ? processor[state].checked : processor.loggedin.checked || processor.loggedoff.checked;
+    }
+
+    /** Gives the same value to several preferences of the user on the site. */
+    private async save(names: readonly string[], value: string | number, undo: () => void): Promise<void> {
+        const siteId = this.site.getId();
+        const change = ++this.changes;
+        try {
+            await this.users.updateUserPreferences(
+                names.map((type) => ({ type, value })),
+                undefined,
+                undefined,
+                siteId,
+            );
+        } catch (error) {
+            undo();
+            this.screen.showError(error, 'core.unexpectederror');
+
+            return;
+        }
+        if (change === this.changes) {
+            void this.refreshPreferences();
+        }
+    }
+
+    private setChecked(preferenceKey: string, processorName: string, checked: Partial<Record<State, boolean>>): void {
+        this.preferences.update((shown) => {
+            const changed = structuredClone(shown);
+            const processor = changed?.components
+                .flatMap(({ notifications }) => notifications)
+                .find(({ preferencekey }) => preferencekey === preferenceKey)
+                ?.processors.find(({ name }) => name === processorName);
+            if (processor) {
+                processor.loggedin.checked = checked.loggedin ?? processor.loggedin.checked;
+                processor.loggedoff.checked = checked.loggedoff ?? processor.loggedoff.checked;
+            }
+
+            return changed;
+        });
+    }
+}

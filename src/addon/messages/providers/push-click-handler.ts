@@ -1,0 +1,39 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import type {
+    CorePushNotificationsClickHandler,
+    CorePushNotificationsNotificationData,
+} from '@core/pushnotifications/providers/delegate';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonMessagesProvider } from './messages';
+
+/** Opens the conversation that a push is about. */
+@Service()
+export class AddonMessagesPushClickHandler implements CorePushNotificationsClickHandler {
+    readonly name = 'AddonMessagesPushClickHandler';
+    readonly priority = 200;
+    readonly featureName = 'CoreMainMenuDelegate_AddonMessages';
+
+    private readonly linkHelper = inject(CoreContentLinksHelperProvider);
+    private readonly messages = inject(AddonMessagesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    /** Requests to become a contact are notifications, but answered where people talk. */
+    handles({ notif, name, site }: CorePushNotificationsNotificationData): boolean | Promise<boolean> {
+        return this.utils.isTrueOrOne(notif) && name !== 'messagecontactrequests' ? false : this.messages.isPluginEnabled(site);
+    }
+
+    async handleClick({ site, convid, userfromid }: CorePushNotificationsNotificationData): Promise<void> {
+        await this.utils.ignoreErrors(this.messages.invalidateDiscussionsCache(site));
+        const discussionUserId = Number(userfromid) || undefined;
+        if (await this.messages.isGroupMessagingEnabledInSite(site)) {
+            const conversationId = Number(convid) || undefined;
+            const params = conversationId ? { conversationId } : { discussionUserId };
+            await this.linkHelper.goInSite(undefined, 'AddonMessagesGroupConversationsPage', params, site);
+        } else {
+            await this.linkHelper.goInSite(undefined, 'AddonMessagesIndexPage', { discussionUserId }, site);
+        }
+    }
+}

@@ -1,0 +1,117 @@
+import { Service } from '@angular/core';
+
+import type { CoreUserProfile } from '@core/user/providers/records';
+import type { CoreUserProfileHandlerData } from '@core/user/providers/user-delegate';
+
+import { AddonMessagesUserActionHandler, AddonMessagesUserUpdate } from './user-action-handler';
+
+declare module '@providers/events' {
+    interface CoreEventsData {
+        [AddonMessagesAddContactUserHandler.UPDATED_EVENT]: AddonMessagesUserUpdate;
+        [AddonMessagesBlockContactUserHandler.UPDATED_EVENT]: AddonMessagesUserUpdate;
+    }
+}
+
+/** Makes a person a contact, asks them to become one, or ends that. */
+@Service()
+export class AddonMessagesAddContactUserHandler extends AddonMessagesUserActionHandler {
+    static readonly UPDATED_EVENT = 'AddonMessagesAddContactUserHandler_updated_event';
+
+    readonly name = 'AddonMessages:addContact';
+    readonly priority = 800;
+
+    constructor() {
+        super();
+        this.events.on(AddonMessagesBlockContactUserHandler.UPDATED_EVENT, ({ userId }) => void this.checkButton(userId));
+    }
+
+    protected async getState(userId: number): Promise<CoreUserProfileHandlerData> {
+        const isAsked = this.messages.isGroupMessagingEnabled();
+        if (await this.messages.isContact(userId)) {
+            return {
+                title: isAsked ? 'addon.messages.removefromyourcontacts' : 'addon.messages.removecontact',
+                class: 'addon-messages-removecontact-handler',
+                icon: 'remove',
+            };
+        }
+
+        return {
+            title: isAsked ? 'addon.messages.addtoyourcontacts' : 'addon.messages.addcontact',
+            class: 'addon-messages-addcontact-handler',
+            icon: 'add',
+        };
+    }
+
+    protected async change(user: CoreUserProfile): Promise<void> {
+        const userId = Number(user.id);
+        if (await this.messages.isContact(userId)) {
+            await this.confirm('addon.messages.removecontactconfirm', user, 'core.remove');
+            await this.messages.removeContact(userId);
+        } else {
+            await this.addContact(user);
+        }
+    }
+
+    /** With conversations the person is asked first. */
+    async addContact(user: CoreUserProfile): Promise<void> {
+        const userId = Number(user.id);
+        if (!this.messages.isGroupMessagingEnabled()) {
+            return this.messages.addContact(userId);
+        }
+        const { contactrequests = [] } = await this.messages.getMemberInfo(userId);
+        const isPending = contactrequests.some(
+            (request) => request.userid === this.sites.getCurrentSiteUserId() && request.requesteduserid === userId,
+        );
+        if (isPending) {
+            await this.domUtils.showAlert(undefined, this.getText('addon.messages.yourcontactrequestpending', user.fullname));
+
+            return;
+        }
+        await this.confirm('addon.messages.addcontactconfirm', user, 'core.add');
+        await this.messages.createContactRequest(userId);
+        await this.domUtils.showAlert(undefined, this.getText('addon.messages.contactrequestsent'));
+    }
+
+    protected announce(update: AddonMessagesUserUpdate): void {
+        this.events.trigger(AddonMessagesAddContactUserHandler.UPDATED_EVENT, update);
+    }
+}
+
+/** Keeps a person from writing to the user, or lets them again. */
+@Service()
+export class AddonMessagesBlockContactUserHandler extends AddonMessagesUserActionHandler {
+    static readonly UPDATED_EVENT = 'AddonMessagesBlockContactUserHandler_updated_event';
+
+    readonly name = 'AddonMessages:blockContact';
+    readonly priority = 600;
+
+    constructor() {
+        super();
+        this.events.on(AddonMessagesAddContactUserHandler.UPDATED_EVENT, ({ userId }) => void this.checkButton(userId));
+    }
+
+    protected async getState(userId: number): Promise<CoreUserProfileHandlerData> {
+        return (await this.messages.isBlocked(userId))
+            ? {
+                  title: 'addon.messages.unblockuser',
+                  class: 'addon-messages-unblockcontact-handler',
+                  icon: 'checkmark-circle',
+              }
+            : { title: 'addon.messages.blockuser', class: 'addon-messages-blockcontact-handler', icon: 'close-circle' };
+    }
+
+    protected async change(user: CoreUserProfile): Promise<void> {
+        const userId = Number(user.id);
+        if (await this.messages.isBlocked(userId)) {
+            await this.confirm('addon.messages.unblockuserconfirm', user, 'addon.messages.unblockuser');
+            await this.messages.unblockContact(userId);
+        } else {
+            await this.confirm('addon.messages.blockuserconfirm', user, 'addon.messages.blockuser');
+            await this.messages.blockContact(userId);
+        }
+    }
+
+    protected announce(update: AddonMessagesUserUpdate): void {
+        this.events.trigger(AddonMessagesBlockContactUserHandler.UPDATED_EVENT, update);
+    }
+}
