@@ -8,6 +8,8 @@ import {
     AddonQtypeNumericalHandler,
 } from './handlers/calculated';
 import { AddonQtypeCalculatedMultiHandler, AddonQtypeMultichoiceHandler, AddonQtypeTrueFalseHandler } from './handlers/choices';
+import { AddonQtypeDdImageOrTextHandler, AddonQtypeDdMarkerHandler, AddonQtypeDdwtosHandler } from './handlers/drags';
+import { AddonQtypeEssayHandler } from './handlers/essay';
 import {
     AddonQtypeGapSelectHandler,
     AddonQtypeMatchHandler,
@@ -20,7 +22,11 @@ const HANDLERS: Type<CoreQuestionHandler>[] = [
     AddonQtypeCalculatedHandler,
     AddonQtypeCalculatedMultiHandler,
     AddonQtypeCalculatedSimpleHandler,
+    AddonQtypeDdImageOrTextHandler,
+    AddonQtypeDdMarkerHandler,
+    AddonQtypeDdwtosHandler,
     AddonQtypeDescriptionHandler,
+    AddonQtypeEssayHandler,
     AddonQtypeGapSelectHandler,
     AddonQtypeMatchHandler,
     AddonQtypeMultiAnswerHandler,

@@ -264,12 +264,22 @@ export class CoreFileUploaderProvider {
         return this.uploadAs(name, file, itemId, component, componentId, siteId);
     }
 
-    /** Adds the files of the device to a draft area that holds the others already. */
-    async uploadFiles(itemId: number, files: CoreAttachment[] = [], siteId = this.sites.getCurrentSiteId()): Promise<void> {
+    /**
+     * Adds the files of the device to a draft area that holds the others already.
+     *
+     * @return The names that they have there.
+     */
+    async uploadFiles(
+        itemId: number,
+        files: CoreAttachment[] = [],
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<Map<CoreLocalAttachment, string>> {
         const names = this.noteNames(files.filter((file) => !isLocalFile(file)));
         const uploads = files.filter(isLocalFile).map((file) => ({ file, name: this.takeName(names, file.name) }));
 
         await allSettledOrFail(uploads.map(({ file, name }) => this.replaceDraftFile(file, name, itemId, siteId)));
+
+        return new Map(uploads.map(({ file, name }) => [file, name]));
     }
 
     async canDeleteDraftFiles(siteId?: string): Promise<boolean> {

@@ -77,7 +77,8 @@ export interface CoreQuestionMatchLayout extends CoreQuestionText {
 /** A page that lacks what its type needs. */
 export class CoreQuestionLayoutError extends Error {}
 
-function find<T extends Element = HTMLElement>(root: ParentNode, selector: string): T {
+/** A part without which a question cannot be shown. */
+export function find<T extends Element = HTMLElement>(root: ParentNode, selector: string): T {
     const element = root.querySelector<T>(selector);
     if (!element) {
         throw new CoreQuestionLayoutError(`There is no ${selector}.`);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, ElementRef, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, inject, input, output } from '@angular/core';
 
 import { CoreFormatTextDirective } from '@directives/format-text';
 
@@ -15,7 +15,8 @@ import { CoreQuestionContext, CoreQuestionHelperProvider } from '../providers/qu
             [contextLevel]="context().contextLevel"
             [contextInstanceId]="context().contextInstanceId"
             [courseId]="context().courseId"
-            (afterRender)="showFeedback()"
+            [adaptImg]="adaptImg()"
+            (afterRender)="showFeedback(); afterRender.emit()"
         />
     `,
     styles: ':host { display: block; }',
@@ -25,6 +26,10 @@ import { CoreQuestionContext, CoreQuestionHelperProvider } from '../providers/qu
 export class CoreQuestionTextComponent {
     readonly text = input.required<string>();
     readonly context = input.required<CoreQuestionContext>();
+    /** Whether images are kept to the width of the screen, and open whole at a tap. */
+    readonly adaptImg = input(true);
+    /** Emitted whenever the text stands in the page. */
+    readonly afterRender = output<void>();
 
     private readonly helper = inject(CoreQuestionHelperProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

@@ -202,11 +202,11 @@ export class CoreQuestionHelperProvider {
     }
 
     async getStoredQuestionFiles(question: CoreQuestionRecord, owner: CoreQuestionOwner) {
-        return this.files.getDirectoryContents(this.getFolder(question, owner));
+        return this.files.getDirectoryContents(this.getQuestionFolder(question, owner));
     }
 
     async deleteStoredQuestionFiles(question: CoreQuestionRecord, owner: CoreQuestionOwner): Promise<void> {
-        await this.utils.ignoreErrors(this.files.removeDir(this.getFolder(question, owner)));
+        await this.utils.ignoreErrors(this.files.removeDir(this.getQuestionFolder(question, owner)));
     }
 
     getResponseFileAreaFiles({ responsefileareas }: CoreQuestionRecord, areaName: string): CoreWSExternalFile[] {
@@ -254,7 +254,8 @@ export class CoreQuestionHelperProvider {
         correctness.replaceFeedbackClasses(element);
     }
 
-    private getFolder({ type, slot }: CoreQuestionRecord, { component, componentId, siteId }: CoreQuestionOwner): string {
+    /** Where a question keeps files until they are sent. */
+    getQuestionFolder({ type, slot }: CoreQuestionRecord, { component, componentId, siteId }: CoreQuestionOwner): string {
         return this.questions.getQuestionFolder(
             type,
             component,

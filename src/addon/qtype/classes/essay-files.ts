@@ -1,0 +1,138 @@
+import { inject, Service } from '@angular/core';
+
+import {
+    CoreAttachment,
+    CoreFileUploaderOfflineFiles,
+    CoreFileUploaderProvider,
+    CoreLocalAttachment,
+} from '@core/fileuploader/providers/fileuploader';
+import { CoreQuestionProvider } from '@core/question/providers/question';
+import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
+import type { CoreQuestionOwner, CoreQuestionRecord } from '@core/question/providers/records';
+import { CoreFileSessionProvider } from '@providers/file-session';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+
+/** A draft area, as the last upload left it. */
+interface Draft {
+    id: number;
+    /** Files of the site in it. */
+    online: CoreWSExternalFile[];
+    /** Files of the device in it, with the names that they have there. */
+    local: Map<CoreLocalAttachment, string>;
+}
+
+/** The files that people add to an essay: on screen, stored for later, and on their way to the site. */
+@Service()
+export class AddonQtypeEssayFiles {
+    private readonly helper = inject(CoreQuestionHelperProvider);
+    private readonly questions = inject(CoreQuestionProvider);
+    private readonly session = inject(CoreFileSessionProvider);
+    private readonly texts = inject(CoreTextUtilsProvider);
+    private readonly uploader = inject(CoreFileUploaderProvider);
+
+    /**
+     * By the list on screen. What was sent once is not sent again: neither when the answers after it fail, nor when they are saved a
+     * second time.
+     */
+    private readonly drafts = new WeakMap<CoreAttachment[], Draft>();
+
+    /** The files on screen. */
+    getAll(question: CoreQuestionRecord, owner: CoreQuestionOwner): CoreAttachment[] {
+        return this.session.getFiles<CoreAttachment>(owner.component, this.getId(question, owner), owner.siteId);
+    }
+
+    /** Whether the files on screen are others than the site has. */
+    haveChanged(question: CoreQuestionRecord, owner: CoreQuestionOwner): boolean {
+        return this.uploader.areFileListDifferent(this.getAll(question, owner), this.getOnline(question));
+    }
+
+    /** Gives the list to edit: what waits to be sent or, without that, what the site has. */
+    async open(question: CoreQuestionRecord, owner: CoreQuestionOwner): Promise<CoreAttachment[]> {
+        const stored = question.localAnswers?.['attachments_offline'];
+        const files = stored
+            ? this.uploader.markOfflineFiles(
+                  await this.uploader.getStoredFilesFromOfflineFilesObject(
+                      this.parse(String(stored)),
+                      this.helper.getQuestionFolder(question, owner),
+                  ),
+              )
+            : [...this.getOnline(question)];
+        this.session.setFiles(owner.component, this.getId(question, owner), files, owner.siteId);
+
+        return files;
+    }
+
+    /** Keeps the files on screen until the attempt is synchronised. Gives what to store with the answers. */
+    async store(question: CoreQuestionRecord, owner: CoreQuestionOwner): Promise<CoreFileUploaderOfflineFiles> {
+        const files = this.getAll(question, owner);
+        const folder = this.helper.getQuestionFolder(question, owner);
+        const stored = await this.uploader.storeFilesToUpload(folder, files);
+        const copies = await this.uploader.getStoredFilesFromOfflineFilesObject(stored, folder);
+        this.uploader.clearTmpFiles(files);
+        // From now on the copies are what is on screen: the next save finds them where they are.
+        files.splice(0, files.length, ...this.uploader.markOfflineFiles(copies));
+
+        return stored;
+    }
+
+    /** Makes a draft area of the site hold what is on screen. */
+    async upload(question: CoreQuestionRecord, draftId: number, owner: CoreQuestionOwner): Promise<void> {
+        const files = this.getAll(question, owner);
+        const known = this.drafts.get(files);
+        const draft = known?.id === draftId ? known : { id: draftId, online: this.getOnline(question), local: new Map() };
+        this.drafts.set(files, draft);
+
+        const removed = [...draft.local.keys()].filter((file) => !files.includes(file));
+        const toDelete = [
+            ...this.uploader.getFilesToDelete(draft.online, files),
+            ...removed.map((file) => ({ filepath: '/', filename: draft.local.get(file)! })),
+        ];
+        if (toDelete.length) {
+            await this.uploader.deleteDraftFiles(draftId, toDelete, owner.siteId);
+            removed.forEach((file) => draft.local.delete(file));
+            draft.online = draft.online.filter(({ fileurl }) =>
+                files.some((file) => 'fileurl' in file && file.fileurl === fileurl),
+            );
+        }
+
+        const added = files.filter((file) => !draft.local.has(file as CoreLocalAttachment));
+        const taken = [...draft.local.values()].map((filename) => ({ filename }));
+        const names = await this.uploader.uploadFiles(draftId, [...taken, ...added], owner.siteId);
+        names.forEach((name, file) => draft.local.set(file, name));
+    }
+
+    /** Brings what was stored offline into a draft area that holds what the site has. */
+    async uploadStored(question: CoreQuestionRecord, json: string, draftId: number, owner: CoreQuestionOwner): Promise<void> {
+        const stored = this.parse(json);
+        const toDelete = this.uploader.getFilesToDelete(this.getOnline(question), stored.online);
+        if (toDelete.length) {
+            await this.uploader.deleteDraftFiles(draftId, toDelete, owner.siteId);
+        }
+        if (stored.offline) {
+            const files = await this.uploader.getStoredFiles(this.helper.getQuestionFolder(question, owner));
+            await this.uploader.uploadFiles(draftId, [...stored.online, ...files], owner.siteId);
+        }
+    }
+
+    /** Drops what was only kept for the screen, once that is gone. Until then people may save again. */
+    close(question: CoreQuestionRecord, owner: CoreQuestionOwner, files: CoreAttachment[]): void {
+        this.uploader.clearTmpFiles(files);
+        if (this.getAll(question, owner) === files) {
+            this.session.clearFiles(owner.component, this.getId(question, owner), owner.siteId);
+        }
+    }
+
+    private getOnline(question: CoreQuestionRecord): CoreWSExternalFile[] {
+        return this.helper.getResponseFileAreaFiles(question, 'attachments');
+    }
+
+    private getId(question: CoreQuestionRecord, { componentId }: CoreQuestionOwner): string {
+        return this.questions.getQuestionComponentId(question, componentId);
+    }
+
+    /** What cannot be read counts as nothing. */
+    private parse(json: string): CoreFileUploaderOfflineFiles {
+        return { online: [], offline: 0, ...this.texts.parseJSON<Partial<CoreFileUploaderOfflineFiles>>(json, {}) };
+    }
+}

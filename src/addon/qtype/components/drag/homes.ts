@@ -1,0 +1,61 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    DestroyRef,
+    ElementRef,
+    inject,
+    input,
+    afterRenderEffect,
+    viewChildren,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import type { CoreQuestionContext } from '@core/question/providers/question-helper';
+
+import type { AddonQtypeBoard } from '../../classes/board';
+import { AddonQtypePieceComponent } from './piece';
+
+/** Where all items are at first, and where they go back to. It holds the answer's fields too. */
+@Component({
+    selector: 'addon-qtype-homes',
+    templateUrl: './homes.html',
+    styleUrl: './homes.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [AddonQtypePieceComponent, CoreIconComponent, TranslatePipe],
+    host: { '(click)': 'readOnly() || board().putBack()' },
+})
+export class AddonQtypeHomesComponent {
+    readonly board = input.required<AddonQtypeBoard>();
+    readonly readOnly = input(false);
+    readonly context = input.required<CoreQuestionContext>();
+
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly pieces = viewChildren(AddonQtypePieceComponent, { read: ElementRef<HTMLElement> });
+    private readonly sizes = new ResizeObserver(() => this.fitPlaces());
+
+    constructor() {
+        afterRenderEffect(() => {
+            this.sizes.disconnect();
+            this.pieces().forEach(({ nativeElement }) => this.sizes.observe(nativeElement));
+        });
+        inject(DestroyRef).onDestroy(() => this.sizes.disconnect());
+    }
+
+    /** The places of a group are as large as its largest item: their size tells nobody what belongs there. */
+    private fitPlaces(): void {
+        const groups = Map.groupBy(this.pieces(), ({ nativeElement }) => /group\d+/.exec(nativeElement.className)?.[0] ?? '');
+        for (const [group, pieces] of groups) {
+            const { style } = this.element.parentElement!;
+            // Measures come without their fractions.
+            style.setProperty(
+                `--${group}-width`,
+                `${Math.max(...pieces.map(({ nativeElement: { offsetWidth } }) => offsetWidth)) + 1}px`,
+            );
+            style.setProperty(
+                `--${group}-height`,
+                `${Math.max(...pieces.map(({ nativeElement: { offsetHeight } }) => offsetHeight)) + 1}px`,
+            );
+        }
+    }
+}

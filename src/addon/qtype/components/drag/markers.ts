@@ -1,0 +1,70 @@
+import { ChangeDetectionStrategy, Component, computed, signal } from '@angular/core';
+
+import { CoreQuestionBaseComponent } from '@core/question/classes/question-component';
+import { CoreQuestionTextComponent } from '@core/question/components/text';
+import type { CoreQuestionRecord } from '@core/question/providers/records';
+
+import { AddonQtypePointsBoard } from '../../classes/board';
+import { AddonQtypeMarkerLayout, readMarkers } from '../../classes/drag-layouts';
+import { readZone } from '../../classes/zones';
+import { AddonQtypeHomesComponent } from './homes';
+import { AddonQtypePictureComponent, AddonQtypePictureSize } from './picture';
+
+/** How long a part of the picture is pointed out, in milliseconds. */
+const HIGHLIGHT = 2000;
+
+/** A picture, and markers to point at something in it. */
+@Component({
+    selector: 'addon-qtype-ddmarker',
+    templateUrl: './markers.html',
+    styleUrl: './markers.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [AddonQtypeHomesComponent, AddonQtypePictureComponent, CoreQuestionTextComponent],
+    host: { '[style.--picture-width]': 'size()?.width' },
+})
+export class AddonQtypeDdMarkerComponent extends CoreQuestionBaseComponent<AddonQtypeMarkerLayout> {
+    protected readonly size = signal<AddonQtypePictureSize | undefined>(undefined);
+    protected readonly highlighted = signal(-1);
+    protected readonly board = computed(() => {
+        const layout = this.layout();
+
+        return layout && new AddonQtypePointsBoard(layout.items, layout.fields);
+    });
+    protected readonly zones = computed(() =>
+        (this.layout()?.zones ?? []).flatMap((zone) => {
+            const outline = readZone(zone);
+
+            return outline ? { label: zone.label, ...outline } : [];
+        }),
+    );
+
+    protected override read(question: CoreQuestionRecord): AddonQtypeMarkerLayout {
+        return readMarkers(question);
+    }
+
+    /** A marker goes where the finger is, also where another one stands already. */
+    protected tapped(event: MouseEvent): void {
+        const [board, size] = [this.board()!, this.size()];
+        if (this.layout()!.readOnly || !size) {
+            return;
+        }
+        const marker =
+            board.markers()[Number((event.target as Element).closest<HTMLButtonElement>('button.marker')?.value ?? -1)];
+        const isHeld = marker && board.isHeld(marker.item, marker.from);
+        const box = (event.currentTarget as Element).getBoundingClientRect();
+        const [x, y] = [(event.clientX - box.left) / box.width, (event.clientY - box.top) / box.height];
+        // Whoever uses the keyboard points at no place.
+        const isPlace = event.detail > 0 && Math.min(x, y) >= 0 && Math.max(x, y) <= 1;
+        if (board.held() && isPlace && !isHeld) {
+            board.tapPoint(x * size.width, y * size.height);
+        } else if (marker) {
+            board.hold(marker.item, marker.from);
+        }
+    }
+
+    /** Points out a part of the picture by its name. */
+    protected highlight(zone: number): void {
+        this.highlighted.set(zone);
+        setTimeout(() => this.highlighted.set(-1), HIGHLIGHT);
+    }
+}

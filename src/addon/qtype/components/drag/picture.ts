@@ -1,0 +1,86 @@
+import { ChangeDetectionStrategy, Component, effect, inject, input, model, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import type { CoreQuestionContext } from '@core/question/providers/question-helper';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+
+export interface AddonQtypePictureSize {
+    width: number;
+    height: number;
+}
+
+/**
+ * The picture of a question, never larger than it is, and what lies on it. What stands inside is shown once the picture is there, and
+ * is placed in per cent of it: so it stays where it belongs, whatever the size of the screen.
+ */
+@Component({
+    selector: 'addon-qtype-picture',
+    template: `
+        @if (hasFailed()) {
+            <core-empty-box inline [message]="'core.question.errorpicture' | translate">
+                <ion-button fill="outline" (click)="load()">{{ 'core.tryagain' | translate }}</ion-button>
+            </core-empty-box>
+        } @else {
+            @if (address(); as address) {
+                <img alt="" draggable="false" [src]="address" (load)="loaded($event)" (error)="hasFailed.set(true)" />
+            }
+            @if (size()) {
+                <ng-content />
+            } @else {
+                <ion-spinner [attr.aria-label]="'core.loading' | translate" />
+            }
+        }
+    `,
+    styleUrl: './picture.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreEmptyBoxComponent, IonButton, IonSpinner, TranslatePipe],
+})
+export class AddonQtypePictureComponent {
+    readonly src = input.required<string>();
+    readonly context = input.required<CoreQuestionContext>();
+    /** In pixels of the picture, once it is known. */
+    readonly size = model<AddonQtypePictureSize>();
+
+    protected readonly address = signal('');
+    protected readonly hasFailed = signal(false);
+
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+
+    constructor() {
+        effect(() => void this.load());
+    }
+
+    protected async load(): Promise<void> {
+        const url = this.src();
+        this.address.set('');
+        this.hasFailed.set(!url);
+        try {
+            this.address.set(url && (await this.findAddress(url)));
+        } catch {
+            this.hasFailed.set(true);
+        }
+    }
+
+    protected loaded({ target }: Event): void {
+        const { naturalWidth: width, naturalHeight: height } = target as HTMLImageElement;
+        this.size.set({ width, height });
+        this.hasFailed.set(!width);
+    }
+
+    /** The copy on the device, if there is one. */
+    private async findAddress(url: string): Promise<string> {
+        const site = await this.sites.getSite();
+        const { component, componentId } = this.context();
+
+        return site.canDownloadFiles() && this.urls.isPluginFileUrl(url)
+            ? this.filepool.getSrc({ siteId: site.getId(), url, component, componentId }, { downloadUnknown: true })
+            : url;
+    }
+}

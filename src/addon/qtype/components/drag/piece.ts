@@ -1,0 +1,46 @@
+import { ChangeDetectionStrategy, Component, ElementRef, inject, input } from '@angular/core';
+
+import { CoreQuestionTextComponent } from '@core/question/components/text';
+import type { CoreQuestionContext } from '@core/question/providers/question-helper';
+
+import type { AddonQtypeItem } from '../../classes/board';
+
+/** A thing that can be put somewhere, or a place that waits for one. Both look alike within a group. */
+@Component({
+    // eslint-disable-next-line @angular-eslint/component-selector -- it is a button
+    selector: 'button[addon-qtype-piece]',
+    template: `
+        @if (item(); as item) {
+            <core-question-text [text]="item.label" [context]="context()" [adaptImg]="false" (afterRender)="fitPictures()" />
+        }
+    `,
+    styleUrl: './piece.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreQuestionTextComponent],
+    host: {
+        type: 'button',
+        '[class]': '"group" + group()',
+        '[class.is-empty]': '!item()',
+        '[class.is-held]': 'isHeld()',
+        '[attr.aria-pressed]': 'isHeld()',
+    },
+})
+export class AddonQtypePieceComponent {
+    readonly item = input<AddonQtypeItem>();
+    readonly group = input.required<number>();
+    readonly isHeld = input(false);
+    readonly context = input.required<CoreQuestionContext>();
+
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+    /** On a picture that is shown smaller than it is, small pictures shrink in the same way. */
+    protected fitPictures(): void {
+        for (const image of this.element.querySelectorAll('img')) {
+            const fit = () => (image.style.width = `calc(${image.naturalWidth} * var(--picture-pixel, 1px))`);
+            image.addEventListener('load', fit);
+            if (image.naturalWidth) {
+                fit();
+            }
+        }
+    }
+}
