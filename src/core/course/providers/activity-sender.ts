@@ -28,7 +28,12 @@ export class CoreCourseActivitySender {
     private readonly underWay = new Set<string>();
 
     /** Never fails: an error is shown. Gives whether it was done, now or for later. */
-    async send(work: CoreCourseActivityWork, module: CoreCourseModuleData, courseId: number, siteId: string): Promise<boolean> {
+    async send(
+        work: CoreCourseActivityWork,
+        module: Pick<CoreCourseModuleData, 'id' | 'modname' | 'completiondata'>,
+        courseId: number,
+        siteId: string,
+    ): Promise<boolean> {
         const key = `${siteId}#${module.id}`;
         if (this.underWay.has(key)) {
             return false;

@@ -31,7 +31,6 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
-import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreRatingProvider } from '@core/rating/providers/rating';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
@@ -348,7 +347,7 @@ export class AddonModForumDiscussionPage implements OnInit {
                 },
                 errorMessage: 'addon.mod_forum.couldnotadd',
             },
-            { id: forum.cmid, instance: forum.id, name: forum.name, modname: 'forum' } as CoreCourseModuleData,
+            { id: forum.cmid, modname: 'forum' },
             forum.course,
             this.siteId,
         );

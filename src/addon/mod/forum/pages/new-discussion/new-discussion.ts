@@ -22,7 +22,6 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
-import { CoreCourseModuleData } from '@core/course/providers/records';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
@@ -197,7 +196,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
                 showResult: () => this.leave(discussionIds),
                 errorMessage: 'addon.mod_forum.cannotcreatediscussion',
             },
-            { id: forum.cmid, instance: forum.id, name: forum.name, modname: 'forum' } as CoreCourseModuleData,
+            { id: forum.cmid, modname: 'forum' },
             forum.course,
             this.siteId,
         );
