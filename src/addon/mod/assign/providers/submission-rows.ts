@@ -33,15 +33,19 @@ export class AddonModAssignSubmissionRows {
         ]);
         const status = filter === NEED_GRADING ? SubmissionStatus.submitted : filter;
         const candidates = all.filter((row) => !status || row.status === status);
-        // Whoever cannot be checked now is rather shown than missed.
-        const needsGrade = (row: AddonModAssignListedSubmission) =>
-            this.assignments.needsSubmissionToBeGraded(row, assign.id).catch(() => true);
-        const isWanted = await Promise.all(candidates.map((row) => filter !== NEED_GRADING || needsGrade(row)));
-
         const gradedAt = new Map<number, number>();
         for (const { userid, timemodified } of grades) {
             gradedAt.set(userid, Math.max(timemodified, gradedAt.get(userid) ?? 0));
         }
+        const needsGrade = async (row: AddonModAssignListedSubmission) => {
+            const time = row.gradingstatus === GradingStatus.graded && gradedAt.get(row.userid!);
+
+            // Whoever cannot be checked now is rather shown than missed.
+            return time
+                ? time < row.timemodified
+                : this.assignments.needsSubmissionToBeGraded(row, assign.id).catch(() => true);
+        };
+        const isWanted = await Promise.all(candidates.map((row) => filter !== NEED_GRADING || needsGrade(row)));
         const waitingSince = new Map(waiting.map(({ userid, timemodified }) => [userid, timemodified]));
 
         return candidates
