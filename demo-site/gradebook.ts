@@ -34,6 +34,13 @@ export interface GradeCategory {
     items: GradeItem[];
 }
 
+/** Something that people can show in an activity besides its grade. Teachers choose a word of the scale, whose worst comes first. */
+export interface Outcome {
+    id: number;
+    name: string;
+    scale: string[];
+}
+
 interface Gradebook {
     /** By `user:item`, where the item is an activity's id or `course:name`. */
     grades: Map<string, Grade>;
@@ -50,6 +57,23 @@ const keyOf = (courseId: number, { module, name }: Pick<GradeItem, 'module' | 'n
 /** Grades an activity. Components whose activities are graded call this. */
 export function gradeActivity(site: SiteState, userId: number, module: Module, grade: Omit<Grade, 'time'>): void {
     book(site).grades.set(`${userId}:${module.id}`, { time: now(), ...grade });
+}
+
+/** The numbers by which the outcomes of an activity go begin here; the activity's own grade has 0. */
+const firstOutcome = 1000;
+
+/** The outcomes of an activity, with their numbers, and the word that was chosen for somebody. */
+export const outcomesOf = (site: SiteState, module: Module, userId: number) =>
+    ((module.settings['outcomes'] ?? []) as Outcome[]).map((outcome, index) => {
+        const number = firstOutcome + index;
+        const chosen = book(site).grades.get(`${userId}:${module.id}:${number}`)?.grade ?? 0;
+
+        return { ...outcome, number, chosen: outcome.scale[chosen - 1] as string | undefined };
+    });
+
+/** @param chosen Place of the word in the scale, from 1; 0 for none. */
+export function gradeOutcome(site: SiteState, userId: number, module: Module, number: number, chosen: number): void {
+    book(site).grades.set(`${userId}:${module.id}:${number}`, { time: now(), grade: chosen });
 }
 
 /** Adds something that a teacher grades by hand, and what people reached in it. */

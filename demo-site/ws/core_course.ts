@@ -3,6 +3,7 @@ import type { Call } from '../call.ts';
 import { catalogueCourse, userCourse } from '../courses.ts';
 import { SiteError } from '../errors.ts';
 import { plainText } from '../filters.ts';
+import type { Outcome } from '../gradebook.ts';
 import { bool, fn, int, list, oneOf, optional, record, text } from '../functions.ts';
 import { parts } from '../parts.ts';
 import { readOptions, sectionsOf } from '../sections.ts';
@@ -16,12 +17,12 @@ export const core_course_get_contents = fn(
 );
 
 /** How an activity is graded. */
-const gradingOf = ({ settings: { grade, rubric, scale } }: Module) => ({
+const gradingOf = ({ settings: { grade, outcomes = [], rubric, scale } }: Module) => ({
     grade,
     gradepass: '0.00',
     gradecat: 1,
     advancedgrading: rubric ? [{ area: 'submissions', method: 'rubric' }] : [],
-    outcomes: [],
+    outcomes: (outcomes as Outcome[]).map(({ id, name, scale: words }) => ({ id: String(id), name, scale: words.join(',') })),
     ...(Array.isArray(scale) ? { scale: scale.join(',') } : {}),
 });
 

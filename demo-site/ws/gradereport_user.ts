@@ -9,6 +9,7 @@ import {
     gradeOf,
     letterOf,
     openGrades,
+    outcomesOf,
     totalOf,
 } from '../gradebook.ts';
 import type { Part } from '../parts.ts';
@@ -205,11 +206,10 @@ export const gradereport_user_get_grade_items = fn(
                 {
                     courseid,
                     userid,
-                    gradeitems: items.map((item) => {
+                    gradeitems: items.flatMap((item) => {
                         const grade = gradeOf(call, course, userid, item);
                         const percent = grade && (100 * grade.grade) / item.max;
-
-                        return {
+                        const graded = {
                             id: item.id,
                             itemname: item.name,
                             itemtype: item.module ? 'mod' : 'manual',
@@ -237,6 +237,20 @@ export const gradereport_user_get_grade_items = fn(
                             feedback: grade?.feedback ? call.text(grade.feedback, grade.area) : '',
                             feedbackformat: 1,
                         };
+                        const outcomes = item.module ? outcomesOf(call.site, item.module, userid) : [];
+
+                        return [
+                            graded,
+                            ...outcomes.map(({ id, name, number, chosen }) => ({
+                                ...graded,
+                                id: item.id + number * 10_000_000,
+                                itemname: name,
+                                itemnumber: number,
+                                outcomeid: id,
+                                gradeformatted: chosen ?? none,
+                                feedback: '',
+                            })),
+                        ];
                     }),
                 },
             ],

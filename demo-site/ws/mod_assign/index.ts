@@ -4,7 +4,7 @@ import { notAllowed, SiteError } from '../../errors.ts';
 import { decodeForm, type FormRecord } from '../../forms.ts';
 import { bool, float, fn, int, list, optional, record, text } from '../../functions.ts';
 import type { Part } from '../../parts.ts';
-import { gradeActivity } from '../../gradebook.ts';
+import { gradeActivity, gradeOutcome, outcomesOf } from '../../gradebook.ts';
 import { fullName } from '../../people.ts';
 import { now, type Module, type User } from '../../state.ts';
 import {
@@ -332,6 +332,12 @@ export const mod_assign_submit_grading_form = fn(
             applytoall: form.applytoall === '1',
             comment: comment === undefined ? undefined : String(comment),
         });
+        for (const { number } of outcomesOf(call.site, module, student.id)) {
+            const chosen = (form[`outcome_${number}`] as FormRecord | undefined)?.[userid];
+            if (chosen !== undefined) {
+                gradeOutcome(call.site, student.id, module, number, Number(chosen));
+            }
+        }
 
         return [];
     },

@@ -77,7 +77,12 @@ export function fillSchool(school: School): void {
         'Sketches of a stone': { duedate: now() - 2 * day, cutoffdate: now() + day, reopen: 'manual', grade: 20 },
         'Last year’s report': { duedate: now() - 9 * day, cutoffdate: now() - 8 * day },
         'A poem nobody signs': { blind: true, scale: ['Not yet', 'Good', 'Very good'], grade: -1, duedate: now() + 5 * day },
-        'Marked in steps': { workflow: true, duedate: now() + 5 * day },
+        'Marked in steps': {
+            workflow: true,
+            grade: 100,
+            outcomes: [{ id: 1, name: 'Looks closely', scale: ['Not yet', 'Sometimes', 'Always'] }],
+            duedate: now() + 5 * day,
+        },
     };
     for (const [name, settings] of Object.entries(assignments)) {
         course.add('assign', name, { intro: p('Write it here, or add a file.'), showIntro: true, settings });

@@ -1,5 +1,6 @@
 import type { Call } from '../../call.ts';
 import { SiteError } from '../../errors.ts';
+import type { Outcome } from '../../gradebook.ts';
 import { context, now, type Group, type Module, type SiteState, type User } from '../../state.ts';
 
 /** How an assignment is set up. Times are seconds. */
@@ -32,6 +33,7 @@ export interface AssignSettings {
     filetypes: string;
     /** Ids of students who cannot change their work any more. */
     locked: number[];
+    outcomes: Outcome[];
     /** Whether graders fill in a rubric. */
     rubric: boolean;
 }
@@ -54,6 +56,7 @@ const defaults: AssignSettings = {
     maxfiles: 5,
     filetypes: '',
     locked: [],
+    outcomes: [],
     rubric: false,
 };
 
