@@ -115,6 +115,13 @@ export class AddonModAssignHelperProvider {
             .map(({ plugin }) => ({ type: plugin }));
     }
 
+    /** The plug-ins of a submission. Before the first word is written some sites name none: then those that it will have. */
+    getSubmissionPlugins(assign: AddonModAssignAssign, submission?: AddonModAssignSubmission): AddonModAssignPlugin[] {
+        return submission?.plugins?.length
+            ? submission.plugins
+            : this.getPluginsEnabled(assign, 'assignsubmission').map(({ type }) => ({ type, name: type }));
+    }
+
     /** In bytes. */
     async getSubmissionSizeForCopy(assign: AddonModAssignAssign, previous: AddonModAssignSubmission): Promise<number> {
         return sum(await ofAll(previous, (plugin) => this.submissionPlugins.getPluginSizeForCopy(assign, plugin)));

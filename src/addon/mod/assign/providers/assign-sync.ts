@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
@@ -12,7 +13,7 @@ import {
     AddonModAssignOfflineProvider,
     AddonModAssignOfflineSubmissionEntry,
 } from './assign-offline';
-import type { AddonModAssignSyncResult } from './events';
+import type { AddonModAssignSyncEventData, AddonModAssignSyncResult } from './events';
 import type { AddonModAssignFeedback, AddonModAssignSubmissionStatus } from './records';
 import { isBlindMarking, SubmissionStatus } from './statuses';
 import { AddonModAssignSubmissionSender } from './submission-sender';
@@ -25,6 +26,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     static readonly MANUAL_SYNCED = 'addon_mod_assign_manual_synced';
 
     private readonly assignments = inject(AddonModAssignProvider);
+    private readonly events = inject(CoreEventsProvider);
     private readonly offline = inject(AddonModAssignOfflineProvider);
     private readonly sender = inject(AddonModAssignSubmissionSender);
 
@@ -75,6 +77,18 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     syncAssign(assignId: number, siteId?: string): Promise<AddonModAssignSyncResult> {
         return this.syncActivity(assignId, siteId);
+    }
+
+    /** Sends what waits before a screen shows the assignment, and tells the others. Never fails: there is something to show anyway. */
+    async syncForScreen(
+        assignId: number,
+        siteId: string,
+        screen: Pick<AddonModAssignSyncEventData, 'context' | 'submitId'>,
+    ): Promise<void> {
+        const result = await this.utils.ignoreErrors(this.syncAssign(assignId, siteId));
+        if (result?.updated) {
+            this.events.trigger(AddonModAssignSyncProvider.MANUAL_SYNCED, { ...result, ...screen, assignId }, siteId);
+        }
     }
 
     async syncAssignIfNeeded(assignId: number, siteId?: string): Promise<AddonModAssignSyncResult | undefined> {

@@ -209,7 +209,8 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         const readingStrategy = CoreSitesReadingStrategy.OnlyCache;
         const read = (isBlind: boolean) =>
             this.getSubmissionStatus(assignId, { userId, isBlind, siteId, readingStrategy }).catch(() => undefined);
-        const status = (await read(false)) ?? (await read(true));
+        // A blind id may be the id of somebody else, so that comes first.
+        const status = (await read(true)) ?? (await read(false));
 
         return status?.feedback?.gradeddate ?? 0;
     }

@@ -32,10 +32,9 @@ export class AddonModAssignSubmissionEditor {
             throw this.translate.instant('core.nopermissions', { $a });
         }
         const submission = this.assignments.getSubmissionObjectFromAttempt(assign, lastattempt);
-        // Before the first word is written some sites tell nothing of the submission.
-        const plugins = this.helper.getPluginsEnabled(assign, 'assignsubmission').map(({ type }) => ({ type, name: type }));
+        const plugins = this.helper.getSubmissionPlugins(assign, submission);
 
-        return submission?.plugins?.length ? submission : { ...this.helper.createEmptySubmission(), ...submission, plugins };
+        return { ...this.helper.createEmptySubmission(), ...submission, plugins };
     }
 
     /**

@@ -87,7 +87,7 @@ export class AddonModAssignSubmissionSender {
         if (assign) {
             const submission = this.helper.createEmptySubmission();
             await Promise.allSettled(
-                this.getPlugins(assign).map((plugin) =>
+                this.helper.getSubmissionPlugins(assign).map((plugin) =>
                     this.plugins.deletePluginOfflineData(assign, submission, plugin, row, siteId),
                 ),
             );
@@ -144,10 +144,9 @@ export class AddonModAssignSubmissionSender {
         { siteId, uploadOnce }: CoreOutboxSending<Row>,
     ): Promise<void> {
         const submission = getSubmissionObjectFromAttempt(assign, status.lastattempt) ?? this.helper.createEmptySubmission();
-        const plugins = this.getPlugins(assign, submission.plugins);
         const data: AddonModAssignPluginData = {};
         await Promise.all(
-            plugins.map((plugin) =>
+            this.helper.getSubmissionPlugins(assign, submission).map((plugin) =>
                 this.plugins.preparePluginSyncData(assign, submission, plugin, row, data, siteId, uploadOnce),
             ),
         );
@@ -160,13 +159,6 @@ export class AddonModAssignSubmissionSender {
 
     private readStatus(assign: AddonModAssignAssign, { userid }: Row, options: CoreActivityWSOptions) {
         return this.assignments.getSubmissionStatus(assign.id, { ...options, userId: userid, cmId: assign.cmid });
-    }
-
-    /** The plug-ins of a submission; those that it will have if it does not exist yet. */
-    private getPlugins(assign: AddonModAssignAssign, plugins: AddonModAssignPlugin[] = []): AddonModAssignPlugin[] {
-        return plugins.length
-            ? plugins
-            : this.helper.getPluginsEnabled(assign, 'assignsubmission').map(({ type }) => ({ type, name: type }));
     }
 
     private createConflict(): CoreWSError {

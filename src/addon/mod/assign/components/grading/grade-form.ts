@@ -75,6 +75,14 @@ export class AddonModAssignGradeForms {
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
+    /** Makes old how the work is graded, and what the gradebook says. */
+    async invalidate(assign: AddonModAssignAssign, userId: number, siteId: string): Promise<void> {
+        await Promise.all([
+            this.courses.invalidateModule(assign.cmid, siteId),
+            !isBlindMarking(assign) && this.grades.invalidateGradeModuleItems(assign.course, userId, undefined, siteId),
+        ]);
+    }
+
     /** Gives nothing for an assignment that is not graded. */
     async create(
         assign: AddonModAssignAssign,

@@ -5,7 +5,6 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
-import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
@@ -50,6 +49,8 @@ export class AddonModAssignGradingComponent {
 
     protected readonly form = signal<AddonModAssignGradeForm | undefined>(undefined);
     protected readonly values = signal<AddonModAssignGradeValues | undefined>(undefined);
+    /** Whether this kind of work gets no grade at all. */
+    protected readonly isUngraded = signal(false);
     protected readonly loaded = signal(false);
     protected readonly states = WORKFLOW_STATES;
 
@@ -92,6 +93,11 @@ export class AddonModAssignGradingComponent {
         inject(DestroyRef).onDestroy(() => this.editing?.end());
     }
 
+    /** Makes old what the form shows besides the status. */
+    async invalidate(): Promise<void> {
+        await this.forms.invalidate(this.assign(), this.submitId(), this.siteId);
+    }
+
     /** Whether there is anything to send or, unless `isSubmit` is set, to lose. */
     async hasDataToSave(isSubmit = false): Promise<boolean> {
         const [form, values] = [this.form(), this.values()];
@@ -130,10 +136,9 @@ export class AddonModAssignGradingComponent {
         }
         const assign = this.assign();
         const userId = this.submitId();
-        const module = { id: assign.cmid, instance: assign.id, name: assign.name, modname: 'assign' } as CoreCourseModuleData;
         const isDone = await this.sender.send(
             { send: () => this.sendGrade(assign, userId), errorMessage: 'core.error' },
-            module,
+            { id: assign.cmid, modname: 'assign' },
             assign.course,
             this.siteId,
         );
@@ -175,6 +180,7 @@ export class AddonModAssignGradingComponent {
             const form = await this.forms.create(assign, userId, status, this.siteId);
             if (this.status() === status && !this.editing) {
                 this.form.set(form);
+                this.isUngraded.set(!form);
                 this.values.set(form?.values);
             }
         } catch (error) {
@@ -186,7 +192,7 @@ export class AddonModAssignGradingComponent {
     private async sendGrade(assign: AddonModAssignAssign, userId: number): Promise<boolean> {
         const [form, values, feedback] = [this.form()!, this.values()!, this.feedback()];
         const grade = form.scale ? values.scaleId || -1 : this.utils.unformatFloat(values.points, true);
-        if (grade === false || Number(grade) > (form.scale ? form.scale.length : form.max) || Number(grade) < -1) {
+        if (grade === false || (!form.scale && (Number(grade) < 0 || Number(grade) > form.max))) {
             throw this.translate.instant('core.grades.badgrade');
         }
         const outcomes = form.outcomes.flatMap(({ id, itemNumber }) =>

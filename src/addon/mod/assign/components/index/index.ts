@@ -139,6 +139,10 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
         await super.ngOnInit();
     }
 
+    protected override invalidateContent(): Promise<unknown> {
+        return Promise.all([super.invalidateContent(), this.submission()?.invalidatePlugins()]);
+    }
+
     protected override async loadActivity(assign: AddonModAssignAssign, refresh: boolean): Promise<void> {
         const options = { cmId: assign.cmid, siteId: this.siteId };
         const { canviewsubmissions } = await this.assignments.getSubmissions(assign.id, options);
@@ -152,7 +156,7 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
         this.canViewAllSubmissions.set(canviewsubmissions);
         this.now.set(Math.floor(Date.now() / 1000));
         if (refresh) {
-            await this.submission()?.invalidateAndRefresh(false);
+            await this.submission()?.loadData();
         }
     }
 

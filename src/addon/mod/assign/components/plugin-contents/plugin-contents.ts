@@ -40,7 +40,7 @@ import type { AddonModAssignAssign } from '../../providers/records';
     `,
     styles: `
         section {
-            margin: var(--core-space-4) 0 0;
+            margin: var(--core-space-6) 0 0;
             overflow-wrap: anywhere;
         }
 

@@ -91,6 +91,10 @@ export function describeTimeLeft(
     const say = (key: string, seconds: number, units: number) =>
         translate.instant(`addon.mod_assign.${key}`, { $a: times.formatDuration(seconds, units) }) as string;
 
+    const remaining = due - Math.floor(Date.now() / 1000);
+    if (remaining > 0) {
+        return { text: times.formatDuration(remaining, 3), kind: '' };
+    }
     if (submission?.status === SubmissionStatus.submitted) {
         const late = submission.timemodified - due;
         if (late > 0) {
@@ -101,11 +105,6 @@ export function describeTimeLeft(
             text: late ? say('submittedearly', -late, 2) : translate.instant('addon.mod_assign.submittedontime'),
             kind: 'earlysubmission',
         };
-    }
-
-    const remaining = due - Math.floor(Date.now() / 1000);
-    if (remaining > 0) {
-        return { text: times.formatDuration(remaining, 3), kind: '' };
     }
 
     return lastattempt?.submissionsenabled || gradingsummary?.submissionsenabled

@@ -22,7 +22,6 @@ import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseActivitySender, CoreCourseActivityWork } from '@core/course/providers/activity-sender';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
-import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import type { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
@@ -132,7 +131,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         () => this.assign() && this.assignments.getSubmissionObjectFromAttempt(this.assign()!, this.lastAttempt()),
     );
     protected readonly previous = computed(() => this.status().previousattempts?.at(-1));
-    protected readonly isReopened = computed(() => this.submission()?.status === SubmissionStatus.reopened);
+    /** Whether a new attempt may be begun, and nothing of it is written yet. */
+    protected readonly isReopened = computed(
+        () => this.submission()?.status === SubmissionStatus.reopened && !this.hasOfflineContent(),
+    );
     protected readonly standing = computed(() => describeStanding(this.assign()!, this.status(), this.waiting()));
     protected readonly timeLeft = computed(() => describeTimeLeft(this.assign()!, this.status(), this.translate, this.times));
     protected readonly gradingStatus = computed(() =>
@@ -221,9 +223,15 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                       this.assignments.invalidateListParticipantsData(assign.id, this.siteId),
                   ]
                 : []),
-            ...this.pluginHosts().map((host) => host.invalidate()),
+            this.invalidatePlugins(),
+            this.grading()?.invalidate(),
         ]);
         await this.loadData(sync);
+    }
+
+    /** Makes old what the plug-ins have read of the site themselves. */
+    async invalidatePlugins(): Promise<void> {
+        await Promise.allSettled(this.pluginHosts().map((host) => host.invalidate()));
     }
 
     /** Gives whether the grade was given, or there was nothing to give. */
@@ -241,12 +249,12 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         void this.invalidateAndRefresh(false);
     }
 
-    /** @param sync Whether to send first what waits. */
-    protected async loadData(sync = false): Promise<void> {
+    /** Never fails. @param sync Whether to send first what waits. */
+    async loadData(sync = false): Promise<void> {
         try {
             const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
             if (sync) {
-                await this.sendWaiting(assign);
+                await this.sync.syncForScreen(assign.id, this.siteId, { context: 'submission', submitId: this.submitId() });
             }
             const [status, waiting] = await Promise.all([
                 this.assignments.getSubmissionStatus(assign.id, {
@@ -312,11 +320,12 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             errorMessage: 'core.error',
         });
         if (isDone) {
-            if (!assign.submissiondrafts) {
+            this.goToEdit();
+            if (assign.submissiondrafts) {
+                await this.invalidateAndRefresh(false);
+            } else {
                 this.announceSubmitted();
             }
-            await this.invalidateAndRefresh(false);
-            this.goToEdit();
         }
     }
 
@@ -328,23 +337,24 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
             return;
         }
+        let wasTried = false;
         const isDone = await this.send({
             confirm: () => this.domUtils.showConfirm(this.translate.instant('addon.mod_assign.confirmsubmission')),
-            send: () =>
-                this.assignments.submitForGrading(
-                    assign.id,
-                    this.courseId(),
-                    isAccepted,
-                    this.submission()?.timemodified ?? 0,
-                    this.siteId,
-                ),
+            send: () => {
+                wasTried = true;
+                const timemodified = this.submission()?.timemodified ?? 0;
+
+                return this.assignments.submitForGrading(assign.id, this.courseId(), isAccepted, timemodified, this.siteId);
+            },
             errorMessage: 'core.error',
         });
         if (isDone) {
+            // The screen around this one loads everything anew.
             this.announceSubmitted();
+        } else if (wasTried) {
+            // After a refusal the site may know more than the screen.
+            await this.invalidateAndRefresh(false);
         }
-        // After a refusal the site may know more than the screen.
-        await this.invalidateAndRefresh(false);
     }
 
     protected showAdvancedGrade(): void {
@@ -366,10 +376,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     }
 
     private send(work: CoreCourseActivityWork): Promise<boolean> {
-        const { id, cmid, name } = this.assign()!;
-        const module = { id: cmid, instance: id, name, modname: 'assign' } as CoreCourseModuleData;
-
-        return this.sender.send(work, module, this.courseId(), this.siteId);
+        return this.sender.send(work, { id: this.assign()!.cmid, modname: 'assign' }, this.courseId(), this.siteId);
     }
 
     private announceSubmitted(): void {
@@ -378,18 +385,6 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             { assignmentId: this.assign()!.id, submissionId: this.submission()?.id, userId: this.currentUserId },
             this.siteId,
         );
-    }
-
-    /** A failure is no reason not to show what is there. */
-    private async sendWaiting({ id }: AddonModAssignAssign): Promise<void> {
-        const result = await this.utils.ignoreErrors(this.sync.syncAssign(id, this.siteId));
-        if (result?.updated) {
-            this.events.trigger(
-                AddonModAssignSyncProvider.MANUAL_SYNCED,
-                { ...result, assignId: id, context: 'submission', submitId: this.submitId() },
-                this.siteId,
-            );
-        }
     }
 
     /** The group's name, and who of it still has to submit. Names that cannot be read now are left out. */

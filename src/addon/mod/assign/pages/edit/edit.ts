@@ -20,7 +20,6 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
-import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
@@ -204,7 +203,7 @@ export class AddonModAssignEditPage implements OnInit {
                     await this.leaveWithoutCheck();
                 },
             },
-            { id: assign.cmid, instance: assign.id, name: assign.name, modname: 'assign' } as CoreCourseModuleData,
+            { id: assign.cmid, modname: 'assign' },
             assign.course,
             this.siteId,
         );

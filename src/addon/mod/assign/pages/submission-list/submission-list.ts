@@ -22,10 +22,8 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
-import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
@@ -81,7 +79,6 @@ export class AddonModAssignSubmissionListPage implements OnInit {
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly events = inject(CoreEventsProvider);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly rowsProvider = inject(AddonModAssignSubmissionRows);
     private readonly screen = new CoreScreen();
@@ -89,7 +86,6 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModAssignSyncProvider);
     private readonly translate = inject(TranslateService);
-    private readonly utils = inject(CoreUtilsProvider);
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
     protected readonly filterName = computed(() => {
@@ -169,7 +165,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         try {
             const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
             if (sync) {
-                await this.sendWaiting(assign);
+                await this.sync.syncForScreen(assign.id, this.siteId, { context: 'submission-list' });
             }
             const options = { cmId: assign.cmid, siteId: this.siteId };
             const [result, info] = await Promise.all([
@@ -219,13 +215,5 @@ export class AddonModAssignSubmissionListPage implements OnInit {
                 : []),
         ]);
         await this.fetchAssignment(sync);
-    }
-
-    private async sendWaiting({ id }: AddonModAssignAssign): Promise<void> {
-        const result = await this.utils.ignoreErrors(this.sync.syncAssign(id, this.siteId));
-        if (result?.updated) {
-            const data = { ...result, assignId: id, context: 'submission-list' as const };
-            this.events.trigger(AddonModAssignSyncProvider.MANUAL_SYNCED, data, this.siteId);
-        }
     }
 }

@@ -66,11 +66,7 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
     private mayLeave = false;
 
     async ngOnInit(): Promise<void> {
-        const reading = this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
-        // The component below tells what fails.
-        this.assign.set(await this.utils.ignoreErrors(reading));
-        const info = await this.utils.ignoreErrors(this.courses.getModuleBasicGradeInfo(this.moduleId(), this.siteId));
-        this.canSaveGrades.set(!!info && isGradedSimply(info));
+        await this.load();
     }
 
     async ionViewCanLeave(): Promise<boolean> {
@@ -88,6 +84,15 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
 
     protected async refresh(refresher: { complete(): unknown }): Promise<void> {
         await this.submission()?.invalidateAndRefresh(true);
+        await this.load();
         refresher.complete();
+    }
+
+    private async load(): Promise<void> {
+        const reading = this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
+        // The component below tells what fails.
+        this.assign.set((await this.utils.ignoreErrors(reading)) ?? this.assign());
+        const info = await this.utils.ignoreErrors(this.courses.getModuleBasicGradeInfo(this.moduleId(), this.siteId));
+        this.canSaveGrades.set(!!info && isGradedSimply(info));
     }
 }
