@@ -1,4 +1,4 @@
-import { Injector, Type } from '@angular/core';
+import { Injector, Provider, Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { PopoverController } from '@ionic/angular/popover-controller';
 
@@ -7,8 +7,12 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreCourseModuleData } from '@core/course/providers/records';
+import { DeviceDatabases } from '@device/databases';
+import { DeviceFiles } from '@device/files';
+import { CoreSitesProvider } from '@providers/sites';
 
 import texts from '../../.cache/lang/en.json';
+import { MemoryDatabases } from './databases';
 import { logIn, RunningDemoSite, startDemoSite } from './demo-site';
 import { provideTesting } from './providers';
 import { useTexts } from './texts';
@@ -30,6 +34,8 @@ export interface ActivityTests {
     /** Opens the activity with this name, and waits until there is something to see. */
     open<Screen extends CoreCourseModuleMainResourceComponent>(name: string): Promise<OpenActivity<Screen>>;
     getModule(name: string): Promise<CoreCourseModuleData>;
+    /** Kills the app at once, and starts it again with what it has stored. */
+    restart(): Promise<void>;
 }
 
 /** Gives each test of a `describe` the features of these modules, a fresh demo site, and a student who is logged in to it. */
@@ -40,21 +46,25 @@ export function useActivities(...modules: Type<unknown>[]): ActivityTests {
     beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
     afterAll(() => site.close());
 
+    const startApp = async (stored: Provider[], openAccount: () => Promise<unknown>): Promise<void> => {
+        TestBed.configureTestingModule({
+            imports: modules,
+            providers: [provideTesting(), { provide: PopoverController, useValue: {} }, stored],
+        });
+        useTexts(texts);
+        await openAccount();
+        await Promise.all([
+            TestBed.inject(CoreCourseModuleDelegate).handlersInitPromise,
+            TestBed.inject(CoreCourseModulePrefetchDelegate).handlersInitPromise,
+        ]);
+    };
+
     beforeEach(async () => {
         site.control.reset();
         for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
             vi.spyOn(console, level).mockReturnValue();
         }
-        TestBed.configureTestingModule({
-            imports: modules,
-            providers: [provideTesting(), { provide: PopoverController, useValue: {} }],
-        });
-        useTexts(texts);
-        siteId = await logIn(site.url);
-        await Promise.all([
-            TestBed.inject(CoreCourseModuleDelegate).handlersInitPromise,
-            TestBed.inject(CoreCourseModulePrefetchDelegate).handlersInitPromise,
-        ]);
+        await startApp([], async () => void (siteId = await logIn(site.url)));
     });
 
     afterEach(() => vi.restoreAllMocks());
@@ -75,6 +85,14 @@ export function useActivities(...modules: Type<unknown>[]): ActivityTests {
             return siteId;
         },
         getModule,
+        async restart() {
+            const stored = [
+                { provide: DeviceDatabases, useValue: (TestBed.inject(DeviceDatabases) as MemoryDatabases).kill() },
+                { provide: DeviceFiles, useValue: TestBed.inject(DeviceFiles) },
+            ];
+            TestBed.resetTestingModule();
+            await startApp(stored, () => TestBed.inject(CoreSitesProvider).loadSite(siteId));
+        },
         async open<Screen extends CoreCourseModuleMainResourceComponent>(name: string) {
             const module = await getModule(name);
             const component = await TestBed.inject(CoreCourseModuleDelegate).getMainComponent(
