@@ -41,9 +41,7 @@ export class AddonModAssignSubmissionRows {
             const time = row.gradingstatus === GradingStatus.graded && gradedAt.get(row.userid!);
 
             // Whoever cannot be checked now is rather shown than missed.
-            return time
-                ? time < row.timemodified
-                : this.assignments.needsSubmissionToBeGraded(row, assign.id).catch(() => true);
+            return time ? time < row.timemodified : this.assignments.needsSubmissionToBeGraded(row, assign.id).catch(() => true);
         };
         const isWanted = await Promise.all(candidates.map((row) => filter !== NEED_GRADING || needsGrade(row)));
         const waitingSince = new Map(waiting.map(({ userid, timemodified }) => [userid, timemodified]));

@@ -87,9 +87,9 @@ export class AddonModAssignSubmissionSender {
         if (assign) {
             const submission = this.helper.createEmptySubmission();
             await Promise.allSettled(
-                this.helper.getSubmissionPlugins(assign).map((plugin) =>
-                    this.plugins.deletePluginOfflineData(assign, submission, plugin, row, siteId),
-                ),
+                this.helper
+                    .getSubmissionPlugins(assign)
+                    .map((plugin) => this.plugins.deletePluginOfflineData(assign, submission, plugin, row, siteId)),
             );
         }
         const folder = await this.offline.getSubmissionFolder(row.assignid, row.userid, siteId);
@@ -146,9 +146,9 @@ export class AddonModAssignSubmissionSender {
         const submission = getSubmissionObjectFromAttempt(assign, status.lastattempt) ?? this.helper.createEmptySubmission();
         const data: AddonModAssignPluginData = {};
         await Promise.all(
-            this.helper.getSubmissionPlugins(assign, submission).map((plugin) =>
-                this.plugins.preparePluginSyncData(assign, submission, plugin, row, data, siteId, uploadOnce),
-            ),
+            this.helper
+                .getSubmissionPlugins(assign, submission)
+                .map((plugin) => this.plugins.preparePluginSyncData(assign, submission, plugin, row, data, siteId, uploadOnce)),
         );
         if (!Object.keys(data).length) {
             // The app cannot read what it stored: it may lack a plug-in of the site just now.
