@@ -1,7 +1,14 @@
 import { TestBed } from '@angular/core/testing';
 
+import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
+import { DeviceDatabases } from '@device/databases';
+import { CoreAppProvider } from '@providers/app';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
+import { convertToElement } from '@providers/utils/dom-html';
 import { useActivities } from '@testing/activities';
 
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
@@ -12,39 +19,179 @@ import { AddonModQuizSyncProvider } from './providers/quiz-sync';
 import type { AddonModQuizPlay } from './providers/records';
 import { AddonModQuizModule } from './quiz.module';
 
-const TIDES = 'Do you know the tides?';
+/** Two pages, with two questions each. */
+const LIGHTS = 'Lights and buoys';
 
-describe('Quizzes', () => {
-    const tests = useActivities(AddonModQuizModule, AddonModQuizAccessRulesModule, AddonQtypeModule);
+describe('An attempt that is made offline', () => {
+    const tests = useActivities(AddonModQuizModule, AddonModQuizAccessRulesModule, AddonQtypeModule, AddonQbehaviourModule);
     const fresh = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+    const stored = { readingStrategy: CoreSitesReadingStrategy.PreferCache };
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const quizzes = () => TestBed.inject(AddonModQuizProvider);
+    const sync = (play: AddonModQuizPlay) => TestBed.inject(AddonModQuizSyncProvider).syncQuiz(play.quiz);
 
-    /** Starts an attempt that is made offline. */
-    const play = async (name: string): Promise<AddonModQuizPlay> => {
+    /** Downloads a quiz, and goes on with its attempt where there is no network. */
+    const takeAway = async (name: string): Promise<AddonModQuizPlay> => {
         const module = await tests.getModule(name);
-        const quizzes = TestBed.inject(AddonModQuizProvider);
-        const quiz = await quizzes.getQuiz(module.course!, module.id);
-        const accessInfo = await quizzes.getQuizAccessInformation(quiz.id, fresh);
-        const preflightData = {};
-        const attempt = await TestBed.inject(AddonModQuizHelperProvider).getAndCheckPreflightData({
-            quiz,
-            accessInfo,
-            preflightData,
-        });
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchModule(module, module.course!, true);
+        setOnline(false);
 
-        return { quiz, attempt, preflightData, offline: true };
+        return open(name);
     };
 
-    it('take answers offline, and send them', async () => {
-        const quizzes = TestBed.inject(AddonModQuizProvider);
-        const attempt = await play(TIDES);
-        const { id } = attempt.attempt;
-        await quizzes.processAttempt(attempt, { [`q${id}:4_answer`]: '1', [`q${id}:4_:sequencecheck`]: '1' });
-        await quizzes.processAttempt(attempt, {}, { finish: true });
-        expect(await TestBed.inject(AddonModQuizOfflineProvider).getAttemptById(id)).toMatchObject({ finished: 1 });
+    const open = async (name: string): Promise<AddonModQuizPlay> => {
+        const module = await tests.getModule(name);
+        const quiz = await quizzes().getQuiz(module.course!, module.id);
+        const accessInfo = await quizzes().getQuizAccessInformation(quiz.id, stored);
+        const attempts = await quizzes().getUserAttempts(quiz.id, stored);
+        const preflight = { quiz, accessInfo, attempt: attempts.at(-1), preflightData: {}, offline: true };
+        const attempt = await TestBed.inject(AddonModQuizHelperProvider).getAndCheckPreflightData(preflight);
 
-        const result = await TestBed.inject(AddonModQuizSyncProvider).syncQuiz(attempt.quiz);
-        expect(result).toMatchObject({ attemptFinished: true, answersSent: true, warnings: [] });
-        const { questions } = await quizzes.getAttemptReview(id, fresh);
-        expect(questions.map(({ state }) => state)).toContain('gradedright');
+        return { ...preflight, attempt };
+    };
+
+    /** What the form of a page holds once some of its fields were changed. */
+    const fillIn = async ({ attempt, preflightData }: AddonModQuizPlay, page: number, changes: Record<string, string>) => {
+        const helper = TestBed.inject(CoreQuestionHelperProvider);
+        const offline = TestBed.inject(AddonModQuizOfflineProvider);
+        const { questions } = await quizzes().getAttemptData(attempt.id, page, preflightData, stored);
+        const local = offline.classifyAnswersInQuestions(await offline.getAnswers(attempt.id));
+        for (const question of questions) {
+            question.localAnswers = local.get(question.slot)?.answers ?? {};
+            helper.loadLocalAnswersInHtml(question);
+        }
+        const answers = helper.getAnswersFromForm(convertToElement(questions.map(({ html }) => html).join('')));
+        for (const [name, value] of Object.entries(changes)) {
+            answers[`q${attempt.uniqueid}:${name}`] = value;
+        }
+
+        return answers;
+    };
+    const answer = async (play: AddonModQuizPlay, page: number, changes: Record<string, string>) =>
+        quizzes().processAttempt(play, await fillIn(play, page, changes));
+
+    /** The same on another device. */
+    const answerElsewhere = (play: AddonModQuizPlay, answers: Record<string, string | number>, finishattempt = 0) =>
+        tests.site.control.act('student', 'mod_quiz_process_attempt', {
+            attemptid: play.attempt.id,
+            data: Object.entries(answers).map(([name, value]) => ({
+                name: `q${play.attempt.uniqueid}:${name}`,
+                value: String(value),
+            })),
+            finishattempt,
+            preflightdata: [{ name: 'confirmdatasaved', value: '1' }],
+        });
+    const getStates = async ({ attempt, preflightData }: AddonModQuizPlay) =>
+        (await quizzes().getAttemptSummary(attempt.id, preflightData, fresh)).map(({ state }) => state);
+    const getMarks = async ({ attempt }: AddonModQuizPlay) =>
+        (await quizzes().getAttemptReview(attempt.id, fresh)).questions.map(({ state }) => state);
+    const getRefused = ({ quiz }: AddonModQuizPlay) =>
+        TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModQuizProvider.COMPONENT, { activityId: quiz.id });
+
+    it('is marked by the site once it has arrived', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1', '2_answer': '0' });
+        await answer(play, 1, { '3_answer': '0', '4_sub0': '1' });
+        const summary = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, { ...stored, loadLocal: true });
+        expect(summary.map(({ state }) => state)).toEqual(['complete', 'complete', 'complete', 'invalid']);
+        await quizzes().processAttempt(play, {}, { finish: true });
+
+        setOnline(true);
+        expect(await sync(play)).toMatchObject({ attemptFinished: true, answersSent: true, warnings: [] });
+        expect(await getMarks(play)).toEqual(['gradedright', 'gradedwrong', 'gradedright', 'gradedpartial']);
+        expect(await TestBed.inject(AddonModQuizOfflineProvider).getAnswers(play.attempt.id)).toEqual({});
+    });
+
+    it('keeps the newest answer when nobody knows whether an older one arrived', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '0' });
+        setOnline(true);
+        tests.site.control.fail('truncated', 'mod_quiz_process_attempt');
+        await expect(sync(play)).rejects.toThrow();
+        tests.site.control.behave();
+        setOnline(false);
+        await answer(play, 0, { '1_answer': '1' });
+        setOnline(true);
+        expect(await sync(play)).toMatchObject({ warnings: [] });
+        await quizzes().processAttemptOnline(play.attempt.id, {}, play.preflightData, { finish: true });
+        expect((await getMarks(play))[0]).toBe('gradedright');
+    });
+
+    it('is known to be handed in although the site’s reply got lost', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1' });
+        await quizzes().processAttempt(play, {}, { finish: true });
+        setOnline(true);
+        tests.site.control.fail('truncated', 'mod_quiz_process_attempt');
+        await expect(sync(play)).rejects.toThrow();
+        tests.site.control.behave();
+        expect(await sync(play)).toMatchObject({ attemptFinished: true, warnings: [] });
+        expect([await getRefused(play), (await getMarks(play))[0]]).toEqual([[], 'gradedright']);
+    });
+
+    it('gives way to newer answers of another device, says so, and is not handed in then', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '0', '2_answer': '0' });
+        await quizzes().processAttempt(play, {}, { finish: true });
+        await answerElsewhere(play, { '1_:sequencecheck': 1, '1_answer': 1 });
+        setOnline(true);
+        const result = await sync(play);
+        expect(result).toMatchObject({ attemptFinished: false, warnings: [expect.stringContaining('another device')] });
+        expect(await getRefused(play)).toHaveLength(1);
+        expect(await getStates(play)).toEqual(['complete', 'complete', 'todo', 'todo']);
+        await quizzes().processAttemptOnline(play.attempt.id, {}, play.preflightData, { finish: true });
+        expect((await getMarks(play)).slice(0, 2)).toEqual(['gradedright', 'gradedwrong']);
+    });
+
+    it('loses no answer that was saved, however often the app is killed', async () => {
+        let play = await takeAway(LIGHTS);
+        const { id } = play.attempt;
+        /** What was saved last in each field, and what was being saved when the app was killed. */
+        const saved = new Map<string, (string | undefined)[]>();
+        const fields = ['1_answer', '2_answer', '3_answer', '4_sub0'];
+
+        for (let round = 0; round < 40; round++) {
+            const field = fields[round % 4];
+            const value = String(Math.floor(Math.random() * 2) + Number(field === '4_sub0'));
+            // Three times in four there is a network, and it is a bad one.
+            const isConnected = round % 4 > 0;
+            setOnline(isConnected);
+            tests.site.control.behave();
+            if (isConnected && Math.random() < 0.5) {
+                tests.site.control.fail(Math.random() < 0.5 ? 'truncated' : 'error500', 'mod_quiz_process_attempt', 1);
+            }
+
+            let isKilled = false;
+            const databases = TestBed.inject(DeviceDatabases);
+            const run = databases.run.bind(databases);
+            let left = Math.floor(Math.random() * 60);
+            vi.spyOn(databases, 'run').mockImplementation((...query) => {
+                isKilled ||= left-- <= 0;
+
+                return isKilled ? new Promise(() => undefined) : run(...query);
+            });
+            saved.set(field, [...(saved.get(field) ?? [undefined]), value]);
+            const work = async () => {
+                await answer(play, Number(field[0]) > 2 ? 1 : 0, { [field]: value });
+                saved.set(field, [value]);
+                await sync(play).catch(() => undefined);
+            };
+            await Promise.race([work(), vi.waitUntil(() => isKilled, { interval: 1 })]);
+            await tests.restart();
+            setOnline(false);
+            play = await open(LIGHTS);
+        }
+
+        tests.site.control.behave();
+        setOnline(true);
+        await sync(play);
+        expect(await getRefused(play)).toEqual([]);
+        const questions = await quizzes().getAttemptSummary(id, play.preflightData, fresh);
+        const answers = TestBed.inject(CoreQuestionHelperProvider).getAnswersFromForm(
+            convertToElement(questions.map(({ html }) => html).join('')),
+        );
+        for (const [field, values] of saved) {
+            expect(values, field).toContain(answers[`q${id}:${field}`]);
+        }
     });
 });

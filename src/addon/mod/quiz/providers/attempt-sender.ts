@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
+import { removeQuestionPrefix } from '@core/question/classes/names';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionOwner } from '@core/question/providers/records';
@@ -58,14 +59,21 @@ export class AddonModQuizAttemptSender {
             throw CoreWSError.refused(this.say('warningattemptfinished'));
         }
 
-        const { preflightData, questions } = await this.openAttempt(quiz, attempt, options);
+        const [{ preflightData, questions }, answers] = await Promise.all([
+            this.openAttempt(quiz, attempt, options),
+            this.offline.getAnswers(row.id, siteId),
+        ]);
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId };
-        const { overtaken, valid } = await this.validateQuestions(row, { quiz, attempt, questions, owner });
+        const open = this.quizzes.isNavigationSequential(quiz)
+            ? questions.filter(({ page }) => page >= attempt.currentpage)
+            : questions;
+        const { overtaken, valid } = await this.validateQuestions(row.id, { answers, questions, open, owner });
         const finish = !!row.finished && !overtaken.size;
         let { state } = attempt;
         if (finish || Object.keys(valid).length) {
-            await this.offline.noteSent(row.id, valid, siteId);
+            await this.offline.noteSending(row.id, answers, siteId);
             state = await this.process(row.id, valid, preflightData, finish, siteId);
+            await this.offline.noteSent(row.id, answers, siteId);
         }
         this.toldRules.delete(row.id);
         if (overtaken.size) {
@@ -184,38 +192,36 @@ export class AddonModQuizAttemptSender {
         }
     }
 
-    /** Sorts out the answers to questions that have been answered elsewhere since. */
+    /**
+     * Sorts out the answers to questions that have been answered elsewhere since.
+     *
+     * @param all With the `open` questions, which still take answers.
+     */
     private async validateQuestions(
-        row: Row,
-        online: {
-            quiz: AddonModQuizQuizWSData;
-            attempt: AddonModQuizAttemptWSData;
+        attemptId: number,
+        all: {
+            answers: CoreQuestionAnswers;
             questions: AddonModQuizQuestionWSData[];
-            owner: CoreQuestionOwner & { siteId: string };
+            open: AddonModQuizQuestionWSData[];
+            owner: CoreQuestionOwner;
         },
     ): Promise<{ valid: CoreQuestionAnswers; overtaken: Set<number> }> {
-        const { attempt, owner, quiz } = online;
-        const [answers, sent] = await Promise.all([
-            this.getAnswers(row, owner.siteId),
-            this.offline.getSent(row.id, owner.siteId).then((all) => this.offline.classifyAnswersInQuestions(all)),
-        ]);
-        const questions = new Map(online.questions.map((question) => [question.slot, question]));
+        const { answers, open, owner, questions } = all;
+        const sent = (await this.offline.getSent(attemptId, owner.siteId)).map((version) =>
+            this.offline.classifyAnswersInQuestions(version),
+        );
         const valid: CoreQuestionAnswers = {};
         const overtaken = new Set<number>();
-        for (const [slot, { answers: own, prefix }] of answers) {
-            const question = questions.get(slot);
-            if (question && this.isOnSite(question, own, owner)) {
+        for (const [slot, { answers: own, prefix }] of this.offline.classifyAnswersInQuestions(answers)) {
+            const question = questions.find((entry) => entry.slot === slot);
+            const isOnSite = (given?: CoreQuestionAnswers) => !!question && !!given && this.isOnSite(question, given, owner);
+            const isUntouched = question && this.types.validateSequenceCheck(question, String(own[':sequencecheck']));
+            if (!isUntouched && isOnSite(own)) {
                 continue;
             }
-            const isPassed = this.quizzes.isNavigationSequential(quiz) && Number(question?.page) < attempt.currentpage;
-            const earlier = sent.get(slot)?.answers;
-            const isCurrent =
-                question &&
-                !isPassed &&
-                (this.types.validateSequenceCheck(question, String(own[':sequencecheck'])) ||
-                    // The site took what this device sent before, and the device never heard of it.
-                    (!!earlier && this.isOnSite(question, earlier, owner)));
-            if (!isCurrent) {
+            // The site may have taken what this device sent before, and the device never heard of it.
+            const isNewest = isUntouched || sent.some((version) => isOnSite(version.get(slot)?.answers));
+            if (!question || !isNewest || !open.includes(question)) {
                 overtaken.add(slot);
                 continue;
             }
@@ -235,14 +241,17 @@ export class AddonModQuizAttemptSender {
         const found = Object.entries(this.questions.getAnswersFromForm(convertToElement(question.html)));
         const onSite = Object.fromEntries(
             found.map(([name, value]) => [
-                name.slice(name.indexOf('_') + 1),
+                removeQuestionPrefix(name),
                 typeof value === 'boolean' ? String(Number(value)) : value,
             ]),
         );
         // What is over shows fewer fields.
-        const own = Object.fromEntries(Object.entries(answers).filter(([name]) => names[name]));
+        const own = Object.entries(answers).filter(([name]) => names[name]);
 
-        return this.types.isSameResponse(question, onSite, own, owner);
+        return (
+            this.types.isSameResponse(question, onSite, Object.fromEntries(own), owner) &&
+            own.every(([name, value]) => !name.startsWith('-') || String(value) === String(onSite[name] ?? ''))
+        );
     }
 
     private async process(

@@ -49,15 +49,12 @@ export class AddonModQuizOfflineProvider {
     );
 
     /**
-     * What was last sent of each attempt, under the full names. Where the site still has that, newer answers of this device are the
-     * newest, whatever number the site has given to its own.
+     * What this device has sent of each attempt: the last that the site is known to have taken, and all that may have got lost since.
+     * Where the site has one of these answers, newer ones of this device are the newest.
      */
     private readonly sent = new CoreOfflineTable(
         'addon_mod_quiz_sent_answers',
-        {
-            id: integer,
-            answers: json<CoreQuestionAnswers>(),
-        },
+        { id: integer, versions: json<CoreQuestionAnswers[]>() },
         ['id'],
     );
 
@@ -181,16 +178,23 @@ export class AddonModQuizOfflineProvider {
         return new Map(rows.map(({ slot, state }) => [slot, state]));
     }
 
-    async getSent(id: number, siteId?: string): Promise<CoreQuestionAnswers> {
+    async getSent(id: number, siteId?: string): Promise<CoreQuestionAnswers[]> {
         return this.sent.get({ id }, siteId).then(
-            ({ answers }) => answers,
-            () => ({}),
+            ({ versions }) => versions,
+            () => [],
         );
     }
 
-    /** Called before answers are sent, since nobody may ever hear whether they arrived. */
+    /** Called with all answers before any of them are sent, since nobody may ever hear whether they arrived. */
+    async noteSending(id: number, answers: CoreQuestionAnswers, siteId?: string): Promise<void> {
+        await this.sent.put({ id, versions: [...(await this.getSent(id, siteId)), answers] }, siteId);
+    }
+
+    /** Called once they did. */
     async noteSent(id: number, answers: CoreQuestionAnswers, siteId?: string): Promise<void> {
-        await this.sent.put({ id, answers: { ...(await this.getSent(id, siteId)), ...answers } }, siteId);
+        const [earlier] = await this.getSent(id, siteId);
+        // Only what was answered since the last time is sent, and the site keeps the rest.
+        await this.sent.put({ id, versions: [{ ...earlier, ...answers }] }, siteId);
     }
 
     async forgetSent(id: number, siteId?: string): Promise<void> {
