@@ -39,8 +39,8 @@ test('a quiz is taken page by page, handed in, and shows what was right', async 
     await app.locator('ion-alert').getByRole('button', { name: 'OK', exact: true }).click();
 
     const review = app.locator('page-addon-mod-quiz-review');
-    await expect(review).toContainText('Question 1 · Correct (1.00)');
-    await expect(review).toContainText('Question 6 · Partially correct (0.33)');
+    await expect(review).toContainText(/Question 1\s*Correct · Mark 1.00 out of 1.00/);
+    await expect(review).toContainText(/Question 6\s*Partially correct · Mark 0.33 out of 1.00/);
     await review.getByRole('button', { name: 'Back' }).click();
     await expect(quiz.getByRole('button', { name: 'Try again' })).toBeVisible();
     await expect(quiz).toContainText('Attempt 1');

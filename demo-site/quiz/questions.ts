@@ -104,11 +104,13 @@ function render(question: Question, state: Rendering): string {
 
     return `<div id="question-${state.usage}-${state.slot}" class="que ${question.type} ${state.behaviour}">
         <div class="info"><h3 class="no">Question <span class="qno">${state.slot}</span></h3>
-        <div class="grade">${question.type === 'description' ? '' : 'Marked out of 1.00'}</div></div>
+        <div class="grade">${question.type === 'description' ? '' : renderMark(state.share)}</div></div>
         <div class="content"><div class="formulation clearfix">
         <input type="hidden" name="${prefix}:sequencecheck" value="${state.sequence}">
         ${kindOf(question).render(question, prefix, state)}${state.controls}</div>${renderOutcome(question, state)}</div></div>`;
 }
+
+const renderMark = (share: number | null) => (share === null ? 'Marked out of 1.00' : `Mark ${share.toFixed(2)} out of 1.00`);
 
 function renderOutcome(question: Question, { isOver, outcome }: Rendering): string {
     const feedback = isOver && question.type === 'multichoice' ? question.feedback : undefined;

@@ -6,7 +6,7 @@ import { bool, fn, int, list, optional, record, text } from '../../functions.ts'
 import type { Part } from '../../parts.ts';
 import { answer, questionRecord, save, type Slot } from '../../quiz/behaviours.ts';
 import { type Answers, keepFiles, type Place } from '../../quiz/questions.ts';
-import type { Module } from '../../state.ts';
+import { now, type Module } from '../../state.ts';
 import {
     type Attempt,
     asked,
@@ -294,6 +294,8 @@ export const mod_quiz_process_attempt = fn(
     (call, { attemptid, data, finishattempt, timeup, preflightdata }) => {
         const { attempt, module } = openAttempt(call, attemptid, preflightdata, latest);
         const { overduehandling, preferredbehaviour } = settingsOf(module);
+        const end = endOf(module, attempt);
+        const isTimeUp = timeup || (end > 0 && now() > end);
         if (attempt.state === 'inprogress') {
             takeAnswers(attempt, data, (slot, answers) => {
                 if (answer(slot, answers, preferredbehaviour)) {
@@ -301,12 +303,12 @@ export const mod_quiz_process_attempt = fn(
                 }
             });
         }
-        if (finishattempt || (timeup && overduehandling === 'autosubmit')) {
+        if (finishattempt || (isTimeUp && overduehandling === 'autosubmit')) {
             endAttempt(call.site, module, attempt);
             if (module.completion === CompletionTracking.automatic) {
                 call.site.setCompletion(call.user.id, module.id, CompletionState.complete);
             }
-        } else if (timeup) {
+        } else if (isTimeUp) {
             attempt.state = overduehandling === 'graceperiod' ? 'overdue' : 'abandoned';
         }
 

@@ -1,10 +1,13 @@
 import { inject, NgModule } from '@angular/core';
 
 import { registerActivity } from '@core/course/classes/register-activity';
+import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CorePages } from '@navigation/pages';
 import { CoreConstants } from '@singletons/constants';
 
 import { AddonModQuizAccessRuleDelegate } from './providers/access-rules-delegate';
+import { AddonModQuizGradeLinkHandler, AddonModQuizReviewLinkHandler } from './providers/link-handlers';
+import { AddonModQuizPushClickHandler } from './providers/push-click-handler';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizPrefetchHandler } from './providers/quiz-download';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
@@ -12,7 +15,9 @@ import { AddonModQuizOfflineProvider } from './providers/quiz-offline';
 import { AddonModQuizSyncProvider } from './providers/quiz-sync';
 
 const PAGES = {
+    AddonModQuizAttemptPage: () => import('./pages/attempt/attempt').then((m) => m.AddonModQuizAttemptPage),
     AddonModQuizPreflightModalPage: () => import('./pages/preflight/preflight').then((m) => m.AddonModQuizPreflightModalPage),
+    AddonModQuizNavigationModalPage: () => import('./pages/navigation/navigation').then((m) => m.AddonModQuizNavigationModalPage),
     AddonModQuizPlayerPage: () => import('./pages/player/player').then((m) => m.AddonModQuizPlayerPage),
     AddonModQuizReviewPage: () => import('./pages/review/review').then((m) => m.AddonModQuizReviewPage),
 };
@@ -44,10 +49,16 @@ export class AddonModQuizModule {
                 CoreConstants.FEATURE_COMPLETION_HAS_RULES,
                 CoreConstants.FEATURE_GRADE_HAS_GRADE,
                 CoreConstants.FEATURE_GRADE_OUTCOMES,
+                CoreConstants.FEATURE_CONTROLS_GRADE_VISIBILITY,
+                CoreConstants.FEATURE_USES_QUESTIONS,
             ],
             download: AddonModQuizPrefetchHandler,
             sync: AddonModQuizSyncProvider,
-            links: {},
+            links: {
+                instanceIdParam: 'q',
+                others: [AddonModQuizGradeLinkHandler, AddonModQuizReviewLinkHandler],
+            },
         });
+        inject(CorePushNotificationsDelegate).registerClickHandler(inject(AddonModQuizPushClickHandler));
     }
 }

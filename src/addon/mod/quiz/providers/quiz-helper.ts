@@ -6,6 +6,7 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreError } from '@classes/error';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import { CoreModals } from '@navigation/modals';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -24,6 +25,7 @@ import type {
     AddonModQuizAttemptWSData,
     AddonModQuizCombinedReviewOptions,
     AddonModQuizPreflightData,
+    AddonModQuizQuestionWSData,
     AddonModQuizQuizData,
     AddonModQuizQuizWSData,
 } from './records';
@@ -53,6 +55,7 @@ export class AddonModQuizHelperProvider {
     private readonly links = inject(CoreContentLinksHelperProvider);
     private readonly modals = inject(CoreModals);
     private readonly offlineAttempts = inject(AddonModQuizOfflineProvider);
+    private readonly questions = inject(CoreQuestionHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly rules = inject(AddonModQuizAccessRuleDelegate);
     private readonly sites = inject(CoreSitesProvider);
@@ -200,6 +203,21 @@ export class AddonModQuizHelperProvider {
             highlightGrade:
                 !!readableGrade && readableGrade === bestGrade && !preview && state === AddonModQuizProvider.ATTEMPT_FINISHED,
         });
+    }
+
+    /** Makes questions ready to be shown, in place: what the site writes about them stands beside them then. */
+    showQuestions(quiz: AddonModQuizQuizWSData, questions: AddonModQuizQuestionWSData[]): AddonModQuizQuestionWSData[] {
+        for (const question of questions) {
+            question.readableMark = this.getQuestionMarkFromHtml(question.html);
+            this.questions.extractQuestionInfoBox(question, '.info');
+            question.preferredBehaviour = quiz.preferredbehaviour;
+            if (this.quizzes.isQuestionBlocked(question)) {
+                // It can only be read.
+                question.type = 'description';
+            }
+        }
+
+        return questions;
     }
 
     /** What the site says of a question's marks, such as "Mark 1.00 out of 1.00". Empty if it says nothing. */

@@ -132,6 +132,8 @@ export type AddonModQuizQuestionWSData = CoreQuestionRecord & {
     status?: string;
     mark?: string;
     maxmark?: number;
+    /** What the site says of its marks. */
+    readableMark?: string;
     /** Whether it cannot be answered before the one before it. */
     blockedbyprevious?: boolean;
 };
@@ -144,9 +146,12 @@ export interface AddonModQuizAttemptPage {
 }
 
 export interface AddonModQuizReview {
-    grade: string;
+    /** On the scale of the quiz; absent while it is not marked. */
+    grade?: string | null;
     attempt: AddonModQuizAttemptWSData;
     questions: AddonModQuizQuestionWSData[];
+    /** What the site has to say besides. The content is HTML. */
+    additionaldata?: { id: string; title: string; content: string }[];
 }
 
 declare module '@providers/events' {

@@ -1,69 +1,112 @@
-import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
 import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviour-delegate';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 
 import { AddonModQuizProvider } from '../../providers/quiz';
-import type { AddonModQuizAccessInformation, AddonModQuizAttemptWSData, AddonModQuizQuizWSData } from '../../providers/records';
+import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
+import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
+import type {
+    AddonModQuizAccessInformation,
+    AddonModQuizAttemptAccessInformation,
+    AddonModQuizAttemptData,
+    AddonModQuizQuizData,
+    AddonModQuizQuizWSData,
+} from '../../providers/records';
+import { AddonModQuizResult, AddonModQuizResultReader } from './result';
 
-interface Attempt extends AddonModQuizAttemptWSData {
-    readableState: string[];
-    readableGrade: string;
-    canReview: boolean;
-}
-
-/** A quiz: what it is about, the user's attempts, and the way into the next. */
+/** A quiz: what it is about, the user's attempts and what they came to, and the way into the next. */
 @Component({
     selector: 'addon-mod-quiz-index',
     templateUrl: './index.html',
     styleUrl: './index.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreCourseActivityComponent, IonButton, IonItem, IonLabel, IonList, IonNote, TranslatePipe],
+    imports: [
+        CoreCourseActivityComponent,
+        CoreFormatTextDirective,
+        IonButton,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonNote,
+        IonSpinner,
+        TranslatePipe,
+    ],
 })
 export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModQuizQuizWSData> {
     protected override fetchContentDefaultError = 'addon.mod_quiz.errorgetquiz';
 
     private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
+    private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly results = inject(AddonModQuizResultReader);
     protected readonly records = this.quizzes.records;
-    /** Attempts need the site. */
-    protected readonly offlineWork = undefined;
+    protected readonly offlineWork = inject(AddonModQuizSyncProvider);
 
+    protected readonly quiz = signal<AddonModQuizQuizData | undefined>(undefined);
     protected readonly access = signal<AddonModQuizAccessInformation | undefined>(undefined);
-    protected readonly attempts = signal<Attempt[]>([]);
-    protected readonly bestGrade = signal('');
-    /** Why the app cannot show this quiz. */
+    protected readonly attempts = signal<AddonModQuizAttemptData[]>([]);
+    protected readonly result = signal<AddonModQuizResult | undefined>(undefined);
+    protected readonly isDownloading = signal(false);
+    /** What the app cannot show or follow, in the words of the site. */
     protected readonly unsupported = signal<string[]>([]);
-    protected readonly preventMessages = signal<string[]>([]);
-    private readonly moreAttempts = signal(true);
+    /** Whether that keeps the user from taking the quiz here. */
+    private readonly isBeyondApp = signal(false);
+    private readonly attemptAccess = signal<AddonModQuizAttemptAccessInformation | undefined>(undefined);
+
+    /** Whether the last attempt can be gone on with. */
+    private readonly isOpen = computed(() => this.attempts().at(-1)?.finished === false);
+    private readonly hasMoreAttempts = computed(() => this.isOpen() || !this.attemptAccess()?.isfinished);
+
+    /** Why the user cannot begin now, in the words of the site. */
+    protected readonly preventMessages = computed(() => {
+        const access = this.access();
+        const later = !this.isOpen() && access?.canattempt ? (this.attemptAccess()?.preventnewattemptreasons ?? []) : [];
+
+        return [...new Set([...(access?.preventaccessreasons ?? []), ...later])];
+    });
 
     /** Key of the text of the button; nothing if there is none. */
     protected readonly buttonText = computed(() => {
         const access = this.access();
-        const last = this.attempts().at(-1);
-        if (!access || !this.activity()?.hasquestions || this.unsupported().length || !this.moreAttempts()) {
+        if (!access || this.activity()?.hasquestions === 0 || this.isBeyondApp() || !this.hasMoreAttempts()) {
             return '';
         }
-        if (access.canattempt && this.preventMessages().length) {
-            return '';
-        }
-        const isOpen = !!last && !this.quizzes.isAttemptFinished(last.state);
         if (access.canattempt) {
-            return `addon.mod_quiz.${isOpen ? 'continueattemptquiz' : last ? 'reattemptquiz' : 'attemptquiznow'}`;
+            const name = this.isOpen() ? 'continueattemptquiz' : this.attempts().length ? 'reattemptquiz' : 'attemptquiznow';
+
+            return this.preventMessages().length ? '' : `addon.mod_quiz.${name}`;
         }
 
-        return access.canpreview ? `addon.mod_quiz.${isOpen ? 'continuepreview' : 'previewquiznow'}` : '';
+        return access.canpreview ? `addon.mod_quiz.${this.isOpen() ? 'continuepreview' : 'previewquiznow'}` : '';
     });
 
+    /** The attempt that the user has just handed in, until its review was shown. */
     private finished?: { attemptId: number; synced: boolean };
     private hasPlayed = false;
+
+    constructor() {
+        super();
+        let before: CorePackageStatus | undefined;
+        effect(() => {
+            const status = this.prefetchStatus();
+            if (before === CoreConstants.DOWNLOADING && status === CoreConstants.DOWNLOADED && !this.isDownloading()) {
+                // It may have come with a new attempt.
+                untracked(() => void this.loadContent(true));
+            }
+            before = status;
+        });
+    }
 
     override async ngOnInit(): Promise<void> {
         this.screen.on(
@@ -81,61 +124,125 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     override ionViewDidEnter(): void {
         super.ionViewDidEnter();
         if (!this.hasPlayed) {
+            this.finished = undefined;
+
             return;
         }
         this.hasPlayed = false;
-        const { finished } = this;
-        this.finished = undefined;
-        if (finished?.synced && this.access()?.canreviewmyattempts) {
-            this.openReview(finished.attemptId);
+        if (this.finished?.synced) {
+            void this.showReview(this.finished.attemptId);
+            this.finished = undefined;
         }
-        void this.showLoadingAndRefresh();
+        void this.showLoadingAndRefresh(true);
     }
 
-    protected override async loadActivity(quiz: AddonModQuizQuizWSData): Promise<void> {
-        const { id, preferredbehaviour = '' } = quiz;
+    protected override invalidateContent(): Promise<unknown> {
+        return this.quizzes.invalidateContent(this.module()!.id, this.courseId(), this.siteId);
+    }
+
+    protected override async loadActivity(record: AddonModQuizQuizWSData): Promise<void> {
+        const { id, preferredbehaviour } = record;
         const options = { cmId: this.module()!.id, siteId: this.siteId };
-        const [access, attemptAccess, attempts, best, types] = await Promise.all([
+        const [access, attemptAccess, attempts, reviewOptions, types] = await Promise.all([
             this.quizzes.getQuizAccessInformation(id, options),
             this.quizzes.getAttemptAccessInformation(id, 0, options),
             this.quizzes.getUserAttempts(id, options),
-            this.quizzes.getUserBestGrade(id, options),
+            this.quizzes.getCombinedReviewOptions(id, options),
             this.quizzes.getQuizRequiredQtypes(id, options),
         ]);
-        const last = attempts.at(-1);
-        const isOpen = !!last && !this.quizzes.isAttemptFinished(last.state);
+        await this.quizzes.loadFinishedOfflineData(attempts, this.siteId);
+        const quiz = this.helper.setQuizCalculatedData(record, reviewOptions);
+        const result = await this.results.read(quiz, attempts, {
+            hasMoreAttempts: !attemptAccess.isfinished,
+            reviewOptions,
+            siteId: this.siteId,
+        });
+        this.showLastReview(attempts);
 
+        const rules = this.quizzes.getUnsupportedRules(access.activerulenames);
+        const unsupportedTypes = this.quizzes.getUnsupportedQuestions(types);
+        const behaviour = preferredbehaviour && !this.behaviours.isBehaviourSupported(preferredbehaviour);
+        this.unsupported.set([...unsupportedTypes, ...rules, ...(behaviour ? [preferredbehaviour] : [])]);
+        const isSupported = (type: string) => type !== 'random' && !unsupportedTypes.includes(type);
+        this.isBeyondApp.set(!types.some(isSupported) || rules.length > 0 || !!behaviour);
+
+        this.quiz.set(quiz);
         this.access.set(access);
-        this.moreAttempts.set(isOpen || !attemptAccess.isfinished);
-        this.preventMessages.set([...access.preventaccessreasons, ...(isOpen ? [] : attemptAccess.preventnewattemptreasons)]);
-        this.unsupported.set([
-            ...this.quizzes.getUnsupportedQuestions(types),
-            ...(this.behaviours.isBehaviourSupported(preferredbehaviour) ? [] : [preferredbehaviour]),
-            ...this.quizzes.getUnsupportedRules(access.activerulenames),
-        ]);
-        this.bestGrade.set(best.hasgrade ? this.quizzes.formatGrade(best.grade, quiz.decimalpoints) : '');
+        this.attemptAccess.set(attemptAccess);
         this.attempts.set(
-            attempts.map((attempt) => ({
-                ...attempt,
-                readableState: this.quizzes.getAttemptReadableState(quiz, attempt),
-                readableGrade: this.quizzes.isAttemptFinished(attempt.state)
-                    ? this.quizzes.formatGrade(this.quizzes.rescaleGrade(attempt.sumgrades, quiz), quiz.decimalpoints)
-                    : '',
-                canReview: access.canreviewmyattempts && this.quizzes.isAttemptFinished(attempt.state),
-            })),
+            attempts.map((attempt) => this.helper.setAttemptCalculatedData(quiz, attempt, result?.highlightedGrade)),
         );
+        this.result.set(result);
     }
 
     protected override logActivityView(id: number, name: string): Promise<void> {
         return this.quizzes.logViewQuiz(id, name, this.siteId);
     }
 
-    protected attemptQuiz(): void {
+    protected async attemptQuiz(): Promise<void> {
+        if (this.quizzes.isQuizOffline(this.activity()!) && !(await this.makePlayableOffline())) {
+            return;
+        }
         this.hasPlayed = true;
         void this.navCtrl?.push('AddonModQuizPlayerPage', { quizId: this.activity()!.id, courseId: this.courseId() });
     }
 
-    protected openReview(attemptId: number): void {
-        void this.navCtrl?.push('AddonModQuizReviewPage', { quizId: this.activity()!.id, courseId: this.courseId(), attemptId });
+    protected openAttempt(attemptId: number): void {
+        void this.navCtrl?.push('AddonModQuizAttemptPage', {
+            quizId: this.activity()!.id,
+            courseId: this.courseId(),
+            attemptId,
+        });
+    }
+
+    /** Downloads a quiz that is answered offline, unless the copy is new. Gives whether it can be answered. */
+    private async makePlayableOffline(): Promise<boolean> {
+        const module = this.module()!;
+        const status = this.prefetchStatus() ?? (await this.prefetchDelegate.getModuleStatus(module, this.courseId()));
+        if (status === CoreConstants.DOWNLOADED && this.prefetchDelegate.canCheckUpdates()) {
+            return true;
+        }
+        this.isDownloading.set(true);
+        try {
+            await this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
+
+            return true;
+        } catch (error) {
+            const isThere = status === CoreConstants.DOWNLOADED || status === CoreConstants.OUTDATED || this.hasOffline();
+            if (isThere && !this.domUtils.isCanceledError(error)) {
+                // An older copy is as good on the train.
+                return true;
+            }
+            this.screen.showError(error, 'core.errordownloading');
+
+            return false;
+        } finally {
+            this.isDownloading.set(false);
+        }
+    }
+
+    /** Shows the review of an attempt that was handed in offline, once the site has it. */
+    private showLastReview(attempts: Parameters<AddonModQuizProvider['getLastFinishedAttemptFromList']>[0]): void {
+        const last = this.quizzes.getLastFinishedAttemptFromList(attempts);
+        if (this.finished && last && last.id >= this.finished.attemptId) {
+            if (this.isCurrentView) {
+                void this.showReview(this.finished.attemptId);
+            }
+            this.finished = undefined;
+        }
+    }
+
+    /** Opens the review of what was just handed in, if the user may see it. */
+    private async showReview(attemptId: number): Promise<void> {
+        const module = this.module()!;
+        this.courseProvider.checkModuleCompletion(this.courseId(), module.completiondata, this.siteId);
+        const options = { cmId: module.id, siteId: this.siteId };
+        const canReview =
+            this.access()?.canreviewmyattempts &&
+            (await this.utils.promiseWorks(this.quizzes.getAttemptReview(attemptId, options)));
+        if (canReview && this.isCurrentView && !this.isDestroyed) {
+            const quizId = Number(module.instance);
+            void this.navCtrl?.push('AddonModQuizReviewPage', { quizId, courseId: this.courseId(), attemptId });
+        }
     }
 }

@@ -1,10 +1,13 @@
 import {
+    afterNextRender,
     ChangeDetectionStrategy,
     Component,
     computed,
     ElementRef,
     inject,
+    Injector,
     input,
+    OnDestroy,
     OnInit,
     signal,
     viewChild,
@@ -14,39 +17,42 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreTurns } from '@classes/turns';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreQuestionComponent } from '@core/question/components/question/question';
-import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
-import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
-import type { CoreQuestionAnswers, CoreQuestionField } from '@core/question/providers/records';
+import type { CoreQuestionField } from '@core/question/providers/records';
+import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreWSError } from '@providers/ws';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { AddonModQuizProvider } from '../../providers/quiz';
-import type {
-    AddonModQuizAttemptWSData,
-    AddonModQuizPlay,
-    AddonModQuizPreflightData,
-    AddonModQuizQuestionWSData,
-    AddonModQuizQuizWSData,
-} from '../../providers/records';
+import { AddonModQuizCountdownComponent } from '../../components/countdown/countdown';
+import { AddonModQuizQuestionComponent } from '../../components/question/question';
+import { AddonModQuizQuestionListComponent } from '../../components/question-list/question-list';
+import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
+import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
+import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
+import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
+import { AddonModQuizClock } from '../../providers/site-clock';
+import { AddonModQuizAnswers } from './answers';
+import { AddonModQuizAttemptOpener } from './attempt-opener';
 
 /** The place of the summary among the pages of an attempt. */
 const SUMMARY = -1;
 
-/** The site has a newer state of a question than the page that was answered. */
-const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
+/** Milliseconds until an attempt whose time is up is handed in once more, if it could not be, or until the site is asked again. */
+const RETRY_INTERVAL = 10_000;
 
 /** An attempt: its questions page by page, and what they came to before it is handed in. */
 @Component({
@@ -55,238 +61,358 @@ const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
     styleUrl: './player.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        AddonModQuizCountdownComponent,
+        AddonModQuizQuestionComponent,
+        AddonModQuizQuestionListComponent,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreIconComponent,
         CoreLoadingComponent,
-        CoreQuestionComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
+        IonProgressBar,
         IonTitle,
         IonToolbar,
         TranslatePipe,
     ],
 })
-export class AddonModQuizPlayerPage implements OnInit {
+export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     readonly quizId = input.required({ transform: Number });
     readonly courseId = input.required({ transform: Number });
-    readonly moduleUrl = input<string>();
 
-    protected readonly component = AddonModQuizProvider.COMPONENT;
-    protected readonly quiz = signal<AddonModQuizQuizWSData | undefined>(undefined);
-    protected readonly attempt = signal<AddonModQuizAttemptWSData | undefined>(undefined);
+    protected readonly play = signal<AddonModQuizPlay | undefined>(undefined);
+    protected readonly title = signal('');
+    protected readonly rules = signal<string[]>([]);
+    /** When the attempt ends by the clock of the site, in seconds; 0 if it does not. */
+    protected readonly endTime = signal(0);
     protected readonly questions = signal<AddonModQuizQuestionWSData[]>([]);
-    protected readonly summaryQuestions = signal<AddonModQuizQuestionWSData[]>([]);
-    protected readonly showSummary = signal(false);
     protected readonly nextPage = signal(SUMMARY);
+    /** All questions, shown in place of a page of them. */
+    protected readonly summary = signal<AddonModQuizQuestionWSData[] | undefined>(undefined);
     protected readonly loaded = signal(false);
     protected readonly loadError = signal('');
-    protected readonly isSequential = computed(() => this.quiz()?.navmethod === 'sequential');
-    protected readonly previousPage = computed(() => (this.isSequential() ? -1 : (this.attempt()?.currentpage ?? 0) - 1));
-    protected readonly canReturn = computed(
-        () => this.attempt()?.state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && !this.isSequential(),
-    );
+    /** Whether answers are on their way. Nothing can be changed meanwhile. */
+    protected readonly isBusy = signal(false);
+
+    protected readonly isSequential = computed(() => !!this.play() && this.quizzes.isNavigationSequential(this.play()!.quiz));
+    protected readonly previousPage = computed(() => (this.isSequential() ? -1 : (this.play()?.attempt.currentpage ?? 0) - 1));
+    protected readonly canReturn = computed(() => {
+        const attempt = this.play()?.attempt;
+
+        return attempt?.state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && !attempt.finishedOffline;
+    });
+    protected readonly dueDateWarning = computed(() => {
+        const play = this.play();
+
+        return play && this.quizzes.getAttemptDueDateWarning(play.quiz, play.attempt);
+    });
+    /** Why the app cannot hand the attempt in. */
+    protected readonly preventMessages = computed(() => this.quizzes.getPreventSubmitMessages(this.summary() ?? []));
 
     private readonly form = viewChild<ElementRef<HTMLFormElement>>('form');
-    private readonly hosts = viewChildren(CoreQuestionComponent);
-    private readonly content = viewChild.required(IonContent, { read: ElementRef<HTMLIonContentElement> });
+    private readonly hosts = viewChildren(AddonModQuizQuestionComponent);
+    private readonly content = viewChild.required<IonContent, ElementRef<HTMLElement>>(IonContent, { read: ElementRef });
 
+    private readonly clock = inject(AddonModQuizClock);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
-    private readonly helper = inject(CoreQuestionHelperProvider);
+    private readonly injector = inject(Injector);
+    private readonly modals = inject(CoreModals);
     private readonly nav = inject(NavController);
+    private readonly opener = inject(AddonModQuizAttemptOpener);
     private readonly page = inject(NAV_PAGE);
+    private readonly quizHelper = inject(AddonModQuizHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly sync = inject(AddonModQuizSyncProvider);
     private readonly translate = inject(TranslateService);
-    private readonly types = inject(CoreQuestionDelegate);
+    private readonly utils = inject(CoreUtilsProvider);
 
-    private readonly preflightData: AddonModQuizPreflightData = {};
-    private forceLeave = false;
-    /** What an attempt holds changes with every answer. */
-    private readonly fresh = { siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+    private readonly answers = new AddonModQuizAnswers({
+        play: this.play,
+        questions: this.questions,
+        hosts: this.hosts,
+        form: () => this.form()?.nativeElement,
+    });
+    protected readonly autoSave = this.answers.autoSave;
+
+    private readonly turns = new CoreTurns();
+    private editing?: CoreSyncEditing;
+    /** Whether the attempt was handed in, or is beyond that. */
+    private isOver = false;
+    /** What the navigation showed last; nothing once answers have been sent since. */
+    private navigation?: AddonModQuizQuestionWSData[];
 
     ngOnInit(): void {
         void this.start();
     }
 
-    /** What stands on the page is handed over before it is left. */
+    ngOnDestroy(): void {
+        this.autoSave.stopCheckChangesProcess();
+        this.editing?.end();
+    }
+
+    /** What stands on the page is handed over before it is left. People are asked only if something would be lost. */
     async ionViewCanLeave(): Promise<boolean> {
-        if (this.forceLeave || this.showSummary() || !this.questions().length) {
+        if (this.isOver || !this.autoSave.isTouched()) {
             return true;
         }
-        const loading = this.dom.showModalLoading('core.sending', true);
         try {
-            await this.processAttempt();
+            await this.work(() => this.answers.handIn());
 
             return true;
         } catch {
-            loading.dismiss();
+            if (!this.autoSave.hasChanges()) {
+                return true;
+            }
+        }
+        try {
+            await this.dom.showConfirm(this.translate.instant('addon.mod_quiz.confirmleavequizonerror'));
+            this.dom.triggerFormCancelledEvent(this.form(), this.siteId);
 
-            return this.dom.showConfirm(this.translate.instant('addon.mod_quiz.confirmleavequizonerror')).then(
-                () => true,
-                () => false,
-            );
-        } finally {
-            loading.dismiss();
+            return true;
+        } catch {
+            return false;
         }
     }
 
     protected async start(): Promise<void> {
         this.loaded.set(false);
         this.loadError.set('');
+        // Answers that were given offline stay where they are while the attempt goes on.
+        this.editing ??= this.sync.startEditing(this.quizId(), this.siteId);
         try {
+            await this.editing.ready;
             const quiz = await this.quizzes.getQuizById(this.courseId(), this.quizId(), { siteId: this.siteId });
-            this.quiz.set(quiz);
-            const last = (await this.quizzes.getUserAttempts(quiz.id, this.fresh)).at(-1);
-            const attempt =
-                last && !this.quizzes.isAttemptFinished(last.state)
-                    ? last
-                    : await this.quizzes.startAttempt(quiz.id, this.preflightData, false, this.siteId);
-            this.attempt.set(attempt);
-            await (attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE
-                ? this.loadSummary()
-                : this.loadPage(attempt.currentpage));
+            this.title.set(quiz.name);
+            const { play, rules } = await this.opener.open(quiz, this.siteId);
+            const { attempt } = play;
+            this.play.set(play);
+            this.rules.set(rules);
+            const [{ endtime }] = await Promise.all([
+                this.quizzes.getAttemptAccessInformation(quiz.id, attempt.id, this.opener.getOptions(play)),
+                // The rules have just been proved by reading this page, if the attempt is not a new one.
+                this.canReturn() ? this.loadPage(attempt.currentpage, CoreSitesReadingStrategy.PreferCache) : this.loadSummary(),
+            ]);
+            this.endTime.set(this.canReturn() ? endtime : 0);
         } catch (error) {
-            this.loadError.set(this.dom.getErrorMessage(error) || this.translate.instant('addon.mod_quiz.errorgetquestions'));
+            if (this.dom.isCanceledError(error)) {
+                // There is nothing to see without what the rules want to know.
+                this.isOver = true;
+                await this.nav.leave(this.page);
+
+                return;
+            }
+            const fallback = this.title() ? 'addon.mod_quiz.errorgetquestions' : 'addon.mod_quiz.errorgetquiz';
+            this.loadError.set(this.dom.getErrorMessage(error) || this.translate.instant(fallback));
         } finally {
             this.loaded.set(true);
         }
     }
 
     /** @param page -1 for the summary. */
-    protected async changePage(page: number): Promise<void> {
-        this.loaded.set(false);
-        void this.content().nativeElement.scrollToTop();
-        try {
-            if (!this.showSummary()) {
-                await this.processAttempt();
-            }
-        } catch (error) {
-            this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
-            this.loaded.set(true);
+    protected changePage(page: number, slot?: number): Promise<void> {
+        return this.work(async () => {
+            const isShown = this.summary() ? page === SUMMARY : page === this.play()!.attempt.currentpage;
+            if (isShown || (page !== SUMMARY && !this.canReturn())) {
+                if (isShown && slot) {
+                    this.goTo(slot);
+                }
 
-            return;
-        }
-        try {
-            await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
-        } catch (error) {
-            this.screen.showError(error, 'addon.mod_quiz.errorgetquestions');
-        } finally {
-            this.loaded.set(true);
+                return;
+            }
+            try {
+                await (this.summary() ? undefined : this.answers.handIn());
+            } catch (error) {
+                this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
+
+                return;
+            }
+            try {
+                await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
+                this.goTo(slot);
+            } catch (error) {
+                this.screen.showError(error, 'addon.mod_quiz.errorgetquestions');
+            }
+        });
+    }
+
+    protected async openNavigation(): Promise<void> {
+        const choice = await this.modals.open(
+            'AddonModQuizNavigationModalPage',
+            {
+                load: () => this.loadNavigation(),
+                current: this.summary() ? SUMMARY : this.play()!.attempt.currentpage,
+                canChoose: this.canReturn() && !this.isSequential(),
+            },
+            { lateral: true },
+        );
+        if (choice) {
+            await this.changePage(choice.page, choice.slot);
         }
     }
 
-    /** A button in a question, such as one that has the answer checked. */
+    /** A button in a question, such as one that has the answer checked. Only the site can do that. */
     protected async behaviourButtonClicked({ name, value }: CoreQuestionField): Promise<void> {
-        let loading: { dismiss(): unknown } | undefined;
         try {
             await this.dom.showConfirm(this.translate.instant('core.areyousure'));
-            loading = this.dom.showModalLoading('core.sending', true);
-            const answers = { ...(await this.prepareAnswers()), [name]: value };
-            await this.quizzes.processAttemptOnline(this.attempt()!.id, answers, this.preflightData, {}, this.siteId);
-            await this.loadPage(this.attempt()!.currentpage);
+            await this.work(async () => {
+                await this.answers.handInOnline({ [name]: value });
+                // What was read before does not know of it.
+                await this.loadPage(this.play()!.attempt.currentpage, CoreSitesReadingStrategy.OnlyNetwork);
+            });
         } catch (error) {
             this.screen.showError(error, 'Error performing action.');
-        } finally {
-            loading?.dismiss();
         }
     }
 
     protected async finishAttempt(): Promise<void> {
-        let loading: { dismiss(): unknown } | undefined;
         try {
-            if (this.attempt()!.state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS) {
+            if (this.play()!.attempt.state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS) {
                 await this.dom.showConfirm(this.translate.instant('addon.mod_quiz.confirmclose'));
             }
-            loading = this.dom.showModalLoading('core.sending', true);
-            await this.processAttempt(true);
-            this.forceLeave = true;
-            await this.quizzes.invalidateAllQuizData(this.quizId(), this.courseId(), this.attempt()!.id, this.siteId);
-            const finished = { quizId: this.quizId(), attemptId: this.attempt()!.id, synced: true };
-            this.events.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, finished, this.siteId);
-            this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: 'quiz' });
-            await this.nav.leave(this.page);
+            await this.end({ finish: true });
         } catch (error) {
             this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
-        } finally {
-            loading?.dismiss();
         }
     }
 
-    private async loadPage(page: number): Promise<void> {
-        const data = await this.quizzes.getAttemptData(this.attempt()!.id, page, this.preflightData, this.fresh);
-        const preferredBehaviour = this.quiz()!.preferredbehaviour;
-        data.questions.forEach((question) => {
-            this.helper.extractQuestionInfoBox(question, '.info');
-            question.preferredBehaviour = preferredBehaviour;
+    /** The countdown has come to its end. */
+    protected async endByTime(): Promise<void> {
+        if (!this.clock.isKnown(this.siteId) && !(await this.isTimeUp())) {
+            return;
+        }
+        try {
+            await this.end({ finish: true, timeUp: true });
+        } catch (error) {
+            this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
+            if (this.utils.isWebServiceError(error)) {
+                // The site has ended it already, with what it had.
+                await this.close();
+            } else {
+                this.tryEndAgain();
+            }
+        }
+    }
+
+    /** Asks the site, where the clock of the device may be wrong. It ends an attempt by itself when answers come after the end. */
+    private async isTimeUp(): Promise<boolean> {
+        if (this.play()!.offline) {
+            // Nobody can tell. The user hands in, and the site decides.
+            return false;
+        }
+        try {
+            await this.work(async () => {
+                const state = await this.answers.handInOnline();
+                this.play.update((play) => play && { ...play, attempt: { ...play.attempt, state } });
+            });
+        } catch {
+            // Then it has ended, or cannot be reached: handing in shows which.
+            return true;
+        }
+        if (this.canReturn()) {
+            this.endTime.set(0);
+            this.tryEndAgain();
+        }
+
+        return !this.canReturn();
+    }
+
+    private tryEndAgain(): void {
+        setTimeout(() => {
+            if (!this.isOver && !this.screen.isGone) {
+                void this.endByTime();
+            }
+        }, RETRY_INTERVAL);
+    }
+
+    private async end(how: AddonModQuizHandIn): Promise<void> {
+        await this.work(async () => {
+            if (!this.isOver) {
+                await this.answers.handIn(how);
+                await this.close();
+            }
         });
-        this.attempt.set({ ...data.attempt, currentpage: page });
-        this.questions.set(data.questions);
+    }
+
+    /** Goes back to the quiz, which shows what the attempt came to. */
+    private async close(): Promise<void> {
+        const { attempt, offline, quiz } = this.play()!;
+        this.isOver = true;
+        this.autoSave.stopCheckChangesProcess();
+        const finished = { quizId: quiz.id, attemptId: attempt.id, synced: !offline };
+        this.events.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, finished, this.siteId);
+        this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: 'quiz' });
+        await this.nav.leave(this.page);
+    }
+
+    private async loadPage(page: number, readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
+        const { attempt, preflightData, quiz } = this.play()!;
+        const options = { ...this.opener.getOptions(this.play()!), ...(readingStrategy !== undefined && { readingStrategy }) };
+        const data = await this.quizzes.getAttemptData(attempt.id, page, preflightData, options);
+        this.autoSave.stopCheckChangesProcess();
+        this.navigation = undefined;
+        this.play.update((play) => play && { ...play, attempt: { ...data.attempt, currentpage: page } });
+        this.questions.set(this.quizHelper.showQuestions(quiz, data.questions));
         this.nextPage.set(data.nextpage);
-        this.showSummary.set(false);
+        this.summary.set(undefined);
+        void this.utils.ignoreErrors(this.quizzes.logViewAttempt(this.play()!, page));
     }
 
     private async loadSummary(): Promise<void> {
-        this.summaryQuestions.set(await this.quizzes.getAttemptSummary(this.attempt()!.id, this.preflightData, this.fresh));
-        this.showSummary.set(true);
+        const questions = await this.readSummary();
+        this.autoSave.stopCheckChangesProcess();
+        this.questions.set([]);
+        this.navigation = questions;
+        this.summary.set(questions);
+        void this.utils.ignoreErrors(this.quizzes.logViewAttemptSummary(this.play()!));
     }
 
-    /** Hands over what stands on the page. */
-    private async processAttempt(finish = false): Promise<void> {
-        const send = async () => this.quizzes.processAttempt(this.getPlay(), await this.prepareAnswers(), { finish });
+    private readSummary(): Promise<AddonModQuizQuestionWSData[]> {
+        const { attempt, offline, preflightData } = this.play()!;
+
+        return this.quizzes.getAttemptSummary(attempt.id, preflightData, {
+            ...this.opener.getOptions(this.play()!),
+            loadLocal: offline,
+        });
+    }
+
+    /** How all questions stand, with what has just been answered. */
+    private async loadNavigation(): Promise<AddonModQuizQuestionWSData[]> {
+        if (this.autoSave.hasChanges()) {
+            await this.autoSave.saveNow();
+            this.navigation = undefined;
+        }
+
+        return (this.navigation ??= await this.readSummary());
+    }
+
+    /** Does one thing after another, while the page cannot be changed. */
+    private async work(task: () => Promise<void>): Promise<void> {
+        this.isBusy.set(true);
         try {
-            await send();
-        } catch (error) {
-            if ((error as Partial<CoreWSError>).errorcode !== OUT_OF_SEQUENCE) {
-                throw error;
+            await this.turns.run('page', task);
+        } finally {
+            this.isBusy.set(false);
+        }
+    }
+
+    /** Leads eyes, and screen readers, to a question, or to the start of what is new. */
+    private goTo(slot?: number): void {
+        const content = this.content().nativeElement;
+        const show = () => {
+            const question = slot && content.querySelector<HTMLElement>(`#addon-mod_quiz-question-${slot}`);
+            const target = question || content.querySelector<HTMLElement>('[tabindex="-1"]');
+            target?.focus({ preventScroll: true });
+            if (question) {
+                question.scrollIntoView({ block: 'start' });
+            } else {
+                void this.dom.scrollToTop(content, 0);
             }
-            await this.fixSequenceChecks().catch(() => {
-                throw error;
-            });
-            await send();
-        }
-        await this.helper.clearTmpData(this.questions(), this.getOwner());
-    }
-
-    /** What was answered elsewhere meanwhile moved the questions on: the answers on screen follow. */
-    private async fixSequenceChecks(): Promise<void> {
-        const { id, currentpage } = this.attempt()!;
-        const { questions } = await this.quizzes.getAttemptData(id, currentpage, this.preflightData, this.fresh);
-        const checks = Object.fromEntries(
-            questions.flatMap(({ slot, html }) => {
-                const check = this.helper.getQuestionSequenceCheckFromHtml(html);
-
-                return check ? [[slot, check]] : [];
-            }),
-        );
-        this.hosts().forEach((host) => host.updateSequenceCheck(checks));
-        // The new checks reach the form with the next drawing.
-        await new Promise(requestAnimationFrame);
-    }
-
-    private async prepareAnswers(): Promise<CoreQuestionAnswers> {
-        if (this.showSummary()) {
-            return {};
-        }
-        const answers = this.helper.getAnswersFromForm(this.form()?.nativeElement);
-        for (const question of this.questions()) {
-            await this.types.prepareAnswers(question, answers, false, this.getOwner());
-        }
-
-        return answers;
-    }
-
-    private getPlay(): AddonModQuizPlay {
-        const { preflightData, siteId } = this;
-
-        return { quiz: this.quiz()!, attempt: this.attempt()!, preflightData, offline: false, siteId };
-    }
-
-    private getOwner() {
-        return { component: this.component, componentId: this.quiz()!.coursemodule, siteId: this.siteId };
+        };
+        afterNextRender(show, { injector: this.injector });
     }
 }

@@ -1,39 +1,70 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
+import {
+    afterNextRender,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    Injector,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreQuestionComponent } from '@core/question/components/question/question';
-import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreModals } from '@navigation/modals';
+import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { AddonModQuizQuestionComponent } from '../../components/question/question';
 import { AddonModQuizProvider } from '../../providers/quiz';
-import type { AddonModQuizQuizWSData, AddonModQuizReview } from '../../providers/records';
+import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
+import type {
+    AddonModQuizCombinedReviewOptions,
+    AddonModQuizQuestionWSData,
+    AddonModQuizQuizWSData,
+    AddonModQuizReview,
+} from '../../providers/records';
+import { AddonModQuizReviewSummary } from './review-summary';
+
+/** The place of all questions on one page. */
+const ALL = -1;
 
 /** What became of an attempt, question by question. */
 @Component({
     selector: 'page-addon-mod-quiz-review',
     templateUrl: './review.html',
-    styleUrl: '../player/player.scss',
+    styleUrls: ['../player/player.scss', './review.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        AddonModQuizQuestionComponent,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
         CoreLoadingComponent,
-        CoreQuestionComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
+        IonRefresher,
+        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -43,49 +74,120 @@ export class AddonModQuizReviewPage implements OnInit {
     readonly quizId = input.required({ transform: Number });
     readonly courseId = input.required({ transform: Number });
     readonly attemptId = input.required({ transform: Number });
+    /** The page of the attempt to begin with; all in one by default. */
+    readonly page = input(ALL, { transform: (page: unknown) => Number(page ?? ALL) });
 
     protected readonly component = AddonModQuizProvider.COMPONENT;
     protected readonly quiz = signal<AddonModQuizQuizWSData | undefined>(undefined);
     protected readonly reviewed = signal<AddonModQuizReview | undefined>(undefined);
+    protected readonly currentPage = signal(ALL);
     protected readonly loaded = signal(false);
     protected readonly loadError = signal('');
-    protected readonly grade = computed(() => {
-        const [quiz, reviewed] = [this.quiz(), this.reviewed()];
+    protected readonly numPages = computed(() => (this.navigation().at(-1)?.page ?? ALL) + 1);
+    protected readonly summary = computed(() => {
+        const [quiz, options, reviewed] = [this.quiz(), this.options(), this.reviewed()];
 
-        return quiz && reviewed
-            ? this.quizzes.formatGrade(this.quizzes.rescaleGrade(reviewed.attempt.sumgrades, quiz), quiz.decimalpoints)
-            : '';
+        return quiz && options && reviewed && this.summaries.describe(quiz, options, reviewed);
     });
 
+    private readonly options = signal<AddonModQuizCombinedReviewOptions | undefined>(undefined);
+    /** All questions. */
+    private readonly navigation = signal<AddonModQuizQuestionWSData[]>([]);
+    private readonly content = viewChild.required<IonContent, ElementRef<HTMLElement>>(IonContent, { read: ElementRef });
+
     private readonly dom = inject(CoreDomUtilsProvider);
-    private readonly helper = inject(CoreQuestionHelperProvider);
+    private readonly helper = inject(AddonModQuizHelperProvider);
+    private readonly injector = inject(Injector);
+    private readonly modals = inject(CoreModals);
     private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly summaries = inject(AddonModQuizReviewSummary);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
-    ngOnInit(): Promise<void> {
-        return this.load();
+    async ngOnInit(): Promise<void> {
+        this.currentPage.set(this.page());
+        await this.load();
+        const quiz = this.quiz();
+        if (quiz) {
+            void this.utils.ignoreErrors(this.quizzes.logViewAttemptReview(this.attemptId(), quiz.id, quiz.name, this.siteId));
+        }
     }
 
     protected async load(): Promise<void> {
-        this.loaded.set(false);
-        this.loadError.set('');
-        const options = { siteId: this.siteId };
         try {
-            const quiz = await this.quizzes.getQuizById(this.courseId(), this.quizId(), options);
-            const reviewed = await this.quizzes.getAttemptReview(this.attemptId(), { ...options, cmId: quiz.coursemodule });
-            reviewed.questions.forEach((question) => {
-                this.helper.extractQuestionInfoBox(question, '.info');
-                question.preferredBehaviour = quiz.preferredbehaviour;
-            });
+            const quiz = await this.quizzes.getQuizById(this.courseId(), this.quizId(), { siteId: this.siteId });
+            const options = { siteId: this.siteId, cmId: quiz.coursemodule };
+            const [reviewOptions, all, part] = await Promise.all([
+                this.quizzes.getCombinedReviewOptions(quiz.id, options),
+                this.quizzes.getAttemptReview(this.attemptId(), options),
+                this.currentPage() === ALL ? undefined : this.readPage(quiz, this.currentPage()),
+            ]);
             this.quiz.set(quiz);
-            this.reviewed.set(reviewed);
-            void this.utils.ignoreErrors(this.quizzes.logViewAttemptReview(this.attemptId(), quiz.id, quiz.name, this.siteId));
+            this.options.set(reviewOptions);
+            this.navigation.set(all.questions.map((question) => ({ ...question })));
+            this.reviewed.set(part ?? { ...all, questions: this.helper.showQuestions(quiz, all.questions) });
+            this.loadError.set('');
         } catch (error) {
-            this.loadError.set(this.dom.getErrorMessage(error) || this.translate.instant('addon.mod_quiz.errorgetquestions'));
+            if (this.reviewed()) {
+                this.screen.showError(error, 'addon.mod_quiz.errorgetquiz');
+            } else {
+                this.loadError.set(this.dom.getErrorMessage(error) || this.translate.instant('addon.mod_quiz.errorgetquiz'));
+            }
         } finally {
             this.loaded.set(true);
         }
+    }
+
+    protected async refresh(refresher?: { complete(): unknown }): Promise<void> {
+        await Promise.allSettled([
+            this.quizzes.records.invalidate(this.courseId(), this.siteId),
+            this.quizzes.invalidateAllQuizData(this.quizId(), this.courseId(), this.attemptId(), this.siteId),
+        ]);
+        await this.load();
+        refresher?.complete();
+    }
+
+    protected async changePage(page: number, slot?: number): Promise<void> {
+        if (page !== this.currentPage() && !(slot && this.currentPage() === ALL)) {
+            this.loaded.set(false);
+            try {
+                this.reviewed.set(await this.readPage(this.quiz()!, page));
+                this.currentPage.set(page);
+                void this.dom.scrollToTop(this.content().nativeElement, 0);
+            } catch (error) {
+                this.screen.showError(error, 'addon.mod_quiz.errorgetquestions');
+            } finally {
+                this.loaded.set(true);
+            }
+        }
+        if (slot) {
+            afterNextRender(() => this.goTo(slot), { injector: this.injector });
+        }
+    }
+
+    protected async openNavigation(): Promise<void> {
+        const choice = await this.modals.open(
+            'AddonModQuizNavigationModalPage',
+            { load: async () => this.navigation(), current: this.currentPage(), isReview: true },
+            { lateral: true },
+        );
+        if (choice) {
+            await this.changePage(choice.page, choice.slot);
+        }
+    }
+
+    private async readPage(quiz: AddonModQuizQuizWSData, page: number): Promise<AddonModQuizReview> {
+        const options = { siteId: this.siteId, cmId: quiz.coursemodule, page };
+        const review = await this.quizzes.getAttemptReview(this.attemptId(), options);
+
+        return { ...review, questions: this.helper.showQuestions(quiz, review.questions) };
+    }
+
+    private goTo(slot: number): void {
+        const question = this.content().nativeElement.querySelector<HTMLElement>(`#addon-mod_quiz-question-${slot}`);
+        question?.focus({ preventScroll: true });
+        question?.scrollIntoView({ block: 'start' });
     }
 }

@@ -1,0 +1,147 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreError } from '@classes/error';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { AddonModQuizProvider } from '../../providers/quiz';
+import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
+import type { AddonModQuizAttemptData, AddonModQuizQuizData } from '../../providers/records';
+
+interface Shown {
+    quiz: AddonModQuizQuizData;
+    attempt: AddonModQuizAttemptData;
+    /** HTML. */
+    feedback: string;
+    canReview: boolean;
+}
+
+/** How one attempt of the user stands, and the way into its review. */
+@Component({
+    selector: 'page-addon-mod-quiz-attempt',
+    templateUrl: './attempt.html',
+    styleUrls: ['../player/player.scss', '../review/review.scss'],
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModQuizAttemptPage implements OnInit {
+    readonly attemptId = input.required({ transform: Number });
+    readonly quizId = input.required({ transform: Number });
+    readonly courseId = input.required({ transform: Number });
+
+    protected readonly component = AddonModQuizProvider.COMPONENT;
+    protected readonly shown = signal<Shown | undefined>(undefined);
+    protected readonly loaded = signal(false);
+    protected readonly loadError = signal('');
+
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly helper = inject(AddonModQuizHelperProvider);
+    private readonly nav = inject(NavController);
+    private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly translate = inject(TranslateService);
+
+    ngOnInit(): void {
+        void this.load();
+    }
+
+    protected async refresh(refresher?: { complete(): unknown }): Promise<void> {
+        await Promise.allSettled([
+            this.quizzes.records.invalidate(this.courseId(), this.siteId),
+            this.quizzes.invalidateAllQuizData(this.quizId(), this.courseId(), this.attemptId(), this.siteId),
+        ]);
+        await this.load();
+        refresher?.complete();
+    }
+
+    protected openReview(): void {
+        const { attemptId, courseId, quizId } = this;
+        void this.nav.push('AddonModQuizReviewPage', { attemptId: attemptId(), courseId: courseId(), quizId: quizId() });
+    }
+
+    private async load(): Promise<void> {
+        try {
+            this.shown.set(await this.read());
+            this.loadError.set('');
+        } catch (error) {
+            if (this.shown()) {
+                this.screen.showError(error, 'addon.mod_quiz.errorgetattempt');
+            } else {
+                this.loadError.set(this.dom.getErrorMessage(error) || this.translate.instant('addon.mod_quiz.errorgetattempt'));
+            }
+        } finally {
+            this.loaded.set(true);
+        }
+    }
+
+    private async read(): Promise<Shown> {
+        const { siteId } = this;
+        const record = await this.quizzes.getQuizById(this.courseId(), this.quizId(), { siteId });
+        const options = { siteId, cmId: record.coursemodule };
+        const [attempts, reviewOptions, canReview] = await Promise.all([
+            this.quizzes.getUserAttempts(record.id, options),
+            this.quizzes.getCombinedReviewOptions(record.id, options),
+            this.canReview(record.id, options),
+        ]);
+        const found = attempts.find(({ id }) => id === this.attemptId());
+        if (!found) {
+            throw new CoreError(this.translate.instant('addon.mod_quiz.errorgetattempt'));
+        }
+        await this.quizzes.loadFinishedOfflineData([found], siteId);
+
+        const quiz = this.helper.setQuizCalculatedData(record, reviewOptions);
+        const attempt = this.helper.setAttemptCalculatedData(quiz, found);
+        const { finished, rescaledGrade } = attempt;
+        const hasFeedback = quiz.showFeedbackColumn && finished && reviewOptions.someoptions['overallfeedback'];
+        const feedback =
+            hasFeedback && rescaledGrade !== undefined
+                ? (await this.quizzes.getFeedbackForGrade(quiz.id, rescaledGrade, options)).feedbacktext
+                : '';
+
+        return { quiz, attempt, feedback, canReview };
+    }
+
+    /** Whether this attempt may be looked at now. Some may only be later, so an older refusal does not count. */
+    private async canReview(quizId: number, options: { siteId: string; cmId: number }): Promise<boolean> {
+        const { canreviewmyattempts } = await this.quizzes.getQuizAccessInformation(quizId, options);
+        if (!canreviewmyattempts) {
+            return false;
+        }
+        const latest = { ...options, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
+
+        return this.quizzes.getAttemptReview(this.attemptId(), latest).then(
+            () => true,
+            () => false,
+        );
+    }
+}

@@ -1,0 +1,84 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreModalRef } from '@navigation/modals';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { AddonModQuizStateComponent } from '../../components/state/state';
+import type { AddonModQuizQuestionWSData } from '../../providers/records';
+
+/** A place in an attempt. */
+export interface AddonModQuizPlace {
+    /** -1 for all questions: the summary of an attempt, or the whole of a review. */
+    page: number;
+    slot?: number;
+}
+
+/** Shows all questions of an attempt at a glance. Closes with the place that the user chose. */
+@Component({
+    selector: 'page-addon-mod-quiz-navigation',
+    templateUrl: './navigation.html',
+    styleUrl: './navigation.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModQuizStateComponent,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModQuizNavigationModalPage implements OnInit {
+    readonly load = input.required<() => Promise<AddonModQuizQuestionWSData[]>>();
+    /** The page on screen. */
+    readonly current = input.required<number>();
+    /** Whether the user may go to any question. */
+    readonly canChoose = input(true);
+    readonly isReview = input(false);
+
+    readonly modal = inject<CoreModalRef<AddonModQuizPlace>>(CoreModalRef);
+
+    protected readonly questions = signal<AddonModQuizQuestionWSData[]>([]);
+    protected readonly loaded = signal(false);
+    protected readonly loadError = signal('');
+    protected readonly answered = computed(() => {
+        const asked = this.questions().filter(({ type }) => type !== 'description');
+
+        return { answered: asked.filter(({ state }) => state === 'complete').length, all: asked.length };
+    });
+
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly translate = inject(TranslateService);
+
+    async ngOnInit(): Promise<void> {
+        try {
+            this.questions.set(await this.load()());
+        } catch (error) {
+            this.loadError.set(this.dom.getErrorMessage(error) || this.translate.instant('addon.mod_quiz.errorgetquestions'));
+        } finally {
+            this.loaded.set(true);
+        }
+    }
+
+    protected getName({ number, slot, status, type }: AddonModQuizQuestionWSData): string {
+        const name =
+            type === 'description'
+                ? this.translate.instant('core.question.information')
+                : this.translate.instant('core.question.questionno', { $a: number ?? slot });
+
+        return [name, status].filter(Boolean).join(', ');
+    }
+}

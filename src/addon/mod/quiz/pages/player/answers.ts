@@ -1,0 +1,140 @@
+import { inject, Signal } from '@angular/core';
+
+import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
+import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
+import type { CoreQuestionAnswers } from '@core/question/providers/records';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import type { CoreWSError } from '@providers/ws';
+
+import type { AddonModQuizQuestionComponent } from '../../components/question/question';
+import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
+import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
+import { AddonModQuizAutoSave } from './auto-save';
+
+/** The site has a newer state of a question than the page that was answered. */
+const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
+
+/** What the page of an attempt shows. */
+export interface AddonModQuizShown {
+    play: Signal<AddonModQuizPlay | undefined>;
+    questions: Signal<AddonModQuizQuestionWSData[]>;
+    hosts: Signal<readonly AddonModQuizQuestionComponent[]>;
+    /** Absent while the summary is shown. */
+    form: () => HTMLFormElement | undefined;
+}
+
+/** The answers on a page of an attempt, and their way to the site or into the device's store. To be made in a field. */
+export class AddonModQuizAnswers {
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly helper = inject(CoreQuestionHelperProvider);
+    private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly types = inject(CoreQuestionDelegate);
+
+    readonly autoSave = new AddonModQuizAutoSave(
+        {
+            read: () => this.helper.getAnswersFromForm(this.shown.form()),
+            save: () => this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers)),
+            getDelay: () => this.getSaveDelay(),
+        },
+        inject(CoreLoggerProvider).getInstance('AddonModQuizAutoSave'),
+    );
+
+    constructor(private readonly shown: AddonModQuizShown) {}
+
+    /** Hands the page in. */
+    async handIn(how?: AddonModQuizHandIn): Promise<void> {
+        const play = this.shown.play()!;
+        await this.autoSave.settle();
+        await this.send((answers) => this.quizzes.processAttempt(play, answers, how));
+        await this.forget();
+    }
+
+    /**
+     * Hands the page in on the site, whether or not the attempt is made offline.
+     *
+     * @param more What is to be said besides the answers.
+     * @returns The state of the attempt then.
+     */
+    async handInOnline(more: CoreQuestionAnswers = {}): Promise<string> {
+        const { attempt, preflightData, siteId } = this.shown.play()!;
+        await this.autoSave.settle();
+        const state = await this.send((answers) =>
+            this.quizzes.processAttemptOnline(attempt.id, { ...answers, ...more }, preflightData, {}, siteId),
+        );
+        await this.forget();
+
+        return state;
+    }
+
+    /** Sends the answers; once more if the site has moved on meanwhile. */
+    private async send<T>(send: (answers: CoreQuestionAnswers) => Promise<T>): Promise<T> {
+        try {
+            return await send(await this.prepare());
+        } catch (error) {
+            if ((error as Partial<CoreWSError> | undefined)?.errorcode !== OUT_OF_SEQUENCE) {
+                throw error;
+            }
+            await this.fixSequenceChecks().catch(() => {
+                throw error;
+            });
+
+            return send(await this.prepare());
+        }
+    }
+
+    private async prepare(): Promise<CoreQuestionAnswers> {
+        const answers = this.helper.getAnswersFromForm(this.shown.form());
+        const { offline } = this.shown.play()!;
+        await Promise.all(
+            this.shown.questions().map((question) => this.types.prepareAnswers(question, answers, offline, this.getOwner())),
+        );
+
+        return answers;
+    }
+
+    /** What was answered elsewhere meanwhile moved the questions on: the answers on screen follow. */
+    private async fixSequenceChecks(): Promise<void> {
+        const { attempt, preflightData, quiz, siteId } = this.shown.play()!;
+        const { questions } = await this.quizzes.getAttemptData(attempt.id, attempt.currentpage, preflightData, {
+            cmId: quiz.coursemodule,
+            readingStrategy: CoreSitesReadingStrategy.OnlyNetwork,
+            siteId,
+        });
+        const checks = Object.fromEntries(
+            questions.flatMap(({ slot, html }) => {
+                const check = this.helper.getQuestionSequenceCheckFromHtml(html);
+
+                return check ? [[slot, check]] : [];
+            }),
+        );
+        this.shown.hosts().forEach((host) => host.updateSequenceCheck(checks));
+        // The new checks reach the form with the next drawing.
+        await new Promise(requestAnimationFrame);
+    }
+
+    /** Drops what was only kept until the answers had arrived. */
+    private async forget(): Promise<void> {
+        const { offline, siteId } = this.shown.play()!;
+        const form = this.shown.form();
+        this.dom.triggerFormSubmittedEvent(form && { nativeElement: form }, !offline, siteId);
+        await this.helper.clearTmpData(this.shown.questions(), this.getOwner());
+    }
+
+    private getOwner() {
+        const { quiz, siteId } = this.shown.play()!;
+
+        return { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId };
+    }
+
+    private getSaveDelay(): number | undefined {
+        const { attempt, offline, quiz, siteId } = this.shown.play()!;
+        if (!quiz.autosaveperiod || this.quizzes.isAttemptTimeNearlyOver(quiz, attempt, siteId)) {
+            return undefined;
+        }
+
+        // Only the site has to be spared.
+        return offline ? 0 : Number(quiz.autosaveperiod);
+    }
+}

@@ -1,0 +1,51 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreSitesReadingStrategy } from '@providers/sites';
+
+import { AddonModQuizProvider } from '../../providers/quiz';
+import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
+import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
+import type { AddonModQuizPlay, AddonModQuizQuizWSData } from '../../providers/records';
+
+/** Finds the attempt that the user goes on with, or starts one, once the rules of the quiz have what they want to know. */
+@Service()
+export class AddonModQuizAttemptOpener {
+    private readonly helper = inject(AddonModQuizHelperProvider);
+    private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly sync = inject(AddonModQuizSyncProvider);
+
+    async open(quiz: AddonModQuizQuizWSData, siteId: string): Promise<{ play: AddonModQuizPlay; rules: string[] }> {
+        const offline = this.quizzes.isQuizOffline(quiz) || (await this.quizzes.isLastAttemptOfflineUnfinished(quiz, siteId));
+        const options = this.getOptions({ quiz, offline, siteId });
+        const [accessInfo, attempts, syncTime] = await Promise.all([
+            this.quizzes.getQuizAccessInformation(quiz.id, options),
+            this.quizzes.getUserAttempts(quiz.id, options),
+            this.sync.getSyncTime(quiz.id, siteId),
+        ]);
+        await this.quizzes.loadFinishedOfflineData(attempts, siteId);
+        const last = attempts.at(-1);
+        if (last) {
+            Object.assign(quiz, { syncTime, syncTimeReadable: this.sync.getReadableTimeFromTimestamp(syncTime) });
+        }
+
+        const preflightData = {};
+        const attempt = await this.helper.getAndCheckPreflightData({
+            quiz,
+            accessInfo,
+            preflightData,
+            attempt: last && !this.quizzes.isAttemptFinished(last.state) ? last : undefined,
+            offline,
+            title: 'addon.mod_quiz.startattempt',
+            siteId,
+        });
+
+        return { play: { quiz, attempt, preflightData, offline, siteId }, rules: accessInfo.activerulenames };
+    }
+
+    /** Offline, answers are sought where they were downloaded to. Else an attempt may have changed with every answer. */
+    getOptions({ quiz, offline, siteId }: Pick<AddonModQuizPlay, 'quiz' | 'offline' | 'siteId'>) {
+        const readingStrategy = offline ? CoreSitesReadingStrategy.PreferCache : CoreSitesReadingStrategy.OnlyNetwork;
+
+        return { cmId: quiz.coursemodule, readingStrategy, siteId };
+    }
+}

@@ -1,0 +1,136 @@
+import { signal } from '@angular/core';
+
+import type { CoreQuestionAnswers } from '@core/question/providers/records';
+import type { CoreLoggerInstance } from '@providers/logger';
+
+/** The page of an attempt whose answers are saved. */
+export interface AddonModQuizAnswersPage {
+    /** What its fields hold now. */
+    read(): CoreQuestionAnswers;
+    save(): Promise<unknown>;
+    /** Seconds from a change until it is saved; nothing if that may not be. */
+    getDelay(): number | undefined;
+}
+
+/** Milliseconds between two looks at the answers. */
+const CHECK_CHANGES_INTERVAL = 5000;
+
+/**
+ * Saves what people answer on the way, until they hand the page in. Looks at the answers from the first touch on: a page that is only
+ * read costs nothing.
+ */
+export class AddonModQuizAutoSave {
+    /** Whether the last try failed. There is another one until one succeeds. */
+    readonly hasFailed = signal(false);
+
+    /** The answers that are saved, or were there before the user touched any. */
+    private saved?: string;
+    private looks?: ReturnType<typeof setInterval>;
+    private pending?: ReturnType<typeof setTimeout>;
+    /** Savings go one after another, so that older answers never arrive last. */
+    private running = Promise.resolve();
+    /** Counts the pages. What comes back late from one says nothing about the next. */
+    private round = 0;
+
+    constructor(
+        private readonly page: AddonModQuizAnswersPage,
+        private readonly logger: CoreLoggerInstance,
+    ) {}
+
+    /**
+     * To be called at every touch.
+     *
+     * @param saved What the page held before it. By default it has changed nothing yet.
+     */
+    startCheckChangesProcess(saved = this.look()): void {
+        if (this.saved === undefined) {
+            this.saved = saved;
+            this.looks = setInterval(() => this.checkChanges(), CHECK_CHANGES_INTERVAL);
+            document.addEventListener('visibilitychange', this.saveWhenHidden);
+        }
+    }
+
+    /** Ends the work on a page: what it holds is handed in, or given up. */
+    stopCheckChangesProcess(): void {
+        this.cancelAutoSave();
+        clearInterval(this.looks);
+        document.removeEventListener('visibilitychange', this.saveWhenHidden);
+        this.saved = undefined;
+        this.round++;
+        this.hasFailed.set(false);
+    }
+
+    cancelAutoSave(): void {
+        clearTimeout(this.pending);
+        this.pending = undefined;
+    }
+
+    isTouched(): boolean {
+        return this.saved !== undefined;
+    }
+
+    /** Whether something would be lost now. */
+    hasChanges(): boolean {
+        return this.saved !== undefined && this.look() !== this.saved;
+    }
+
+    /** Saves at once what is not saved yet. Never fails. */
+    saveNow(): Promise<void> {
+        this.running = this.running.then(() => (this.hasChanges() ? this.save() : undefined));
+
+        return this.running;
+    }
+
+    /** Until no answers are on their way any more. */
+    settle(): Promise<void> {
+        this.cancelAutoSave();
+
+        return this.running;
+    }
+
+    private checkChanges(): void {
+        if (this.pending === undefined && this.hasChanges()) {
+            this.setAutoSaveTimer();
+        }
+    }
+
+    private setAutoSaveTimer(): void {
+        const delay = this.page.getDelay();
+        if (delay !== undefined) {
+            this.pending = setTimeout(() => {
+                this.pending = undefined;
+                void this.saveNow();
+            }, delay * 1000);
+        }
+    }
+
+    private async save(): Promise<void> {
+        this.cancelAutoSave();
+        const { round } = this;
+        const answers = this.look();
+        try {
+            await this.page.save();
+            if (round === this.round) {
+                this.saved = answers;
+                this.hasFailed.set(false);
+            }
+        } catch (error) {
+            this.logger.warn('Error auto-saving data.', error);
+            if (round === this.round) {
+                this.hasFailed.set(true);
+                this.setAutoSaveTimer();
+            }
+        }
+    }
+
+    private look(): string {
+        return JSON.stringify(this.page.read());
+    }
+
+    /** A phone may end an app that is not on screen at any time. */
+    private readonly saveWhenHidden = () => {
+        if (document.hidden && this.page.getDelay() !== undefined) {
+            void this.saveNow();
+        }
+    };
+}
