@@ -112,8 +112,17 @@ export async function leaveAccount(app: Page): Promise<void> {
     await expect(screen(app, 'login-sites')).toBeVisible();
 }
 
+/** Opens an entry of the main menu: a tab or, where a phone has no place for it, a row of the last tab. */
 export async function openTab(app: Page, name: string): Promise<void> {
-    await app.getByRole('tab', { name }).click();
+    const menu = app.getByRole('tablist', { name: 'Main menu' });
+    const tab = menu.getByRole('tab', { name });
+    await expect(menu.getByRole('tab', { name: 'Home' })).toBeVisible();
+    if (await tab.count()) {
+        await tab.click();
+    } else {
+        await menu.getByRole('tab', { name: 'More' }).click();
+        await screen(app, 'mainmenu-more').getByRole('button', { name }).click();
+    }
 }
 
 /** Until the worker has all that the app needs without a network. */

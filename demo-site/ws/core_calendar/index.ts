@@ -1,6 +1,7 @@
 import { EVENT_TYPES } from '../../../src/addon/calendar/constants.ts';
 import type { Call } from '../../call.ts';
 import { SiteError } from '../../errors.ts';
+import { escapeHtml } from '../../filters.ts';
 import { decodeForm } from '../../forms.ts';
 import { bool, fn, int, list, optional, record, text } from '../../functions.ts';
 import type { Part } from '../../parts.ts';
@@ -191,7 +192,7 @@ export const core_calendar_submit_create_update_form = fn({ formdata: text }, (c
     const duration = number('duration');
     const timeduration =
         duration === 1 ? number('timedurationuntil') - timestart : duration === 2 ? number('timedurationminutes') * 60 : 0;
-    const name = value('name').trim();
+    const name = escapeHtml(value('name').trim());
     if (!name || !timestart || timeduration < 0 || !allowedTypes(call, courseid).includes(eventtype)) {
         return { validationerror: true };
     }

@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import dayjs from 'dayjs';
 
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import {
@@ -38,6 +39,7 @@ export class AddonCalendarEventForm {
     };
     readonly group = new FormGroup(this.controls);
 
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     /** The series that the event is one of. */
     private repeatid?: number;
@@ -56,7 +58,7 @@ export class AddonCalendarEventForm {
         const courseid = event.course?.id ?? event.courseid ?? undefined;
         const end = event.timestart + event.timeduration;
         this.fill({
-            name: event.name,
+            name: this.textUtils.decodeHTMLEntities(event.name),
             timestart: event.timestart,
             eventtype,
             courseid,

@@ -5,6 +5,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesCategory } from '@core/courses/providers/records';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { EVENT_TYPES } from '../constants';
 import { AddonCalendarProvider } from './calendar';
@@ -90,12 +91,14 @@ export class AddonCalendarHelperProvider {
     private readonly courses = inject(CoreCoursesProvider);
     private readonly offline = inject(AddonCalendarOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
 
     formatEvent(event: AddonCalendarEvent): AddonCalendarShownEvent {
         const isOfType = isEventType(event.eventtype);
 
         return {
             ...event,
+            title: this.textUtils.cleanTags(event.name, true),
             type: this.getEventType(event),
             ...(!isOfType &&
                 event.modulename && { moduleIcon: this.course.getModuleIconSrc(event.modulename, event.icon?.iconurl) }),
@@ -107,7 +110,7 @@ export class AddonCalendarHelperProvider {
         return {
             ...this.formatEvent({
                 id: row.id,
-                name: row.name,
+                name: this.textUtils.escapeHTML(row.name),
                 description: row.description,
                 location: row.location,
                 eventtype: row.eventtype,

@@ -14,6 +14,7 @@ const integerOrNull: CoreOfflineColumn<number | null> = integer as CoreOfflineCo
 @Service()
 export class AddonCalendarOfflineProvider {
     private readonly sites = inject(CoreSitesProvider);
+    private lastTime = 0;
 
     readonly events = new CoreOfflineTable(
         'addon_calendar_offline_events',
@@ -67,7 +68,8 @@ export class AddonCalendarOfflineProvider {
         siteId?: string,
     ): Promise<AddonCalendarOfflineEvent> {
         const site = await this.sites.getSite(siteId);
-        const timecreated = Date.now();
+        // No two events may have the same.
+        const timecreated = (this.lastTime = Math.max(Date.now(), this.lastTime + 1));
 
         return {
             id: eventId || -timecreated,

@@ -47,7 +47,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         hasArrived: (row, siteId) => this.hasEvent(row, siteId),
         updateStored: (row, stored) => this.enterEvent(row, stored),
         describe: ({ name, timestart, description }) => ({
-            name,
+            name: this.textUtils.escapeHTML(name),
             text: `<p>${this.textUtils.escapeHTML(this.timeUtils.userDate(timestart * 1000))}</p>${description}`,
         }),
     });

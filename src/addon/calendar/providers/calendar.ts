@@ -38,6 +38,8 @@ const EVENT_SHAPE = { id: 0, name: '', eventtype: '', timestart: 0, 'timeduratio
 export interface AddonCalendarReadOptions {
     siteId?: string;
     readingStrategy?: CoreSitesReadingStrategy;
+    /** False for texts as people wrote them, to be changed. */
+    filter?: boolean;
 }
 
 /** Reads the calendar of a site, and tells it what people add, change and delete. Screens do that through the sync service. */
@@ -376,9 +378,10 @@ export class AddonCalendarProvider {
         return event;
     }
 
-    private getPreSets(cacheKey: string, { readingStrategy }: AddonCalendarReadOptions): CoreSiteReadPreSets<never> {
+    private getPreSets(cacheKey: string, { readingStrategy, filter }: AddonCalendarReadOptions): CoreSiteReadPreSets<never> {
         return {
             cacheKey,
+            filter,
             updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
             ...this.sites.getReadingStrategyPreSets(readingStrategy),
         };

@@ -6,6 +6,7 @@ export type AddonCalendarEventType = (typeof EVENT_TYPES)[number];
 /** An event as the site tells it. */
 export interface AddonCalendarEvent {
     id: number;
+    /** HTML. */
     name: string;
     /** HTML. */
     description?: string;
@@ -40,6 +41,8 @@ export interface AddonCalendarEvent {
 
 /** An event as the screens show it. */
 export interface AddonCalendarShownEvent extends AddonCalendarEvent {
+    /** The name as plain text. */
+    title: string;
     type: AddonCalendarEventType;
     /** The picture of the activity; other events have the icon of their type. */
     moduleIcon?: string;

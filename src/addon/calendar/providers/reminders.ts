@@ -5,6 +5,7 @@ import type { SQLiteDB } from '@classes/sqlitedb';
 import { CoreTurns } from '@classes/turns';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import { AddonCalendarProvider } from './calendar';
@@ -59,6 +60,7 @@ export class AddonCalendarRemindersProvider {
     private readonly localEvents = inject(AddonCalendarLocalEventsProvider);
     private readonly notifications = inject(CoreLocalNotificationsProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
 
     private readonly turns = new CoreTurns();
@@ -222,7 +224,7 @@ export class AddonCalendarRemindersProvider {
             ? this.notifications.schedule(
                   {
                       id,
-                      title: shown.event.name,
+                      title: this.textUtils.cleanTags(shown.event.name, true),
                       text,
                       trigger: { at: shown.time },
                       data: { eventid: shown.event.id, reminderid: id },

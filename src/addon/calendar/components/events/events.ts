@@ -4,7 +4,6 @@ import dayjs from 'dayjs';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLongListComponent } from '@components/long-list/long-list';
-import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { AddonCalendarEventTimes } from '../../providers/event-times';
 import { AddonCalendarShownEvent } from '../../providers/records';
@@ -35,12 +34,9 @@ interface Row {
                 >
                     <addon-calendar-mark [type]="row.event.type" [image]="row.event.moduleIcon" />
                     <span class="addon-calendar-text">
-                        <core-format-text
-                            class="addon-calendar-name"
-                            [class.deleted]="row.event.deleted"
-                            [text]="row.event.name"
-                            clean="true"
-                        />
+                        <span dir="auto" class="addon-calendar-name" [class.deleted]="row.event.deleted">{{
+                            row.event.title
+                        }}</span>
                         <span class="core-quiet">{{ row.time }}</span>
                         @if (row.event.deleted) {
                             <span class="core-quiet"
@@ -56,7 +52,7 @@ interface Row {
     `,
     styleUrl: './events.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonCalendarMarkComponent, CoreFormatTextDirective, CoreIconComponent, CoreLongListComponent, TranslatePipe],
+    imports: [AddonCalendarMarkComponent, CoreIconComponent, CoreLongListComponent, TranslatePipe],
 })
 export class AddonCalendarEventsComponent {
     readonly events = input.required<readonly AddonCalendarShownEvent[]>();

@@ -228,7 +228,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         await Promise.all([this.editing.ready, this.sync.waitForSync(AddonCalendarSyncProvider.SYNC_ID, this.siteId)]);
         const [[row], event] = await Promise.all([
             this.offline.events.getAll({ id }, this.siteId),
-            id > 0 ? this.calendar.getEvent(id, { siteId: this.siteId }) : undefined,
+            id > 0 ? this.calendar.getEvent(id, { siteId: this.siteId, filter: false }) : undefined,
         ]);
         if (row) {
             this.form.fill(this.offline.toFormData(row));

@@ -211,6 +211,10 @@ export class AddonCalendarEventPage implements OnInit {
                     this.loadError.set('');
                 },
             );
+            if (this.canEdit()) {
+                // The form needs the texts as they were written, also without a connection.
+                void this.utils.ignoreErrors(this.calendar.getEvent(id, { siteId: this.siteId, filter: false }));
+            }
         } catch (error) {
             if (this.screen.isGone) {
                 return;

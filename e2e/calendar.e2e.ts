@@ -1,0 +1,118 @@
+import type { Page } from '@playwright/test';
+
+import type { RunningDemoSite } from '../demo-site/server.ts';
+import { appIsKept, dialog, expect, expectNames, logInAs, openTab, test } from './support.ts';
+
+const page = (app: Page, name: string) => app.locator(`page-addon-calendar-${name}:not(.ion-page-hidden)`);
+
+/** The names that the site has for the student's own events. */
+async function eventsOfSite(site: RunningDemoSite): Promise<string[]> {
+    const now = new Date();
+    const answer = await site.control.act('student', 'core_calendar_get_calendar_day_view', {
+        year: now.getFullYear(),
+        month: now.getMonth() + 1,
+        day: now.getDate(),
+    });
+
+    return (answer as { events: { name: string }[] }).events.map(({ name }) => name).filter((name) => name.startsWith('My '));
+}
+
+async function openToday(app: Page): Promise<void> {
+    await page(app, 'index').locator('.addon-calendar-day[aria-current="date"]').click();
+    await expect(page(app, 'day').getByRole('button', { name: 'New event' })).toBeVisible();
+}
+
+async function addEvent(app: Page, name: string): Promise<void> {
+    await page(app, 'day').getByRole('button', { name: 'New event' }).click();
+    const form = page(app, 'edit-event');
+    await form.getByLabel('Name').fill(name);
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(page(app, 'day').getByRole('button', { name })).toBeVisible();
+}
+
+test('people add, change and delete events, with and without a connection', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    await openTab(app, 'Calendar');
+    await openToday(app);
+    await addEvent(app, 'My swim & tea');
+    await addEvent(app, 'My nap');
+    expect(await eventsOfSite(site)).toEqual(['My swim &amp; tea', 'My nap']);
+
+    await page(app, 'day').getByRole('button', { name: 'My swim' }).click();
+    const event = page(app, 'event');
+    await event.getByRole('button', { name: 'Edit' }).click();
+    const form = page(app, 'edit-event');
+    await expect(form.getByLabel('Name')).toHaveValue('My swim & tea');
+    await form.getByLabel('Until', { exact: true }).first().check();
+    await form.getByRole('textbox', { name: 'Place' }).fill('The cove');
+    await expectNames(app);
+    await form.getByRole('button', { name: 'Save' }).click();
+    await expect(event.getByText('The cove')).toBeVisible();
+    await event.getByRole('button', { name: 'Back' }).click();
+
+    await appIsKept(app);
+    await context.setOffline(true);
+    await addEvent(app, 'My walk');
+    await expect(page(app, 'day').getByRole('button', { name: 'My walk' })).toContainText('Not sent yet');
+    await page(app, 'day').getByRole('button', { name: 'My nap' }).click();
+    await event.getByRole('button', { name: 'Delete', exact: true }).first().click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(event.getByRole('button', { name: 'Keep it' })).toBeVisible();
+    await app.reload();
+    await openTab(app, 'Calendar');
+    await openToday(app);
+    await expect(page(app, 'day').getByRole('button', { name: 'My nap' })).toContainText('Will be deleted');
+    await expect(page(app, 'day').getByRole('button', { name: 'My walk' })).toBeVisible();
+
+    await context.setOffline(false);
+    await expect.poll(() => eventsOfSite(site)).toEqual(['My swim &amp; tea', 'My walk']);
+    await expect(page(app, 'day').getByRole('button', { name: 'My nap' })).toBeHidden();
+    await expect(page(app, 'day').getByText('Not sent yet')).toBeHidden();
+});
+
+test('a full month follows the week of the site, the keyboard and the filter', async ({ app, site }) => {
+    const now = new Date();
+    for (let count = 0; count < 500; count++) {
+        const timestart = new Date(now.getFullYear(), now.getMonth(), 1 + (count % 28), 9, count).getTime() / 1000;
+        const formdata = new URLSearchParams({
+            _qf__core_calendar_local_event_forms_create: '1',
+            name: `Event ${count}`,
+            eventtype: 'user',
+            timestart: String(timestart),
+            'description[text]': '',
+        });
+        await site.control.act('student', 'core_calendar_submit_create_update_form', { formdata: String(formdata) });
+    }
+    site.control.setConfig('calendar_startwday', '6');
+    await logInAs(app, site);
+    await openTab(app, 'Calendar');
+    const month = page(app, 'index');
+    await expect(month.getByRole('columnheader').first()).toHaveAccessibleName('Saturday');
+    await expect(month.getByRole('button', { name: /events: (1[789]|2\d)$/ })).toHaveCount(28);
+
+    const name = (months: number) =>
+        new Date(now.getFullYear(), now.getMonth() + months).toLocaleDateString('en', { month: 'long', year: 'numeric' });
+    await month.locator('.addon-calendar-day[tabindex="0"]').press('PageDown');
+    await expect(month.getByRole('heading', { name: name(1) })).toBeVisible();
+    await month.locator('.addon-calendar-day[tabindex="0"]:focus').press('PageUp');
+    await expect(month.getByRole('heading', { name: name(0) })).toBeVisible();
+
+    await month.getByRole('button', { name: 'Choose events' }).click();
+    await app.getByRole('switch', { name: 'My events' }).click();
+    await expect(month.getByRole('button', { name: /events: (1[789]|2\d)$/ })).toHaveCount(0);
+});
+
+test('an older site shows a list, with an event beside it', async ({ app, site }) => {
+    site.control.beOlder('3.3', '2017051500', [
+        'core_calendar_get_calendar_monthly_view',
+        'core_calendar_get_calendar_event_by_id',
+    ]);
+    await logInAs(app, site);
+    await openTab(app, 'Calendar');
+    const list = page(app, 'list');
+    await list.getByRole('button', { name: 'Dentist' }).click();
+    const event = page(app, 'event');
+    await expect(event.getByText('Mill Lane 4')).toBeVisible();
+    await expect(event.getByText('1 hour before')).toBeVisible();
+    await expectNames(app);
+});

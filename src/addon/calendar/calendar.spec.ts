@@ -1,0 +1,253 @@
+import { TestBed } from '@angular/core/testing';
+import dayjs from 'dayjs';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
+import { CoreSyncProvider } from '@providers/sync';
+import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import texts from '../../../.cache/lang/en.json';
+import { AddonCalendarProvider } from './providers/calendar';
+import { AddonCalendarHelperProvider, getEmptyMonth, getFilter } from './providers/calendar-helper';
+import { AddonCalendarOfflineProvider } from './providers/calendar-offline';
+import { AddonCalendarSyncProvider } from './providers/calendar-sync';
+import { AddonCalendarEventTimes } from './providers/event-times';
+import { AddonCalendarDuration, AddonCalendarEvent, AddonCalendarEventFormData } from './providers/records';
+import { AddonCalendarRemindersProvider, AT_DEFAULT_TIME, getReminderTime } from './providers/reminders';
+
+const day = dayjs().add(2, 'day').hour(10).startOf('hour');
+
+const eventOn = (
+    start: dayjs.Dayjs,
+    name: string,
+    more: Partial<AddonCalendarEventFormData> = {},
+): AddonCalendarEventFormData => ({
+    name,
+    eventtype: 'user',
+    timestart: start.unix(),
+    description: '<p>Bring <b>tea</b></p>',
+    location: '',
+    duration: AddonCalendarDuration.none,
+    ...more,
+});
+
+describe('Calendar', () => {
+    let site: RunningDemoSite;
+    let siteId: string;
+    let calendar: AddonCalendarProvider;
+    let sync: AddonCalendarSyncProvider;
+
+    beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => site.close());
+    beforeEach(async () => {
+        site.control.reset();
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        useTexts(texts);
+        siteId = await logIn(site.url, 'student');
+        calendar = TestBed.inject(AddonCalendarProvider);
+        sync = TestBed.inject(AddonCalendarSyncProvider);
+    });
+    afterEach(() => vi.restoreAllMocks());
+
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const getDay = (when = day) => calendar.getDayEvents(when.year(), when.month() + 1, when.date());
+    const namesOn = async (when = day) => (await getDay(when)).map(({ name }) => name).filter((name) => name.startsWith('My '));
+    const namesOfMonth = async (when = day) => {
+        const { weeks } = await calendar.getMonthlyEvents(when.year(), when.month() + 1);
+        const shown = weeks.flatMap(({ days }) => days).find(({ mday }) => mday === when.date())!;
+
+        return shown.events.map(({ name }) => name).filter((name) => name.startsWith('My '));
+    };
+
+    it('takes what was done offline to the site once, also if an answer gets lost, and then shows it offline', async () => {
+        await Promise.all([getDay(), calendar.getMonthlyEvents(day.year(), day.month() + 1)]);
+        setOnline(false);
+        expect(await sync.submitEvent(undefined, eventOn(day, 'My tea & cake'), siteId)).toBe(false);
+
+        setOnline(true);
+        site.control.fail('truncated', 'core_calendar_submit_create_update_form', 1);
+        await sync.syncWaiting(siteId).catch(() => undefined);
+        await sync.syncWaiting(siteId);
+        setOnline(false);
+        expect([await namesOn(), await namesOfMonth()]).toEqual([['My tea &amp; cake'], ['My tea &amp; cake']]);
+
+        const [event] = (await getDay()).filter(({ name }) => name.startsWith('My '));
+        const later = day.add(1, 'day');
+        await sync.submitEvent(event.id, eventOn(later, 'My supper'), siteId);
+        setOnline(true);
+        await sync.syncWaiting(siteId);
+        setOnline(false);
+        expect([await namesOn(), await namesOfMonth()]).toEqual([[], []]);
+        setOnline(true);
+        expect(await namesOn(later)).toEqual(['My supper']);
+    });
+
+    it('sends an event that was changed after its answer got lost as a change, and makes no second one', async () => {
+        site.control.fail('truncated', 'core_calendar_submit_create_update_form', 1);
+        await sync.submitEvent(undefined, eventOn(day, 'My walk'), siteId);
+        const [{ id }] = await TestBed.inject(AddonCalendarOfflineProvider).events.getAll({}, siteId);
+        await sync.submitEvent(id, eventOn(day, 'My long walk'), siteId);
+        expect(await namesOn()).toEqual(['My long walk']);
+    });
+
+    it('keeps what the site refuses for the user to see, and sends the rest, but nothing that is being edited', async () => {
+        setOnline(false);
+        await sync.submitEvent(undefined, eventOn(day, 'My feast', { eventtype: 'site' }), siteId);
+        await sync.submitEvent(undefined, eventOn(day, 'My swim'), siteId);
+        await sync.submitEvent(undefined, eventOn(day, 'My nap'), siteId);
+        const { events } = TestBed.inject(AddonCalendarOfflineProvider);
+        const nap = (await events.getAll({}, siteId)).find(({ name }) => name === 'My nap')!;
+        const editing = sync.startEditing(nap.id, siteId);
+
+        setOnline(true);
+        expect(await sync.syncEvents(siteId)).toMatchObject({ updated: true, remains: true });
+        expect([await namesOn(), (await events.getAll({}, siteId)).map(({ name }) => name)]).toEqual([['My swim'], ['My nap']]);
+        const place = { activityId: AddonCalendarSyncProvider.SYNC_ID };
+        const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonCalendarProvider.COMPONENT, place, siteId);
+        expect(refused).toMatchObject([{ text: expect.stringContaining('Bring <b>tea</b>') }]);
+        editing.end();
+    });
+
+    it('deletes a whole series, with its reminders and what was changed of it before', async () => {
+        const reminders = TestBed.inject(AddonCalendarRemindersProvider);
+        const offline = TestBed.inject(AddonCalendarOfflineProvider);
+        expect(await sync.submitEvent(undefined, eventOn(day, 'My lesson', { repeats: 3 }), siteId)).toBe(true);
+        const nextWeek = day.add(7, 'day');
+        const [first] = (await getDay()).filter(({ name }) => name === 'My lesson');
+        const [second] = (await getDay(nextWeek)).filter(({ name }) => name === 'My lesson');
+        expect(second).toMatchObject({ name: 'My lesson', eventcount: 3, repeatid: first.repeatid });
+        await reminders.followEvents([first, second], siteId);
+        expect(await reminders.getEventReminders(second.id, siteId)).toHaveLength(1);
+
+        setOnline(false);
+        await sync.submitEvent(first.id, eventOn(day, 'My late lesson'), siteId);
+        expect(await sync.deleteEvent(first, true, siteId)).toBe(false);
+        const waiting = await TestBed.inject(AddonCalendarHelperProvider).getWaiting(siteId);
+        expect([[...waiting.deleted], waiting.events.map(({ name }) => name)]).toEqual([[first.id], ['My late lesson']]);
+
+        setOnline(true);
+        await sync.syncWaiting(siteId);
+        expect([await namesOn(), await namesOn(nextWeek), await offline.hasOfflineData(siteId)]).toEqual([[], [], false]);
+        expect(await reminders.getEventReminders(second.id, siteId)).toEqual([]);
+        // The device must not bring back what the site says is gone.
+        await expect(calendar.getEvent(first.id)).rejects.toMatchObject({ errorcode: 'invalidrecord' });
+    });
+
+    it('reminds once of each event that is to come, and no more of one that is over or moved into the past', async () => {
+        const notifications = TestBed.inject(CoreLocalNotificationsProvider);
+        vi.spyOn(notifications, 'isAvailable').mockReturnValue(true);
+        const schedule = vi.spyOn(notifications, 'schedule').mockResolvedValue();
+        const cancel = vi.spyOn(notifications, 'cancel').mockResolvedValue();
+        const reminders = TestBed.inject(AddonCalendarRemindersProvider);
+        const event: AddonCalendarEvent = { id: 5, name: 'Trip', eventtype: 'user', timestart: day.unix(), timeduration: 0 };
+
+        // An event of several days comes several times, and months are looked at again and again.
+        await Promise.all([reminders.followEvents([event, event], siteId), reminders.followEvents([event], siteId)]);
+        const expected = (time: dayjs.Dayjs) => expect.objectContaining({ title: 'Trip', trigger: { at: time.valueOf() } });
+        expect(schedule.mock.calls).toEqual([[expected(day.subtract(1, 'hour')), AddonCalendarProvider.COMPONENT, siteId]]);
+
+        await reminders.setDefaultNotificationTime(10, siteId);
+        expect(schedule).toHaveBeenLastCalledWith(expected(day.subtract(10, 'minute')), expect.anything(), siteId);
+
+        await reminders.followEvents([{ ...event, timestart: day.subtract(9, 'day').unix() }], siteId);
+        expect([cancel.mock.calls.length, await reminders.getEventReminders(5, siteId)]).toEqual([1, []]);
+    });
+
+    it('reads the list of an older site, and one event of it without a connection', async () => {
+        await calendar.getEventsList(undefined, 0, 30);
+        const events = await calendar.getEventsList(undefined, 0, 30);
+        expect(events.map(({ name }) => name)).toEqual(expect.arrayContaining(['Dentist', 'A night on the island']));
+        await TestBed.inject(AddonCalendarRemindersProvider).followEvents(events, siteId);
+        setOnline(false);
+        expect(await calendar.getEvent(events[0].id)).toMatchObject({ name: events[0].name });
+        await expect(calendar.getEvent(1)).rejects.toBeTruthy();
+    });
+
+    it('follows a filter of types and of a course with its categories', () => {
+        const helper = TestBed.inject(AddonCalendarHelperProvider);
+        const base = { name: '', timestart: 1, timeduration: 0 };
+        const events = [
+            { id: 1, eventtype: 'user' },
+            { id: 2, eventtype: 'course', courseid: 5 },
+            { id: 3, eventtype: 'due', normalisedeventtype: 'course', courseid: 6, modulename: 'assign' },
+            { id: 4, eventtype: 'category', categoryid: 1 },
+            { id: 5, eventtype: 'category', categoryid: 3 },
+            { id: 6, eventtype: 'course', courseid: 1 },
+        ].map((event) => helper.formatEvent({ ...base, ...event }));
+        const categories = new Map(
+            [
+                [1, 0],
+                [2, 1],
+                [3, 1],
+            ].map(([id, parent]) => [id, { id, parent, name: '', coursecount: 0, sortorder: 0, depth: 1 }]),
+        );
+        const filter = (changes: object) =>
+            helper.filterEvents(events, { ...getFilter(), filtered: true, ...changes }, categories).map(({ id }) => id);
+
+        expect(filter({ filtered: false, courseId: 5 })).toEqual([1, 2, 3, 4, 5, 6]);
+        expect(filter({ course: false })).toEqual([1, 4, 5]);
+        expect(filter({ courseId: 5, categoryId: 2 })).toEqual([1, 2, 4, 6]);
+    });
+});
+
+describe('Calendar times', () => {
+    const timeZone = process.env['TZ'];
+    afterEach(() => void (process.env['TZ'] = timeZone));
+
+    it.each([
+        // In the night before, clocks go forward, or back.
+        ['Europe/Madrid', '2027-03-28T09:00', 1440, '2027-03-27T09:00'],
+        ['Europe/Madrid', '2027-10-31T09:00', 1440, '2027-10-30T09:00'],
+        ['Europe/Madrid', '2027-03-28T03:30', 60, '2027-03-28T01:30'],
+        ['America/New_York', '2027-03-14T12:00', 720, '2027-03-13T23:00'],
+    ])('in %s an event at %s is announced %i minutes before, at %s', (zone, start, minutes, expected) => {
+        process.env['TZ'] = zone;
+        const time = getReminderTime({ timestart: dayjs(start).unix() }, { time: AT_DEFAULT_TIME }, minutes);
+        expect(dayjs(time).format('YYYY-MM-DDTHH:mm')).toBe(expected);
+    });
+
+    it('reminds at the same moment wherever the device is carried', () => {
+        const timestart = Date.UTC(2027, 5, 1, 12) / 1000;
+        const times = ['Asia/Tokyo', 'America/Lima'].map((zone) => {
+            process.env['TZ'] = zone;
+
+            return getReminderTime({ timestart }, { time: AT_DEFAULT_TIME }, 30);
+        });
+        expect(times).toEqual([(timestart - 1800) * 1000, (timestart - 1800) * 1000]);
+    });
+
+    it('lays out months as the week begins', () => {
+        const layOut = (month: string, firstDay: number) =>
+            getEmptyMonth(dayjs(month), firstDay).weeks.map(
+                ({ prepadding, days, postpadding }) => `${prepadding.length}+${days.length}+${postpadding.length}`,
+            );
+        // The first is a Monday, and there are 28 days.
+        expect(layOut('2027-02-01', 1)).toEqual(['0+7+0', '0+7+0', '0+7+0', '0+7+0']);
+        expect(layOut('2027-02-01', 0)).toEqual(['1+6+0', '0+7+0', '0+7+0', '0+7+0', '0+1+6']);
+        expect(layOut('2027-05-01', 6)).toEqual(['0+7+0', '0+7+0', '0+7+0', '0+7+0', '0+3+4']);
+    });
+
+    it('names only the days that are not on screen', () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        useTexts(texts);
+        const times = TestBed.inject(AddonCalendarEventTimes);
+        const start = dayjs('2020-05-04T22:00');
+        const describe = (seconds: number, seenDay?: dayjs.Dayjs) =>
+            times.describe(
+                { id: 1, name: '', eventtype: 'user', timestart: start.unix(), timeduration: seconds },
+                { format: '%H:%M', seenDay: seenDay?.valueOf() },
+            );
+        expect(describe(0)).toBe('Monday, 4 May, 22:00');
+        expect(describe(1800, start)).toBe('22:00 » 22:30');
+        expect(describe(7200, start)).toBe('22:00 » Tuesday, 5 May, 00:00');
+        expect(describe(7200, start.add(1, 'day'))).toBe('Monday, 4 May, 22:00 » 00:00');
+        const today = dayjs().startOf('day');
+        const whole = { id: 1, name: '', eventtype: 'user', timestart: today.unix(), timeduration: 3600 };
+        expect(times.describe(whole, { format: '%H:%M' })).toBe('Today, 00:00 » 01:00');
+    });
+});
