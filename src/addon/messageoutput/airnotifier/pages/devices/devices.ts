@@ -61,7 +61,7 @@ interface ShownDevice extends AddonMessageOutputAirnotifierDevice {
                         </ion-item>
                     }
                 </ion-list>
-                @if (!devices().length) {
+                @if (devices()?.length === 0) {
                     <core-empty-box
                         icon="phone-portrait-outline"
                         [message]="'addon.messageoutput_airnotifier.nodevices' | translate"
@@ -89,7 +89,8 @@ interface ShownDevice extends AddonMessageOutputAirnotifierDevice {
     ],
 })
 export class AddonMessageOutputAirnotifierDevicesPage {
-    protected readonly devices = signal<readonly ShownDevice[]>([]);
+    /** Absent while nobody knows them. */
+    protected readonly devices = signal<readonly ShownDevice[] | undefined>(undefined);
     protected readonly devicesLoaded = signal(false);
 
     private readonly airnotifier = inject(AddonMessageOutputAirnotifierProvider);
@@ -140,6 +141,6 @@ export class AddonMessageOutputAirnotifierDevicesPage {
     }
 
     private change(id: number, changes: Partial<ShownDevice>): void {
-        this.devices.update((devices) => devices.map((device) => (device.id === id ? { ...device, ...changes } : device)));
+        this.devices.update((devices) => devices?.map((device) => (device.id === id ? { ...device, ...changes } : device)));
     }
 }
