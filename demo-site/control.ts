@@ -133,6 +133,11 @@ export class Control {
         return `${this.site.url}/mod/${modname}/view.php?id=${id}`;
     }
 
+    /** The name of the first activity of a kind. */
+    findActivity(modname: string): string {
+        return [...this.site.state.modules.values()].find((module) => module.modname === modname)!.name;
+    }
+
     /** Changes an activity as a teacher would. Of `settings` only those given change. */
     changeModule(id: number, { settings, ...values }: ModuleChange): void {
         const module = this.site.state.modules.get(id);

@@ -89,18 +89,23 @@ export async function typePassword(app: Page, password = demoPassword): Promise<
     await app.getByRole('button', { name: 'Log in', exact: true }).click();
 }
 
-/** Opens an activity by its name, as a link in a mail does, and gives its page once there is something to see. */
-export async function openActivity(app: Page, site: RunningDemoSite, name: string): Promise<Locator> {
-    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.control.findAddress(name)}`);
-    const page = screen(app, 'course-module-index').filter({ has: app.locator('ion-title', { hasText: name }) });
+/** Follows a link of the site, as one in a mail, and waits for what it leads to. */
+export async function followLink(app: Page, address: string, target: Locator): Promise<void> {
+    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${address}`);
     // From within a tab, the app asks first.
     const leave = dialog(app).getByRole('button', { name: 'OK', exact: true });
-    const content = page.locator('core-course-activity > core-loading > .core-loading-content');
-    await expect(content.or(leave)).toBeVisible();
+    await expect(target.or(leave)).toBeVisible();
     if (await leave.isVisible()) {
         await leave.click();
     }
-    await expect(content).toBeVisible();
+    await expect(target).toBeVisible();
+}
+
+/** Opens an activity by its name, and gives its page once there is something to see. */
+export async function openActivity(app: Page, site: RunningDemoSite, name: string): Promise<Locator> {
+    const page = screen(app, 'course-module-index').filter({ has: app.locator('ion-title', { hasText: name }) });
+    const content = page.locator('core-course-activity > core-loading > .core-loading-content');
+    await followLink(app, site.control.findAddress(name), content);
 
     return page;
 }

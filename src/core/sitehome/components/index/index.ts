@@ -9,7 +9,6 @@ import {
     signal,
     viewChild,
 } from '@angular/core';
-import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
@@ -49,7 +48,6 @@ import { CoreSiteHomeNewsComponent } from '../news/news';
         CoreSiteHomeCourseSearchComponent,
         CoreSiteHomeEnrolledCourseListComponent,
         CoreSiteHomeNewsComponent,
-        IonList,
         TranslatePipe,
     ],
 })

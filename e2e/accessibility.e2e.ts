@@ -1,0 +1,98 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+
+import type { Locator, Page } from '@playwright/test';
+
+import { expect, followLink, logInAs, openTab, screen, test } from './support.ts';
+
+declare const axe: {
+    run(context: Document, options: object): Promise<{ violations: { id: string; impact: string; nodes: { html: string }[] }[] }>;
+};
+
+const checks = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
+
+/** Entries of the menu that lead out of the app or the account. */
+const WAYS_OUT = ['School menu', 'Bus times', 'Website', 'Help', 'Change site'];
+
+/** All kinds of activities that the app knows, without those that have no page of their own. */
+const activities = readdirSync(join(import.meta.dirname, '../src/addon/mod')).filter((name) => !['label', 'url'].includes(name));
+
+/** Nothing is loading, and colours have faded in. */
+const isStill = (): boolean =>
+    [...document.querySelectorAll('ion-spinner')].every((spinner) => !spinner.checkVisibility()) &&
+    document.getAnimations().every(({ playState }) => playState !== 'running');
+
+/** What keeps people out who cannot see the screen, or not well. */
+async function findBarriers(app: Page): Promise<string[]> {
+    await app.waitForFunction(isStill);
+
+    return app.evaluate(async () => {
+        const tags = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa'];
+        const { violations } = await axe.run(document, { resultTypes: ['violations'], runOnly: { type: 'tag', values: tags } });
+
+        return violations
+            .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+            .map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html.slice(0, 200)).join('  ')}`);
+    });
+}
+
+test.use({ contextOptions: { reducedMotion: 'reduce' } });
+
+for (const { account, colours } of [
+    { account: 'student', colours: 'Light' },
+    { account: 'teacher', colours: 'Dark' },
+] as const) {
+    test(`a ${account} who cannot see well finds no barrier on any screen, in ${colours.toLowerCase()} colours`, async ({
+        app,
+        site,
+    }) => {
+        const barriers: Record<string, string[]> = {};
+        const look = async (name: string) => {
+            const found = await findBarriers(app);
+            if (found.length) {
+                barriers[name] = found;
+            }
+        };
+        await app.evaluate(checks);
+        await look('the first screen');
+        await logInAs(app, site, account);
+
+        const more = screen(app, 'mainmenu-more');
+        const open = async (entry: string) => {
+            await more.getByText(entry, { exact: true }).click();
+            await expect(more).toBeHidden();
+        };
+        const goBack = async (target: Locator) => {
+            await app.goBack();
+            await expect(target).toBeVisible();
+        };
+        await openTab(app, 'More');
+        await open('App settings');
+        await app.getByText('General', { exact: true }).click();
+        await app.getByRole('radio', { name: colours }).check();
+        await look('General');
+        await goBack(screen(app, 'app-settings'));
+        await goBack(more);
+
+        const tabs = await app.getByRole('tab').allInnerTexts();
+        for (const tab of tabs.slice(0, -1)) {
+            await openTab(app, tab);
+            await look(tab);
+        }
+        await openTab(app, 'More');
+        for (const label of await more.locator('ion-item[button] > ion-label:not(:has(h2))').allInnerTexts()) {
+            if (!WAYS_OUT.includes(label)) {
+                await open(label);
+                await look(label);
+                await goBack(more);
+            }
+        }
+        for (const name of activities.map((kind) => site.control.findActivity(kind))) {
+            const title = app.locator('.ion-page:not(.ion-page-hidden) > ion-header ion-title', { hasText: name });
+            await followLink(app, site.control.findAddress(name), title);
+            await look(name);
+        }
+        expect(barriers).toEqual({});
+    });
+}
