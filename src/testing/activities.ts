@@ -86,6 +86,8 @@ export function useActivities(...modules: Type<unknown>[]): ActivityTests {
         },
         getModule,
         async restart() {
+            // Whatever the app is in the middle of ends here, and does not reach into the next one.
+            await new Promise((resolve) => setTimeout(resolve));
             const stored = [
                 { provide: DeviceDatabases, useValue: (TestBed.inject(DeviceDatabases) as MemoryDatabases).kill() },
                 { provide: DeviceFiles, useValue: TestBed.inject(DeviceFiles) },
