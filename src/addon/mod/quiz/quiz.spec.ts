@@ -5,13 +5,16 @@ import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import { DeviceDatabases } from '@device/databases';
+import { CoreModals } from '@navigation/modals';
 import { CoreAppProvider } from '@providers/app';
-import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreFileProvider } from '@providers/file';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { convertToElement } from '@providers/utils/dom-html';
 import { useActivities } from '@testing/activities';
 
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
+import { AddonModQuizAccessPasswordHandler } from './accessrules/password/handler';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
 import { AddonModQuizOfflineProvider } from './providers/quiz-offline';
@@ -141,6 +144,84 @@ describe('An attempt that is made offline', () => {
         expect(await getStates(play)).toEqual(['complete', 'complete', 'todo', 'todo']);
         await quizzes().processAttemptOnline(play.attempt.id, {}, play.preflightData, { finish: true });
         expect((await getMarks(play)).slice(0, 2)).toEqual(['gradedright', 'gradedwrong']);
+    });
+
+    it('goes on after its sending although the network is gone at once', async () => {
+        let play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '0', '2_answer': '0' });
+        setOnline(true);
+        // Nothing can be read again once the answers are there.
+        tests.site.control.fail('cut', 'core_course_check_updates');
+        expect(await sync(play)).toMatchObject({ answersSent: true });
+        setOnline(false);
+        play = await open(LIGHTS);
+        const loadLocal = { ...stored, loadLocal: true };
+        const summary = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, loadLocal);
+        expect(summary.map(({ state }) => state)).toEqual(['complete', 'complete', 'todo', 'todo']);
+        expect(await fillIn(play, 0, {})).toMatchObject({ [`q${play.attempt.uniqueid}:2_answer`]: '0' });
+
+        await answer(play, 0, { '1_answer': '1' });
+        setOnline(true);
+        await sync(play);
+        await quizzes().processAttemptOnline(play.attempt.id, {}, play.preflightData, { finish: true });
+        expect([await getRefused(play), (await getMarks(play)).slice(0, 2)]).toEqual([[], ['gradedright', 'gradedwrong']]);
+    });
+
+    it('stays handed in, whatever is saved after that', async () => {
+        const play = await takeAway(LIGHTS);
+        const late = await fillIn(play, 0, { '1_answer': '1' });
+        await quizzes().processAttempt(play, {}, { timeUp: true });
+        await quizzes().saveAttempt(play, late);
+        const attempts = [{ ...play.attempt }];
+        await quizzes().loadFinishedOfflineData(attempts);
+        expect(attempts[0].finishedOffline).toBe(true);
+    });
+
+    it('waits for its user when the password was changed', async () => {
+        const { id } = await tests.getModule(LIGHTS);
+        const setPassword = (password: string) =>
+            tests.site.control.changeModule(id, { settings: { allowofflineattempts: true, password } });
+        const ask = vi.spyOn(TestBed.inject(CoreModals), 'open');
+        setPassword('seagull');
+        ask.mockResolvedValueOnce({ quizpassword: 'seagull' });
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1' });
+        setPassword('gannet');
+        setOnline(true);
+        await expect(sync(play)).rejects.toThrow('asks for its password');
+        await expect(sync(play)).rejects.toThrow('asks for its password');
+
+        ask.mockResolvedValueOnce({ quizpassword: 'gannet' });
+        const result = await TestBed.inject(AddonModQuizSyncProvider).syncQuiz(play.quiz, true);
+        expect(result).toMatchObject({ answersSent: true, warnings: [] });
+        expect(ask).toHaveBeenCalledTimes(2);
+        const [{ password }] = await (
+            await TestBed.inject(CoreSitesProvider).getSiteDb()
+        ).getRecords<{ password: string }>(AddonModQuizAccessPasswordHandler.PASSWORD_TABLE);
+        expect(password).toBe('gannet');
+    });
+
+    it('leaves what was written in it at hand when it is closed elsewhere', async () => {
+        const name = 'Every kind of question';
+        tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { allowofflineattempts: true } });
+        const play = await takeAway(name);
+        const questions = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, stored);
+        const essay = questions.find(({ type, html }) => type === 'essay' && html.includes('attachments'))!;
+        const owner = { component: AddonModQuizProvider.COMPONENT, componentId: play.quiz.coursemodule, siteId: tests.siteId };
+        const folder = TestBed.inject(CoreQuestionHelperProvider).getQuestionFolder(essay, owner);
+        await TestBed.inject(CoreFileProvider).writeFile(`${folder}/tide.txt`, 'High at noon');
+        await answer(play, essay.page, {
+            [`${essay.slot}_answer`]: '<p>The <b>tide</b> table</p>',
+            [`${essay.slot}_answerformat`]: '1',
+            [`${essay.slot}_attachments_offline`]: '{"online":[],"offline":1}',
+        });
+        await answerElsewhere(play, {}, 1);
+        setOnline(true);
+        expect((await sync(play)).warnings).toEqual([expect.stringContaining('closed on the site')]);
+        const [refused] = await getRefused(play);
+        expect(refused.text).toContain('<b>tide</b>');
+        const files = await TestBed.inject(CoreSyncProvider).getRefusedFiles(refused);
+        expect(files.map((file) => file.name)).toEqual(['tide.txt']);
     });
 
     it('loses no answer that was saved, however often the app is killed', async () => {

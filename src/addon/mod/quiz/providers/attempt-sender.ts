@@ -6,6 +6,7 @@ import { removeQuestionPrefix } from '@core/question/classes/names';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionOwner } from '@core/question/providers/records';
+import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreOutboxDescription, CoreOutboxSending } from '@providers/sync/outbox';
 import { convertToElement } from '@providers/utils/dom-html';
@@ -35,6 +36,7 @@ export class AddonModQuizPreflightError extends CoreError {}
 /** Takes an attempt that was made offline to the site. What was answered elsewhere meanwhile is newer, and stays. */
 @Service()
 export class AddonModQuizAttemptSender {
+    private readonly files = inject(CoreFileProvider);
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly questions = inject(CoreQuestionHelperProvider);
@@ -104,10 +106,10 @@ export class AddonModQuizAttemptSender {
         });
     }
 
-    /** What the user is told when answers cannot be sent. What they wrote is kept at hand. */
+    /** What the user is told when answers cannot be sent. What they wrote and the files that they added are kept at hand. */
     async describe(row: Row, siteId: string): Promise<CoreOutboxDescription> {
         const overtaken = this.overtaken.get(row);
-        const [{ name }, answers] = await Promise.all([
+        const [quiz, answers] = await Promise.all([
             this.quizzes.getQuizById(row.courseid, row.quizid, { siteId }),
             this.getAnswers(row, siteId),
         ]);
@@ -118,11 +120,13 @@ export class AddonModQuizAttemptSender {
                 // Only what was written in an editor is HTML.
                 .map(([, value]) => (Number(own['answerformat']) === 1 ? String(value) : this.texts.escapeHTML(String(value)))),
         );
+        const withFiles = lost.filter(([, { answers: own }]) => own['attachments_offline']).map(([slot]) => slot);
 
         return {
-            name,
+            name: quiz.name,
             text: written.map((text) => `<p>${text}</p>`).join(''),
-            ...(overtaken && { getWarning: (error: string) => `${name}: ${error}` }),
+            folder: withFiles.length ? await this.gatherFiles(row, quiz, withFiles, siteId) : undefined,
+            ...(overtaken && { getWarning: (error: string) => `${quiz.name}: ${error}` }),
         };
     }
 
@@ -154,6 +158,23 @@ export class AddonModQuizAttemptSender {
         const attempts = await this.quizzes.getUserAttempts(row.quizid, options);
 
         return attempts.find(({ id }) => id === row.id);
+    }
+
+    /** Copies the files of some questions into one folder: those in their places go with the attempt. */
+    private async gatherFiles(
+        { id }: Row,
+        { coursemodule }: AddonModQuizQuizWSData,
+        slots: readonly number[],
+        siteId: string,
+    ): Promise<string> {
+        const folder = `${this.files.getSiteFolder(siteId)}/offlinequiz/${id}`;
+        const owner = { component: AddonModQuizProvider.COMPONENT, componentId: coursemodule, siteId };
+        for (const slot of slots) {
+            const source = this.questions.getQuestionFolder({ type: 'essay', slot, html: '' }, owner);
+            await this.utils.ignoreErrors(this.files.copyDir(source, `${folder}/${slot}`));
+        }
+
+        return folder;
     }
 
     private async getAnswers(row: Row, siteId: string): Promise<Map<number, AddonModQuizClassifiedAnswers>> {
@@ -216,7 +237,7 @@ export class AddonModQuizAttemptSender {
             const question = questions.find((entry) => entry.slot === slot);
             const isOnSite = (given?: CoreQuestionAnswers) => !!question && !!given && this.isOnSite(question, given, owner);
             const isUntouched = question && this.types.validateSequenceCheck(question, String(own[':sequencecheck']));
-            if (!isUntouched && isOnSite(own)) {
+            if (!isUntouched && isOnSite(own) && !own['attachments_offline']) {
                 continue;
             }
             // The site may have taken what this device sent before, and the device never heard of it.
@@ -249,7 +270,8 @@ export class AddonModQuizAttemptSender {
         const own = Object.entries(answers).filter(([name]) => names[name]);
 
         return (
-            this.types.isSameResponse(question, onSite, Object.fromEntries(own), owner) &&
+            // Whose files are newer cannot be told.
+            this.types.isSameResponse({ ...question, responsefileareas: undefined }, onSite, Object.fromEntries(own), owner) &&
             own.every(([name, value]) => !name.startsWith('-') || String(value) === String(onSite[name] ?? ''))
         );
     }
