@@ -1,4 +1,4 @@
-import { expect, logInAs, openActivity, test } from './support.ts';
+import { dialog, expect, expectNames, logInAs, openActivity, screen, test } from './support.ts';
 
 test('a quiz is taken page by page, handed in, and shows what was right', async ({ app, site }) => {
     await logInAs(app, site);
@@ -52,4 +52,78 @@ test('a quiz is taken page by page, handed in, and shows what was right', async 
 
         return quizzes.find(({ name }) => name === 'Do you know the tides?')!.id;
     }
+});
+
+test('a quiz asks for its password, keeps answers when the app is killed, and ends when the site says so', async ({
+    app,
+    site,
+}) => {
+    const name = 'Ten minutes of knots';
+    site.control.changeModule(site.control.findModule(name), { settings: { password: 'seagull', autosaveperiod: 1 } });
+    await logInAs(app, site);
+    const quiz = await openActivity(app, site, name);
+    await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+    const form = app.locator('page-addon-mod-quiz-preflight-modal');
+    await expect(form).toContainText('10 mins');
+    await form.getByLabel('Quiz password').fill('gull');
+    await form.getByRole('button', { name: 'Start the attempt' }).click();
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    await form.getByLabel('Quiz password').fill('seagull');
+    await form.getByRole('button', { name: 'Start the attempt' }).click();
+
+    const player = app.locator('page-addon-mod-quiz-player');
+    await expect(player.getByRole('timer')).toContainText('Time left: 00:0');
+    await player.getByLabel('Bowline').check();
+    const wasSaved = () => site.control.requests().some(({ functions }) => functions.includes('mod_quiz_save_attempt'));
+    await expect.poll(wasSaved).toBe(true);
+
+    const again = await app.context().newPage();
+    await app.close();
+    await again.clock.install();
+    await again.goto('/');
+    await expect(screen(again, 'mainmenu')).toBeVisible();
+    await (await openActivity(again, site, name)).getByRole('button', { name: 'Go on with your attempt' }).click();
+    const goneOn = again.locator('page-addon-mod-quiz-player');
+    await expect(goneOn.getByLabel('Bowline')).toBeChecked();
+    await expect(goneOn.getByRole('timer')).toBeVisible();
+
+    // The clock of the device jumps ahead by an hour: the attempt goes on, since the site knows better.
+    await goneOn.getByRole('textbox').fill('Reef knot');
+    await again.clock.fastForward('01:00:00');
+    await expect(goneOn.getByRole('timer')).toBeHidden();
+    await expect(goneOn.getByRole('textbox')).toHaveValue('Reef knot');
+
+    site.control.changeModule(site.control.findModule(name), { settings: { timelimit: 1 } });
+    await again.clock.fastForward('01:00');
+    const review = again.locator('page-addon-mod-quiz-review');
+    await expect(review).toContainText(/Question 2\s*Correct/);
+    await expect(review).toContainText(/Question 3\s*Not answered/);
+});
+
+test('questions are seen at a glance, checked as one goes, and tried again', async ({ app, site }) => {
+    await logInAs(app, site);
+    const quiz = await openActivity(app, site, 'Three tries for each');
+    await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+    const player = app.locator('page-addon-mod-quiz-player');
+    const press = async (name: string) => {
+        await player.getByRole('button', { name }).first().click();
+        await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    };
+    await player.getByLabel('Starboard').check();
+    await press('Check');
+    await press('Try again');
+    await player.getByLabel('Port').check();
+    await press('Check');
+    await expect(player).toContainText(/Question 1\s*Correct · Mark 0.67 out of 1.00/);
+
+    await player.getByLabel('The green one').check();
+    await player.getByRole('button', { name: 'All questions' }).click();
+    const panel = app.locator('page-addon-mod-quiz-navigation');
+    await expect(panel.getByRole('button', { name: 'Question 1, Correct' })).toBeVisible();
+    await expect(panel.getByRole('button', { name: 'Question 2, Answer saved' })).toHaveAttribute('aria-current', 'true');
+    await expectNames(app);
+    await panel.getByRole('button', { name: 'Look over and hand in' }).click();
+    await expect(player.getByRole('button', { name: 'Hand in' })).toBeVisible();
+    await player.getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(quiz.getByRole('button', { name: 'Go on with your attempt' })).toBeVisible();
 });

@@ -144,7 +144,7 @@ export function questionRecord(slot: Slot, place: Place & { number: number | nul
             isOver: isOver || slot.isHalted,
             behaviour: question.type === 'description' ? 'informationitem' : behaviour,
             controls: question.type === 'description' ? '' : renderControls(slot, answers, prefix, behaviour),
-            outcome: slot.isHalted ? renderButton(`${prefix}-tryagain`, 'Try again') : '',
+            outcome: slot.isHalted ? '<p>Your answer is incorrect.</p>' + renderButton(`${prefix}-tryagain`, 'Try again') : '',
         }),
         sequencecheck: sequence,
         lastactiontime: Math.floor(Date.now() / 1000),

@@ -2,7 +2,7 @@ import { inject, Signal } from '@angular/core';
 
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
-import type { CoreQuestionAnswers } from '@core/question/providers/records';
+import type { CoreQuestionAnswers, CoreQuestionField } from '@core/question/providers/records';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -35,7 +35,7 @@ export class AddonModQuizAnswers {
     readonly autoSave = new AddonModQuizAutoSave(
         {
             read: () => this.helper.getAnswersFromForm(this.shown.form()),
-            save: () => this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers)),
+            save: () => this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers), true),
             getDelay: () => this.getSaveDelay(),
         },
         inject(CoreLoggerProvider).getInstance('AddonModQuizAutoSave'),
@@ -51,27 +51,30 @@ export class AddonModQuizAnswers {
         await this.forget();
     }
 
-    /**
-     * Hands the page in on the site, whether or not the attempt is made offline.
-     *
-     * @param more What is to be said besides the answers.
-     * @returns The state of the attempt then.
-     */
-    async handInOnline(more: CoreQuestionAnswers = {}): Promise<string> {
-        const { attempt, preflightData, siteId } = this.shown.play()!;
+    /** Has the site do what a button in a question says, whether or not the attempt is made offline. */
+    async press({ name, value }: CoreQuestionField): Promise<void> {
         await this.autoSave.settle();
-        const state = await this.send((answers) =>
-            this.quizzes.processAttemptOnline(attempt.id, { ...answers, ...more }, preflightData, {}, siteId),
-        );
+        await this.handInOnline({ [name]: value });
         await this.forget();
-
-        return state;
     }
 
-    /** Sends the answers; once more if the site has moved on meanwhile. */
-    private async send<T>(send: (answers: CoreQuestionAnswers) => Promise<T>): Promise<T> {
+    /** Gives the site the answers, on which the user may go on working. Gives the state that the attempt has then. */
+    async handInOnline(more: CoreQuestionAnswers = {}): Promise<string> {
+        const { attempt, preflightData, siteId } = this.shown.play()!;
+
+        return this.send((answers) =>
+            this.quizzes.processAttemptOnline(attempt.id, { ...answers, ...more }, preflightData, {}, siteId),
+        );
+    }
+
+    /**
+     * Sends the answers; once more if the site has moved on meanwhile.
+     *
+     * @param isDraft Whether the user is still at it.
+     */
+    private async send<T>(send: (answers: CoreQuestionAnswers) => Promise<T>, isDraft = false): Promise<T> {
         try {
-            return await send(await this.prepare());
+            return await send(await this.prepare(isDraft));
         } catch (error) {
             if ((error as Partial<CoreWSError> | undefined)?.errorcode !== OUT_OF_SEQUENCE) {
                 throw error;
@@ -80,18 +83,21 @@ export class AddonModQuizAnswers {
                 throw error;
             });
 
-            return send(await this.prepare());
+            return send(await this.prepare(isDraft));
         }
     }
 
-    private async prepare(): Promise<CoreQuestionAnswers> {
+    private async prepare(isDraft: boolean): Promise<CoreQuestionAnswers> {
         const answers = this.helper.getAnswersFromForm(this.shown.form());
         const { offline } = this.shown.play()!;
+        // Files are uploaded once, with the whole page. Types leave them alone where the field that leads to them is missing.
+        const later = isDraft && !offline ? Object.entries(answers).filter(([name]) => name.endsWith('_attachments')) : [];
+        later.forEach(([name]) => delete answers[name]);
         await Promise.all(
             this.shown.questions().map((question) => this.types.prepareAnswers(question, answers, offline, this.getOwner())),
         );
 
-        return answers;
+        return Object.assign(answers, Object.fromEntries(later));
     }
 
     /** What was answered elsewhere meanwhile moved the questions on: the answers on screen follow. */

@@ -6,10 +6,12 @@ import { AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
 import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
 import type { AddonModQuizPlay, AddonModQuizQuizWSData } from '../../providers/records';
+import { AddonModQuizClock } from '../../providers/site-clock';
 
 /** Finds the attempt that the user goes on with, or starts one, once the rules of the quiz have what they want to know. */
 @Service()
 export class AddonModQuizAttemptOpener {
+    private readonly clock = inject(AddonModQuizClock);
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly sync = inject(AddonModQuizSyncProvider);
@@ -21,6 +23,7 @@ export class AddonModQuizAttemptOpener {
             this.quizzes.getQuizAccessInformation(quiz.id, options),
             this.quizzes.getUserAttempts(quiz.id, options),
             this.sync.getSyncTime(quiz.id, siteId),
+            this.clock.recall(siteId),
         ]);
         await this.quizzes.loadFinishedOfflineData(attempts, siteId);
         const last = attempts.at(-1);

@@ -38,6 +38,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModQuizCountdownComponent } from '../../components/countdown/countdown';
+import { goToQuestion, SETTLING } from '../../components/question/go-to-question';
 import { AddonModQuizQuestionComponent } from '../../components/question/question';
 import { AddonModQuizQuestionListComponent } from '../../components/question-list/question-list';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
@@ -52,7 +53,7 @@ import { AddonModQuizAttemptOpener } from './attempt-opener';
 const SUMMARY = -1;
 
 /** Milliseconds until an attempt whose time is up is handed in once more, if it could not be, or until the site is asked again. */
-const RETRY_INTERVAL = 10_000;
+const RETRY_INTERVAL = 30_000;
 
 /** An attempt: its questions page by page, and what they came to before it is handed in. */
 @Component({
@@ -256,11 +257,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     /** A button in a question, such as one that has the answer checked. Only the site can do that. */
-    protected async behaviourButtonClicked({ name, value }: CoreQuestionField): Promise<void> {
+    protected async behaviourButtonClicked(button: CoreQuestionField): Promise<void> {
         try {
             await this.dom.showConfirm(this.translate.instant('core.areyousure'));
             await this.work(async () => {
-                await this.answers.handInOnline({ [name]: value });
+                await this.answers.press(button);
+                this.keepHeight();
                 // What was read before does not know of it.
                 await this.loadPage(this.play()!.attempt.currentpage, CoreSitesReadingStrategy.OnlyNetwork);
             });
@@ -305,13 +307,13 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             return false;
         }
         try {
-            await this.work(async () => {
-                const state = await this.answers.handInOnline();
-                this.play.update((play) => play && { ...play, attempt: { ...play.attempt, state } });
-            });
-        } catch {
-            // Then it has ended, or cannot be reached: handing in shows which.
-            return true;
+            // Quietly: the user may be in the middle of an answer.
+            const state = await this.turns.run('page', () => this.answers.handInOnline());
+            this.play.update((play) => play && { ...play, attempt: { ...play.attempt, state } });
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                return true;
+            }
         }
         if (this.canReturn()) {
             this.endTime.set(0);
@@ -400,19 +402,24 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
     }
 
-    /** Leads eyes, and screen readers, to a question, or to the start of what is new. */
+    /** Leads to a question, or to the start of what is new. */
     private goTo(slot?: number): void {
         const content = this.content().nativeElement;
         const show = () => {
-            const question = slot && content.querySelector<HTMLElement>(`#addon-mod_quiz-question-${slot}`);
-            const target = question || content.querySelector<HTMLElement>('[tabindex="-1"]');
-            target?.focus({ preventScroll: true });
-            if (question) {
-                question.scrollIntoView({ block: 'start' });
+            if (slot) {
+                goToQuestion(content, slot);
             } else {
+                content.querySelector<HTMLElement>('[tabindex="-1"]')?.focus({ preventScroll: true });
                 void this.dom.scrollToTop(content, 0);
             }
         };
         afterNextRender(show, { injector: this.injector });
+    }
+
+    /** Keeps the place on screen while the questions are drawn anew. */
+    private keepHeight(): void {
+        const { offsetHeight, style } = this.form()!.nativeElement;
+        style.minHeight = `${offsetHeight}px`;
+        setTimeout(() => (style.minHeight = ''), SETTLING);
     }
 }

@@ -32,6 +32,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { goToQuestion } from '../../components/question/go-to-question';
 import { AddonModQuizQuestionComponent } from '../../components/question/question';
 import { AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
@@ -163,7 +164,7 @@ export class AddonModQuizReviewPage implements OnInit {
             }
         }
         if (slot) {
-            afterNextRender(() => this.goTo(slot), { injector: this.injector });
+            afterNextRender(() => goToQuestion(this.content().nativeElement, slot), { injector: this.injector });
         }
     }
 
@@ -183,11 +184,5 @@ export class AddonModQuizReviewPage implements OnInit {
         const review = await this.quizzes.getAttemptReview(this.attemptId(), options);
 
         return { ...review, questions: this.helper.showQuestions(quiz, review.questions) };
-    }
-
-    private goTo(slot: number): void {
-        const question = this.content().nativeElement.querySelector<HTMLElement>(`#addon-mod_quiz-question-${slot}`);
-        question?.focus({ preventScroll: true });
-        question?.scrollIntoView({ block: 'start' });
     }
 }
