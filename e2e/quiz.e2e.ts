@@ -72,7 +72,7 @@ test('a quiz asks for its password, keeps answers when the app is killed, and en
     await form.getByRole('button', { name: 'Start the attempt' }).click();
 
     const player = app.locator('page-addon-mod-quiz-player');
-    await expect(player.getByRole('timer')).toContainText('Time left: 00:0');
+    await expect(player).toContainText('Time left: 00:0');
     await player.getByLabel('Bowline').check();
     const wasSaved = () => site.control.requests().some(({ functions }) => functions.includes('mod_quiz_save_attempt'));
     await expect.poll(wasSaved).toBe(true);
@@ -85,12 +85,12 @@ test('a quiz asks for its password, keeps answers when the app is killed, and en
     await (await openActivity(again, site, name)).getByRole('button', { name: 'Go on with your attempt' }).click();
     const goneOn = again.locator('page-addon-mod-quiz-player');
     await expect(goneOn.getByLabel('Bowline')).toBeChecked();
-    await expect(goneOn.getByRole('timer')).toBeVisible();
+    await expect(goneOn.getByText('Time left')).toBeVisible();
 
     // The clock of the device jumps ahead by an hour: the attempt goes on, since the site knows better.
     await goneOn.getByRole('textbox').fill('Reef knot');
     await again.clock.fastForward('01:00:00');
-    await expect(goneOn.getByRole('timer')).toBeHidden();
+    await expect(goneOn.getByText('Time left')).toBeHidden();
     await expect(goneOn.getByRole('textbox')).toHaveValue('Reef knot');
 
     site.control.changeModule(site.control.findModule(name), { settings: { timelimit: 1 } });

@@ -59,6 +59,8 @@ export class AddonModQuizProvider extends AddonModQuizReading {
             throw CoreWSError.refused();
         }
         this.clock.set(attempt.timestart, siteId);
+        // The app may be gone before anybody asks the site again.
+        await this.utils.ignoreErrors(this.records.invalidateAnswers(quizid, siteId));
 
         return attempt;
     }

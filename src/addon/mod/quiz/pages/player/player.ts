@@ -345,6 +345,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const { attempt, offline, quiz } = this.play()!;
         this.isOver = true;
         this.autoSave.stopCheckChangesProcess();
+        await this.utils.ignoreErrors(this.quizzes.invalidateAllQuizData(quiz.id, quiz.course, attempt.id, this.siteId));
         const finished = { quizId: quiz.id, attemptId: attempt.id, synced: !offline };
         this.events.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, finished, this.siteId);
         this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: 'quiz' });
