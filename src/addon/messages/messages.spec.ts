@@ -1,0 +1,159 @@
+import { TestBed } from '@angular/core/testing';
+
+import { DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
+import { CoreAppProvider } from '@providers/app';
+import { CoreSyncProvider } from '@providers/sync';
+import { MemoryDatabases } from '@testing/databases';
+import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+import { useTexts } from '@testing/texts';
+
+import texts from '../../../.cache/lang/en.json';
+import { AddonMessagesProvider } from './providers/messages';
+import { AddonMessagesOfflineProvider } from './providers/messages-offline';
+import { AddonMessagesSyncProvider } from './providers/messages-sync';
+import type { AddonMessagesConversation } from './providers/records';
+
+/** Databases that outlive the app, and stop it after so many steps. */
+class MortalDatabases extends MemoryDatabases {
+    stepsLeft = Infinity;
+    die = (): void => undefined;
+
+    override async run(name: string, statements: readonly DatabaseStatement[]): Promise<DatabaseResult[]> {
+        if (this.stepsLeft-- <= 0) {
+            this.die();
+            await new Promise(() => undefined);
+        }
+
+        return super.run(name, statements);
+    }
+}
+
+describe('Messages', () => {
+    const MATEO = 11;
+    let site: RunningDemoSite;
+    let siteId: string;
+    let databases: MortalDatabases;
+    let messages: AddonMessagesProvider;
+
+    const startApp = () => {
+        TestBed.resetTestingModule();
+        databases.stepsLeft = Infinity;
+        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: DeviceDatabases, useValue: databases }] });
+        useTexts(texts);
+        messages = TestBed.inject(AddonMessagesProvider);
+    };
+
+    beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => site.close());
+    beforeEach(async () => {
+        site.control.reset();
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        databases = new MortalDatabases();
+        startApp();
+        siteId = await logIn(site.url);
+    });
+    afterEach(() => vi.restoreAllMocks());
+
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const syncNow = () => TestBed.inject(AddonMessagesSyncProvider).syncWaiting(siteId);
+    const getWaiting = () => TestBed.inject(AddonMessagesOfflineProvider).getAllMessages(siteId);
+    const getConversation = () => messages.getConversationBetweenUsers(MATEO, false, true, 0, 1, 0, 2, true, siteId);
+    const send = (conversation: AddonMessagesConversation, text: string) =>
+        messages.sendMessageToConversation(conversation, text, siteId);
+    /** The last messages that the site has, oldest first. */
+    const getOnSite = async ({ id }: AddonMessagesConversation, count: number) => {
+        const data = { currentuserid: 2, convid: id, limitnum: count, newest: 1 };
+        const answer = await site.control.act('student', 'core_message_get_conversation_messages', data);
+
+        return (answer as { messages: { text: string }[] }).messages.map(({ text }) => text.replace(/<[^>]*>/g, '')).reverse();
+    };
+
+    it('arrive in order, each once, also the same word twice, though the app is stopped again and again', async () => {
+        const conversation = await getConversation();
+        setOnline(false);
+        const written = Array.from({ length: 20 }, (_, index) => (index % 7 === 3 ? 'ok' : `${index + 1}`));
+        for (const text of written) {
+            expect(await send(conversation, text)).toMatchObject({ sent: false, message: { text } });
+        }
+
+        startApp();
+        for (let kill = 0, seed = 7; kill < 50 && (await getWaiting()).length; kill++) {
+            const death = new Promise<void>((resolve) => (databases.die = resolve));
+            seed = (seed * 16807) % 2147483647;
+            databases.stepsLeft = seed % 40;
+            await Promise.race([death, syncNow().catch(() => undefined)]);
+            startApp();
+        }
+        await syncNow();
+
+        expect(await getOnSite(conversation, 21)).toEqual([expect.stringContaining('Rain until noon'), ...written]);
+        expect(await getWaiting()).toEqual([]);
+    });
+
+    it('are told apart from the same word that was there before, when an answer gets lost', async () => {
+        const conversation = await getConversation();
+        expect(await send(conversation, 'ok')).toMatchObject({ sent: true, message: { text: '<p>ok</p>' } });
+
+        // This one does not get through,
+        site.control.fail('error500', 'core_message_send_messages_to_conversation', 1);
+        expect(await send(conversation, 'ok')).toMatchObject({ sent: false });
+        await syncNow();
+        // and of this one only the answer does not.
+        site.control.fail('truncated', 'core_message_send_messages_to_conversation', 1);
+        expect(await send(conversation, 'ok')).toMatchObject({ sent: false });
+        await syncNow();
+
+        expect(await getOnSite(conversation, 4)).toEqual([expect.stringContaining('Rain until noon'), 'ok', 'ok', 'ok']);
+    });
+
+    it('wait for those before them, and take the way that these took', async () => {
+        // The two have not talked yet.
+        const LI = 23;
+        setOnline(false);
+        await messages.sendMessage(LI, 'first', siteId);
+        await messages.sendMessage(LI, 'second', siteId);
+        setOnline(true);
+        const { sent, message } = await messages.sendMessage(LI, 'third', siteId);
+        expect([sent, await getWaiting()]).toEqual([true, []]);
+
+        const conversation = await messages.getConversation((message as { conversationid: number }).conversationid);
+        setOnline(false);
+        await messages.sendMessage(LI, 'fourth', siteId);
+        await send(conversation, 'fifth');
+        setOnline(true);
+        await syncNow();
+        expect(await getOnSite(conversation, 9)).toEqual(['first', 'second', 'third', 'fourth', 'fifth']);
+    });
+
+    it('that the site refuses are told with their text, and do not hold up others', async () => {
+        const conversation = await getConversation();
+        await expect(send(conversation, 'spam')).rejects.toMatchObject({ message: 'This message is not allowed here.' });
+        expect(await getWaiting()).toEqual([]);
+
+        setOnline(false);
+        await send(conversation, 'Buy spam');
+        await send(conversation, 'Hello');
+        setOnline(true);
+        await syncNow();
+        expect(await getOnSite(conversation, 1)).toEqual(['Hello']);
+        const place = { itemId: `conversation-${conversation.id}` };
+        expect(await TestBed.inject(CoreSyncProvider).getRefusedWork('AddonMessages', place, siteId)).toMatchObject([
+            { text: 'Buy spam', warning: 'A message to Mateo Quispe could not be sent. This message is not allowed here.' },
+        ]);
+    });
+
+    it('show without a network once they were sent, in the conversation and in the list', async () => {
+        const conversation = await getConversation();
+        await messages.getConversations(1, false);
+        await messages.getConversationMessages(conversation.id);
+        await send(conversation, 'On my way');
+        setOnline(false);
+        const { messages: stored } = await messages.getConversationMessages(conversation.id);
+        const { conversations } = await messages.getConversations(1, false);
+        expect(stored[0]).toMatchObject({ text: '<p>On my way</p>', useridfrom: 2 });
+        expect(conversations.find(({ id }) => id === conversation.id)?.lastmessage).toBe('<p>On my way</p>');
+    });
+});
