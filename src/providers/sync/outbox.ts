@@ -115,7 +115,7 @@ interface Submission<Row, Answer> {
     /** Its account and parcel. */
     id: string;
     /** Whether the user still waits. */
-    isWaiting: boolean;
+    isWaiting: () => boolean;
     /** What came of the latest delivery, whoever started it. */
     outcome?: OutboxDelivery<Row, Answer>;
 }
@@ -189,8 +189,14 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
      * Stores a row and sends it at once, while the user waits. Without a connection it stays, to be sent later. If the site refuses
      * it, it is dropped and this fails with what the site said. Where nothing can or may be stored, it is sent all the same, or this
      * fails.
+     *
+     * @param isWaiting Whether the user still waits, for screens that can be left meanwhile: what is refused later is kept for them.
      */
-    async submit(row: Row, siteId = this.sites.getCurrentSiteId()): Promise<CoreOutboxSubmission<Answer>> {
+    async submit(
+        row: Row,
+        siteId = this.sites.getCurrentSiteId(),
+        isWaiting = (): boolean => true,
+    ): Promise<CoreOutboxSubmission<Answer>> {
         const rows = await this.openRows(siteId);
         if (!(await this.store(row, rows, siteId))) {
             return { sent: true, answer: await this.getCourier(rows, siteId).deliverUnstored(row) };
@@ -199,7 +205,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             return { sent: false };
         }
 
-        const submission: Submission<Row, Answer> = { id: this.getDeliveryId(row, siteId), isWaiting: true };
+        const submission: Submission<Row, Answer> = { id: this.getDeliveryId(row, siteId), isWaiting };
         this.submissions.add(submission);
         const sending = this.sendSubmitted(row, siteId, submission).finally(() => this.submissions.delete(submission));
         const site = await this.sites.getSite(siteId);
@@ -208,7 +214,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         }
 
         // It goes on, and screens hear by the event what comes of it.
-        submission.isWaiting = false;
+        submission.isWaiting = () => false;
         void sending.then(
             ({ sent }) => sent && this.announce(row, { warnings: [], updated: true }, siteId),
             () => undefined,
@@ -426,7 +432,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         const getSubmissions = () => [...this.submissions].filter((submission) => submission.id === id);
         // Who waits gets a refusal right now, so there is nothing to keep for later.
         const describe: DescribeRow<Row> = (row) =>
-            getSubmissions().some(({ isWaiting }) => isWaiting) ? undefined : this.options.describe(row, siteId);
+            getSubmissions().some(({ isWaiting }) => isWaiting()) ? undefined : this.options.describe(row, siteId);
 
         const promise = this.databases
             .keepDuring(async () => this.getCourier(await this.openRows(siteId), siteId).deliver(rows, describe))

@@ -51,9 +51,11 @@ export class AddonMessagesOpenConversation {
 
     readonly isGroup = computed(() => this.conversation()?.type === AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_GROUP);
     readonly isSelf = computed(() => this.userId() === this.currentUserId);
-    private readonly person = computed(() => this.otherMember() ?? this.members().get(this.userId() ?? 0));
+    /** As far as anything is known of them. */
+    readonly person = computed(
+        () => this.otherMember() ?? this.conversation()?.otherUser ?? this.members().get(this.userId() ?? 0),
+    );
     readonly title = computed(() => this.conversation()?.name || this.person()?.fullname || '');
-    readonly image = computed(() => this.conversation()?.imageurl || this.person()?.profileimageurl);
     readonly footer = computed(() => getFooter(this.otherMember(), this.currentUserId));
 
     /** Under which ids refused messages are kept: the first ones may have gone to the user, before there was a conversation. */
@@ -149,41 +151,24 @@ export class AddonMessagesOpenConversation {
     /** Shows a message, and sends it or keeps it. Fails if the site refuses it. */
     async send(text: string): Promise<void> {
         const shown = this.timeline.startSending(text, this.currentUserId);
-        const conversation = this.conversation();
-        const toUser = this.userId();
-        this.sendingCount++;
         let newConversationId: number | undefined;
+        this.sendingCount++;
         try {
-            const result = conversation
-                ? await this.messages.sendMessageToConversation(conversation, text, this.siteId)
-                : await this.messages.sendMessage(toUser!, text, this.siteId);
-            if (result.sent) {
-                const { message } = result;
-                const id = 'msgid' in message ? message.msgid : message.id;
-                newConversationId = 'msgid' in message ? message.conversationid : undefined;
-                const timecreated = message.timecreated ? message.timecreated * 1000 : shown.timecreated;
-                const onSite = { id, useridfrom: this.currentUserId, text: message.text ?? text, timecreated };
-                this.timeline.endSending(shown, onSite);
-            } else {
-                const { message } = result;
-                const content = 'smallmessage' in message ? message.smallmessage : message.text;
-                this.timeline.endSending(shown, this.toWaiting({ ...message, text: content }));
-            }
+            newConversationId = await this.deliver(shown);
         } catch (error) {
             this.timeline.endSending(shown);
             throw error;
         } finally {
             this.changes++;
             this.sendingCount--;
+            if (newConversationId && !this.conversation()) {
+                this.source = new AddonMessagesConversationSource(this.messages, newConversationId, this.siteId);
+                void this.utils.ignoreErrors(this.load());
+            } else if (!this.sendingCount) {
+                void this.refresh();
+            }
         }
         this.announceNewest();
-
-        if (newConversationId && !this.conversation()) {
-            this.source = new AddonMessagesConversationSource(this.messages, newConversationId, this.siteId);
-            void this.utils.ignoreErrors(this.load());
-        } else if (!this.sendingCount) {
-            void this.refresh();
-        }
     }
 
     /** Takes away what was deleted. */
@@ -199,6 +184,33 @@ export class AddonMessagesOpenConversation {
         this.timeline.clear();
         this.canLoadMore.set(false);
         this.announceNewest();
+    }
+
+    /** Gives the conversation that began with the message, if one did. */
+    private async deliver(shown: AddonMessagesShownMessage): Promise<number | undefined> {
+        const { text } = shown;
+        const id = this.getId();
+        const conversation = this.conversation() ?? (id ? { id } : undefined);
+        const isWaiting = () => !this.screen.isGone;
+        const result = conversation
+            ? await this.messages.sendMessageToConversation(conversation, text, this.siteId, isWaiting)
+            : await this.messages.sendMessage(this.userId()!, text, this.siteId, isWaiting);
+        if (!result.sent) {
+            const row = result.message;
+            this.timeline.endSending(shown, this.toWaiting({ ...row, text }));
+
+            return undefined;
+        }
+        const answer = result.message;
+        const isToUser = 'msgid' in answer;
+        this.timeline.endSending(shown, {
+            id: isToUser ? answer.msgid : answer.id,
+            useridfrom: this.currentUserId,
+            text: answer.text ?? text,
+            timecreated: answer.timecreated ? answer.timecreated * 1000 : shown.timecreated,
+        });
+
+        return isToUser ? answer.conversationid : undefined;
     }
 
     private getId(): number | undefined {

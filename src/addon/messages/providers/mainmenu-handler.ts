@@ -4,7 +4,6 @@ import { CoreEmulatorHelperProvider } from '@core/emulator/providers/emulator-he
 import { CoreMainMenuDelegate, CoreMainMenuHandler, CoreMainMenuHandlerData } from '@core/mainmenu/providers/delegate';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
-import { pageNamed } from '@navigation/pages';
 import { CoreAppProvider } from '@providers/app';
 import type { CoreCronHandler } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
@@ -45,7 +44,7 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
     private readonly displayData: CoreMainMenuHandlerData = {
         icon: 'chatbubbles',
         title: 'addon.messages.messages',
-        page: pageNamed('AddonMessagesIndexPage'),
+        page: 'AddonMessagesIndexPage',
         class: 'addon-messages-handler',
         showBadge: true,
         badge: '',
@@ -80,7 +79,7 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
 
     getDisplayData(): CoreMainMenuHandlerData {
         const hasConversations = this.messages.isGroupMessagingEnabled();
-        this.displayData.page = pageNamed(hasConversations ? 'AddonMessagesGroupConversationsPage' : 'AddonMessagesIndexPage');
+        this.displayData.page = hasConversations ? 'AddonMessagesGroupConversationsPage' : 'AddonMessagesIndexPage';
         if (this.displayData.loading && !this.isCounting) {
             void this.refreshBadge();
         }

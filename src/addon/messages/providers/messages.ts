@@ -31,14 +31,16 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
      * Sends a message to a user, after all that waits for them, or keeps it until it can be sent. Fails if the site refuses it.
      *
      * @param message HTML.
+     * @param isWaiting Whether somebody is there to be told of a refusal. Otherwise it is kept for them.
      */
     async sendMessage(
         toUserId: number,
         message: string,
         siteId = this.sites.getCurrentSiteId(),
+        isWaiting?: () => boolean,
     ): Promise<AddonMessagesSendResult<AddonMessagesSendToUserAnswer, AddonMessagesOfflineMessageEntry>> {
         const row = await this.offline.createMessage(toUserId, message, siteId);
-        const result = await AddonMessagesSync.instance.toUsers.submit(row, siteId);
+        const result = await AddonMessagesSync.instance.toUsers.submit(row, siteId, isWaiting);
 
         return result.sent ? { sent: true, message: result.answer } : { sent: false, message: row };
     }
@@ -48,6 +50,7 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         conversation: AddonMessagesAddressee,
         message: string,
         siteId = this.sites.getCurrentSiteId(),
+        isWaiting?: () => boolean,
     ): Promise<
         | AddonMessagesSendResult<AddonMessagesSiteMessage, AddonMessagesOfflineConversationMessageEntry>
         | AddonMessagesSendResult<AddonMessagesSendToUserAnswer, AddonMessagesOfflineMessageEntry>
@@ -56,10 +59,10 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         const isIndividual = type === AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_INDIVIDUAL;
         if (isIndividual && userid && (await this.offline.hasMessages(userid, siteId))) {
             // These were written before the two had a conversation, and must arrive first.
-            return this.sendMessage(userid, message, siteId);
+            return this.sendMessage(userid, message, siteId, isWaiting);
         }
         const row = await this.offline.createConversationMessage(conversation, message, siteId);
-        const result = await AddonMessagesSync.instance.toConversations.submit(row, siteId);
+        const result = await AddonMessagesSync.instance.toConversations.submit(row, siteId, isWaiting);
 
         return result.sent ? { sent: true, message: result.answer } : { sent: false, message: row };
     }

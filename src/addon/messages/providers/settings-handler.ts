@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 
 import type { CoreSettingsHandler, CoreSettingsHandlerData } from '@core/settings/providers/delegate';
-import { pageNamed } from '@navigation/pages';
 
 import { AddonMessagesProvider } from './messages';
 
@@ -21,7 +20,7 @@ export class AddonMessagesSettingsHandler implements CoreSettingsHandler {
         return {
             icon: 'chatbubbles',
             title: 'addon.messages.messages',
-            page: pageNamed('AddonMessagesSettingsPage'),
+            page: 'AddonMessagesSettingsPage',
             class: 'addon-messages-settings-handler',
         };
     }

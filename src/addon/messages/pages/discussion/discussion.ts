@@ -9,6 +9,7 @@ import {
     signal,
     viewChild,
 } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -27,10 +28,9 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreSendMessageFormComponent } from '@components/send-message-form/send-message-form';
 import { CoreSplitViewRef, injectOpeningNav } from '@components/split-view/split-view-ref';
-import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { pageNamed } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
@@ -41,6 +41,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonMessagesOpenConversation } from '../../classes/open-conversation';
 import { AddonMessagesShownMessage } from '../../classes/timeline';
+import { AddonMessagesGroupPictureComponent } from '../../components/group-picture/group-picture';
 import { AddonMessagesProvider } from '../../providers/messages';
 import { AddonMessagesSyncProvider } from '../../providers/messages-sync';
 import { AddonMessagesConversationActions } from './actions';
@@ -53,16 +54,18 @@ import { AddonMessagesMessageListComponent } from './message-list';
     styleUrl: './discussion.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        AddonMessagesGroupPictureComponent,
         AddonMessagesMessageListComponent,
         CoreBackButtonComponent,
         CoreContextMenuComponent,
         CoreContextMenuItemComponent,
         CoreEmptyBoxComponent,
-        CoreExternalContentDirective,
         CoreIconComponent,
         CoreLoadingComponent,
         CoreRefusedWorkComponent,
         CoreSendMessageFormComponent,
+        CoreUserAvatarComponent,
+        IonAvatar,
         IonButton,
         IonButtons,
         IonContent,
@@ -237,8 +240,8 @@ export class AddonMessagesDiscussionPage implements OnInit {
             return;
         }
         const conversationId = this.talk.conversation()!.id;
-        const userId = await this.modals.open(pageNamed('AddonMessagesConversationInfoPage'), { conversationId });
-        if (typeof userId !== 'number') {
+        const userId = await this.modals.open('AddonMessagesConversationInfoPage', { conversationId });
+        if (!userId) {
             return;
         }
         if (this.splitView) {
