@@ -95,7 +95,10 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     /** Rows with the same text go in one call. If the site refuses it as a whole, each is sent alone. */
     getParcelId?(row: Row): string;
 
-    /** If given, rows go one after another in this order, and one that must wait makes those after it wait. */
+    /**
+     * If given, rows go one after another in this order, and so do the items of an activity. In its item, a row that must wait makes
+     * those after it wait.
+     */
     compare?(a: Row, b: Row): number;
 
     /** Removes what belongs to a row outside its table, such as files, once the row is gone. */
@@ -179,7 +182,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
     /** The items of an activity of which something waits. */
     async getActivityItems(activityId: string | number, siteId?: string): Promise<(string | number)[]> {
-        const rows = await (await this.openRows(siteId)).getAll();
+        const rows = this.inOrder(await (await this.openRows(siteId)).getAll());
         const items = rows.filter((row) => this.getActivityId(row) === String(activityId)).map(this.options.getItemId);
 
         return [...new Set(items)];
@@ -239,6 +242,13 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         throw new CoreError(this.translate.instant('core.serverconnection'));
     }
 
+    /** The same for all items of an activity. */
+    async syncActivity(activityId: string | number, siteId?: string): Promise<CoreSyncResult[]> {
+        const items = await this.getActivityItems(activityId, siteId);
+
+        return Promise.all(this.takeInOrder(items, (itemId) => this.sync(itemId, siteId)));
+    }
+
     /** The same, if something waits or the last time was long enough ago. */
     async syncIfNeeded(itemId: string | number, siteId = this.sites.getCurrentSiteId()): Promise<CoreSyncResult | undefined> {
         return (await this.owner.isSyncNeeded(itemId, siteId)) ? this.sync(itemId, siteId) : undefined;
@@ -254,21 +264,21 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         const table = await this.openRows(siteId);
         await this.getCourier(table, siteId).cleanUpLeftovers((row) => this.isBeingEdited(row, siteId));
 
-        const rows = await table.getAll();
+        const rows = this.inOrder(await table.getAll());
         const items = Map.groupBy(rows, (row) => String(this.options.getItemId(row)));
+        const activities = Map.groupBy(items, ([, [row]]) => this.getActivityId(row));
+        const send = async ([itemId, [row]]: [string, Row[]]): Promise<void> => {
+            if (this.isBeingEdited(row, siteId)) {
+                return;
+            }
 
-        await this.utils.allPromises(
-            [...items].map(async ([itemId, [row]]) => {
-                if (this.isBeingEdited(row, siteId)) {
-                    return;
-                }
+            const result = await this.runSync(itemId, siteId);
+            if (result.updated) {
+                this.announce(row, result, siteId);
+            }
+        };
 
-                const result = await this.runSync(itemId, siteId);
-                if (result.updated) {
-                    this.announce(row, result, siteId);
-                }
-            }),
-        );
+        await this.utils.allPromises([...activities.values()].flatMap((ofActivity) => this.takeInOrder(ofActivity, send)));
     }
 
     /**
@@ -286,8 +296,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             return { ...result, remains: true, failures: [error] };
         }
 
-        const ordered = this.options.compare ? rows.toSorted(this.options.compare) : rows;
-        const parcels = [...Map.groupBy(ordered, (row) => this.getDeliveryId(row, siteId)).values()];
+        const parcels = [...Map.groupBy(this.inOrder(rows), (row) => this.getDeliveryId(row, siteId)).values()];
         if (this.options.compare) {
             for (const parcel of parcels) {
                 await this.sendParcel(parcel, siteId, result);
@@ -313,6 +322,22 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         const underWay = [...this.deliveries.values()].filter(({ items }) => items.includes(item));
 
         await Promise.all(underWay.map(({ promise }) => promise));
+    }
+
+    private inOrder(rows: Row[]): Row[] {
+        return this.options.compare ? rows.toSorted(this.options.compare) : rows;
+    }
+
+    /** Where order counts, an item waits for those of its activity that come before it, whatever comes of them. */
+    private takeInOrder<Item, Result>(items: Item[], take: (item: Item) => Promise<Result>): Promise<Result>[] {
+        let previous: Promise<unknown> = Promise.resolve();
+
+        return items.map((item) => {
+            const result = this.options.compare ? previous.then(() => take(item)) : take(item);
+            previous = result.catch(() => undefined);
+
+            return result;
+        });
     }
 
     /** Gives whether the row is stored. On a full device that may fail; it must, if there is no connection either. */

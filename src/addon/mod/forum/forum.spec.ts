@@ -58,10 +58,17 @@ describe('Forums', () => {
         expect([await reply('<p>Yes</p>'), await reply('<p>No</p>')]).toEqual([false, false]);
 
         setOnline(true);
+        const send = forums.addNewDiscussionOnline.bind(forums);
+        vi.spyOn(forums, 'addNewDiscussionOnline').mockImplementationOnce(async (...args) => {
+            // As if it had files.
+            await new Promise((resolve) => setTimeout(resolve, 100));
+
+            return send(...args);
+        });
         await syncNow();
         expect(countWrites()).toBe(4);
-        const ids = (await getDiscussions(forum)).filter(({ subject }) => /^(One|Two)$/.test(subject)).map((entry) => entry);
-        expect(ids.sort((a, b) => a.discussion - b.discussion).map(({ subject }) => subject)).toEqual(['One', 'Two']);
+        const taken = (await getDiscussions(forum)).filter(({ subject }) => /^(One|Two)$/.test(subject));
+        expect(taken.sort((a, b) => a.discussion - b.discussion).map(({ subject }) => subject)).toEqual(['One', 'Two']);
 
         setOnline(false);
         const stored = (await forums.getDiscussions(forum.id)).discussions;

@@ -51,14 +51,15 @@ export abstract class CoreCourseActivitySyncBaseProvider<
 
     /** Whether anything of an activity waits. */
     async hasOfflineWork(activityId: number, siteId?: string): Promise<boolean> {
-        return (await this.getWaitingItems(activityId, siteId)).length > 0;
+        const items = await Promise.all(this.outboxes.map((outbox) => outbox.getActivityItems(activityId, siteId)));
+
+        return items.flat().length > 0;
     }
 
     /** Sends what waits of an activity: first that it was viewed, then the user's work. */
     async syncActivity(activityId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
         await this.logHelper.syncIfNeeded(this.itemComponent, activityId, siteId);
-        const items = await this.getWaitingItems(activityId, siteId);
-        const results = await Promise.all(items.map(({ outbox, id }) => outbox.sync(id, siteId)));
+        const results = (await Promise.all(this.outboxes.map((outbox) => outbox.syncActivity(activityId, siteId)))).flat();
 
         return {
             warnings: results.flatMap(({ warnings }) => warnings),
@@ -105,14 +106,6 @@ export abstract class CoreCourseActivitySyncBaseProvider<
                 await Promise.all([...activities].map((id) => this.refreshDownload(id, siteId)));
             },
         });
-    }
-
-    private async getWaitingItems(activityId: number, siteId?: string) {
-        const items = this.outboxes.map(async (outbox) =>
-            (await outbox.getActivityItems(activityId, siteId)).map((id) => ({ outbox, id })),
-        );
-
-        return (await Promise.all(items)).flat();
     }
 
     private async refreshDownload(activityId: number, siteId: string): Promise<void> {

@@ -8,9 +8,9 @@ import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 
 import { AddonModForumProvider } from './forum';
-import { AddonModForumData, AddonModForumDiscussion, AddonModForumPost } from './records';
+import { AddonModForumData, AddonModForumDiscussion, AddonModForumPost, AddonModForumReadOptions } from './records';
 
-/** How many pages of discussions are kept: those that anybody is likely to look for on the way. */
+/** How many pages of discussions are kept in the user's order: those that anybody is likely to look for on the way. */
 const PAGES = 5;
 /** How many discussions are asked for at the same time. */
 const AT_ONCE = 5;
@@ -34,7 +34,6 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
             this.readDiscussions(forum, options),
             this.forums.getAccessInformation(forum.id, options),
             this.readGroups(forum, options),
-            this.utils.ignoreErrors(this.users.getUserPreference(AddonModForumProvider.PREFERENCE_SORTORDER, options.siteId)),
         ]);
         const posts: AddonModForumPost[] = [];
         const ratings: (CoreRatingInfo | undefined)[] = [];
@@ -70,13 +69,31 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
         ]);
     }
 
+    /** In the order that the user chose, and what stands first in the others, since they can be chosen offline too. */
     private async readDiscussions(
         forum: AddonModForumData,
         options: CoreCourseDownloadOptions,
     ): Promise<AddonModForumDiscussion[]> {
+        const chosen = await this.forums.getChosenSortOrder(options.siteId);
+        const lists = await Promise.all(
+            this.forums
+                .getAvailableSortOrders()
+                .map(({ value }) =>
+                    this.readPages(forum.id, value === chosen.value ? PAGES : 1, { ...options, sortOrder: value }),
+                ),
+        );
+
+        return [...new Map(lists.flat().map((discussion) => [discussion.discussion, discussion])).values()];
+    }
+
+    private async readPages(
+        forumId: number,
+        pages: number,
+        options: AddonModForumReadOptions,
+    ): Promise<AddonModForumDiscussion[]> {
         const found: AddonModForumDiscussion[] = [];
-        for (let page = 0; page < PAGES; page++) {
-            const { discussions, canLoadMore } = await this.forums.getDiscussions(forum.id, { ...options, page });
+        for (let page = 0; page < pages; page++) {
+            const { discussions, canLoadMore } = await this.forums.getDiscussions(forumId, { ...options, page });
             found.push(...discussions);
             if (!canLoadMore) {
                 break;

@@ -122,6 +122,16 @@ export class AddonModForumProvider {
         return this.isDiscussionListSortingAvailable() ? orders : orders.slice(0, 1);
     }
 
+    /** The one in which the user wants to see discussions: the first, until they choose another. */
+    async getChosenSortOrder(siteId?: string): Promise<AddonModForumSortOrder> {
+        const orders = this.getAvailableSortOrders();
+        const value =
+            orders.length > 1 &&
+            (await this.users.getUserPreference(AddonModForumProvider.PREFERENCE_SORTORDER, siteId).catch(() => null));
+
+        return orders.find((order) => order.value === Number(value)) ?? orders[0];
+    }
+
     async getDiscussions(forumId: number, options: AddonModForumReadOptions = {}): Promise<AddonModForumDiscussionsPage> {
         const { sortOrder = AddonModForumProvider.SORTORDER_LASTPOST_DESC, page = 0, ...others } = options;
         const site = await this.sites.getSite(options.siteId);

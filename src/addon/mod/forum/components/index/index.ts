@@ -25,6 +25,7 @@ import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import type { CorePage, CorePageParams } from '@navigation/pages';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 
 import { AddonModForumDiscussionMenu } from '../../providers/discussion-menu';
 import { AddonModForumEvents } from '../../providers/events';
@@ -32,7 +33,12 @@ import { AddonModForumProvider } from '../../providers/forum';
 import { AddonModForumHelperProvider } from '../../providers/forum-helper';
 import { AddonModForumOfflineDiscussionEntry, AddonModForumOfflineProvider } from '../../providers/forum-offline';
 import { AddonModForumSyncProvider } from '../../providers/forum-sync';
-import { AddonModForumData, AddonModForumDiscussion, AddonModForumSortOrder } from '../../providers/records';
+import {
+    AddonModForumData,
+    AddonModForumDiscussion,
+    AddonModForumDiscussionsPage,
+    AddonModForumSortOrder,
+} from '../../providers/records';
 
 const ADD_TEXTS: Record<string, string> = { news: 'addanewtopic', blog: 'addanewtopic', qanda: 'addanewquestion' };
 
@@ -101,7 +107,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     );
 
     private page = 0;
-    private isSortOrderKnown = false;
     /** Changes with each new list, so that what comes for the one before is dropped. */
     private listNumber = 0;
 
@@ -164,7 +169,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
 
     protected override async loadActivity(forum: AddonModForumData): Promise<void> {
         const options = { cmId: forum.cmid, siteId: this.siteId };
-        await this.loadSortOrder();
         const [groupMode, access, canPin] = await Promise.all([
             this.groups.getActivityGroupMode(forum.cmid, this.siteId).catch(() => 0),
             this.forums.getAccessInformation(forum.id, options),
@@ -280,25 +284,36 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         void (splitView ? splitView.push(page, params) : this.navCtrl?.push(page, params));
     }
 
-    private async loadSortOrder(): Promise<void> {
-        if (this.isSortOrderKnown || this.sortOrders.length < 2) {
-            return;
-        }
-        const name = AddonModForumProvider.PREFERENCE_SORTORDER;
-        const value = await this.users.getUserPreference(name, this.siteId).catch(() => null);
-        this.sortOrder.set(this.sortOrders.find((order) => order.value === Number(value)) ?? this.sortOrders[0]);
-        this.isSortOrderKnown = true;
-    }
-
     private readPage(forumId: number, cmId: number, page: number) {
         return this.forums.getDiscussions(forumId, { cmId, page, siteId: this.siteId, sortOrder: this.sortOrder().value });
+    }
+
+    /** Without a connection, a list in another order is better than none. */
+    private async readFirstPage({ id, cmid: cmId }: AddonModForumData): Promise<AddonModForumDiscussionsPage> {
+        const chosen = await this.forums.getChosenSortOrder(this.siteId);
+        const readingStrategy = CoreSitesReadingStrategy.OnlyCache;
+        this.sortOrder.set(this.sortOrders.find(({ value }) => value === chosen.value) ?? this.sortOrders[0]);
+        try {
+            return await this.readPage(id, cmId, 0);
+        } catch (error) {
+            for (const order of this.utils.isWebServiceError(error) ? [] : this.sortOrders) {
+                const options = { cmId, siteId: this.siteId, sortOrder: order.value, readingStrategy };
+                const page = await this.forums.getDiscussions(id, options).catch(() => undefined);
+                if (page) {
+                    this.sortOrder.set(order);
+
+                    return page;
+                }
+            }
+            throw error;
+        }
     }
 
     /** Reads the first page. What was loaded after it stays, so that nobody loses their place. */
     private async loadDiscussions(forum: AddonModForumData): Promise<void> {
         const list = ++this.listNumber;
         const [first, waiting, replies] = await Promise.all([
-            this.readPage(forum.id, forum.cmid, 0),
+            this.readFirstPage(forum),
             this.offline.getNewDiscussions(forum.id, this.siteId),
             this.offline.getForumReplies(forum.id, this.siteId),
         ]);

@@ -1,0 +1,112 @@
+import type { Page } from '@playwright/test';
+
+import { expect, logInAs, screen, test } from './support.ts';
+
+/** What the app offers to programs that drive it. */
+declare const appProvider: { forceOffline: boolean };
+declare const cronProvider: { forceCronHandlerExecution(name: string): Promise<void> };
+
+interface Entry {
+    subject: string;
+    message: string;
+}
+
+/** How often the app is killed; 50 times take ten minutes. */
+const rounds = Number(process.env['E2E_KILLS'] ?? 4);
+const adding = ['mod_forum_add_discussion', 'mod_forum_add_discussion_post'];
+
+// Killing a tab takes the worker with it, and programs that drive a browser then wait for that one forever.
+test.use({ serviceWorkers: 'block' });
+
+test('however often the app is killed while posts are sent, the site gets each of them once, in order', async ({
+    app,
+    site,
+    context,
+}) => {
+    test.setTimeout(90_000 + rounds * 30_000);
+    await logInAs(app, site);
+    const forum = ((await site.control.act('student', 'mod_forum_get_forums_by_courses')) as { id: number; name: string }[]).find(
+        ({ name }) => name === 'What did you find?',
+    )!;
+    const readDiscussions = async () =>
+        (
+            (await site.control.act('student', 'mod_forum_get_forum_discussions', { forumid: forum.id })) as {
+                discussions: (Entry & { discussion: number })[];
+            }
+        ).discussions.sort((a, b) => a.discussion - b.discussion);
+    const discussionid = (await readDiscussions())[0].discussion;
+    const readPosts = async () =>
+        (
+            (await site.control.act('student', 'mod_forum_get_discussion_posts', { discussionid })) as {
+                posts: (Entry & { id: number })[];
+            }
+        ).posts.sort((a, b) => a.id - b.id);
+    adding.forEach((name) => site.control.slow(50, name));
+
+    const open = (tab: Page, path: string) =>
+        tab.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}/mod/forum/${path}`);
+    const setOffline = (tab: Page, isOffline: boolean) =>
+        tab.evaluate((value) => void (appProvider.forceOffline = value), isOffline);
+    const typeAndSend = async (tab: Page, page: string, text: string) => {
+        await tab.locator(`${page} [contenteditable]`).click();
+        await tab.keyboard.type(text);
+        await tab.locator(page).getByRole('button', { name: 'Send', exact: true }).click();
+    };
+    const written = { replies: [] as string[], discussions: [] as string[] };
+    const reply = async (tab: Page, text: string) => {
+        const page = 'page-addon-mod-forum-discussion';
+        written.replies.push(text);
+        await tab.locator(`${page} addon-mod-forum-post`).first().getByRole('button', { name: 'Reply' }).click();
+        await typeAndSend(tab, page, text);
+    };
+    const discuss = async (tab: Page, subject: string) => {
+        const page = 'page-addon-mod-forum-new-discussion';
+        written.discussions.push(subject);
+        await open(tab, `post.php?forum=${forum.id}`);
+        await tab.locator(page).getByLabel('Subject').fill(subject);
+        await typeAndSend(tab, page, 'Who knows more?');
+        await expect(tab.locator(page)).toBeHidden();
+    };
+
+    let tab = app;
+    for (let round = 0; round < rounds; round++) {
+        const before = site.control.requests().length;
+        const sent = () =>
+            site.control
+                .requests()
+                .slice(before)
+                .filter(({ functions }) => functions.some((name) => adding.includes(name)));
+        await open(tab, `discuss.php?d=${discussionid}`);
+        await expect(tab.locator('page-addon-mod-forum-discussion addon-mod-forum-post').first()).toBeVisible();
+        if (round % 2) {
+            await reply(tab, `Reply ${round}, with a connection`);
+        } else {
+            await setOffline(tab, true);
+            for (const part of ['a', 'b']) {
+                await reply(tab, `Reply ${round}${part}, without one`);
+                await expect(tab.getByText(`Reply ${round}${part}`)).toBeVisible();
+                await discuss(tab, `Discussion ${round}${part}`);
+            }
+            await setOffline(tab, false);
+            void tab.evaluate(() => cronProvider.forceCronHandlerExecution('CoreWaitingWork')).catch(() => undefined);
+        }
+        // While the site works on something, once it has answered, or at any moment after that.
+        await expect.poll(() => sent().some(({ status }) => round % 3 === 1 || status), { intervals: [1] }).toBe(true);
+        if (round % 3 === 0) {
+            await new Promise((resolve) => setTimeout(resolve, Math.random() * 300));
+        }
+        await tab.goto('chrome://crash').catch(() => undefined);
+
+        const next = await context.newPage();
+        await next.goto('/');
+        await expect(screen(next, 'mainmenu')).toBeVisible();
+        await tab.close();
+        tab = next;
+    }
+
+    await tab.evaluate(() => cronProvider.forceCronHandlerExecution('CoreWaitingWork'));
+    const texts = (await readPosts()).map(({ message }) => message.replace(/<[^>]+>/g, ''));
+    expect(texts.filter((text) => text.startsWith('Reply '))).toEqual(written.replies);
+    const subjects = (await readDiscussions()).map(({ subject }) => subject);
+    expect(subjects.filter((subject) => subject.startsWith('Discussion '))).toEqual(written.discussions);
+});
