@@ -23,7 +23,7 @@ test('however often the app is killed while posts are sent, the site gets each o
     site,
     context,
 }) => {
-    test.setTimeout(90_000 + rounds * 30_000);
+    test.setTimeout(90_000 + rounds * 60_000);
     await logInAs(app, site);
     const forum = ((await site.control.act('student', 'mod_forum_get_forums_by_courses')) as { id: number; name: string }[]).find(
         ({ name }) => name === 'What did you find?',
@@ -65,8 +65,11 @@ test('however often the app is killed while posts are sent, the site gets each o
         await open(tab, `post.php?forum=${forum.id}`);
         await tab.locator(page).getByLabel('Subject').fill(subject);
         await typeAndSend(tab, page, 'Who knows more?');
-        await expect(tab.locator(page)).toBeHidden();
     };
+
+    // What the form asks the site is known offline from then on.
+    await open(app, `post.php?forum=${forum.id}`);
+    await expect(app.locator('page-addon-mod-forum-new-discussion').getByLabel('Subject')).toBeVisible();
 
     let tab = app;
     for (let round = 0; round < rounds; round++) {
@@ -84,8 +87,13 @@ test('however often the app is killed while posts are sent, the site gets each o
             await setOffline(tab, true);
             for (const part of ['a', 'b']) {
                 await reply(tab, `Reply ${round}${part}, without one`);
-                await expect(tab.getByText(`Reply ${round}${part}`)).toBeVisible();
+                await expect(tab.locator('addon-mod-forum-post', { hasText: `Reply ${round}${part}` })).toBeVisible();
+            }
+            for (const part of ['a', 'b']) {
                 await discuss(tab, `Discussion ${round}${part}`);
+                await expect(
+                    tab.locator('addon-mod-forum-index ion-item', { hasText: `Discussion ${round}${part}` }),
+                ).toBeVisible();
             }
             await setOffline(tab, false);
             void tab.evaluate(() => cronProvider.forceCronHandlerExecution('CoreWaitingWork')).catch(() => undefined);

@@ -118,6 +118,8 @@ export class CoreRatingRateComponent extends CoreRatedItemComponent {
                 this.siteId,
             );
             if (answer) {
+                // Whoever shows the answer again shows this too.
+                Object.assign(this.entry() ?? {}, { rating: rating === CoreRatingProvider.UNSET_RATING ? null : rating });
                 this.onUpdate.emit();
             } else {
                 this.dom.showToast('core.datastoredoffline', true, 3000);

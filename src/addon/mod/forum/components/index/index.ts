@@ -34,6 +34,7 @@ import { AddonModForumHelperProvider } from '../../providers/forum-helper';
 import { AddonModForumOfflineDiscussionEntry, AddonModForumOfflineProvider } from '../../providers/forum-offline';
 import { AddonModForumSyncProvider } from '../../providers/forum-sync';
 import {
+    AddonModForumAccessInformation,
     AddonModForumData,
     AddonModForumDiscussion,
     AddonModForumDiscussionsPage,
@@ -171,7 +172,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         const options = { cmId: forum.cmid, siteId: this.siteId };
         const [groupMode, access, canPin] = await Promise.all([
             this.groups.getActivityGroupMode(forum.cmid, this.siteId).catch(() => 0),
-            this.forums.getAccessInformation(forum.id, options),
+            this.forums.getAccessInformation(forum.id, options).catch((): AddonModForumAccessInformation => ({})),
             this.forums.isSetPinStateAvailableForSite() &&
                 this.forums.canAddDiscussionToAll(forum.id, options).then(
                     ({ canpindiscussions }) => canpindiscussions,
@@ -313,19 +314,28 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     private async loadDiscussions(forum: AddonModForumData): Promise<void> {
         const list = ++this.listNumber;
         const [first, waiting, replies] = await Promise.all([
-            this.readFirstPage(forum),
+            this.readFirstPage(forum).catch((error: unknown) => ({ error })),
             this.offline.getNewDiscussions(forum.id, this.siteId),
             this.offline.getForumReplies(forum.id, this.siteId),
         ]);
         if (list !== this.listNumber) {
             return;
         }
+        if ('error' in first && !waiting.length) {
+            throw first.error;
+        }
         const counts = new Map<number, number>();
         for (const { discussionid } of replies) {
             counts.set(discussionid, (counts.get(discussionid) ?? 0) + 1);
         }
-        const read = new Set(first.discussions.map(({ discussion }) => discussion));
-        if (this.page > 1) {
+        this.offlineDiscussions.set(waiting);
+        this.offlineReplies.set(counts);
+        // Who wrote something sees it, even if nothing else can be shown.
+        this.loadMoreError.set('error' in first);
+        if ('error' in first) {
+            this.canLoadMore.set(true);
+        } else if (this.page > 1) {
+            const read = new Set(first.discussions.map(({ discussion }) => discussion));
             const others = this.discussions().filter(({ discussion }) => !read.has(discussion));
             this.discussions.set([...first.discussions, ...others]);
         } else {
@@ -333,9 +343,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
             this.canLoadMore.set(first.canLoadMore);
             this.page = 1;
         }
-        this.loadMoreError.set(false);
-        this.offlineDiscussions.set(waiting);
-        this.offlineReplies.set(counts);
     }
 
     private showChange(): void {

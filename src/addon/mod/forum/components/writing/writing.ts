@@ -13,6 +13,7 @@ import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -21,6 +22,15 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { AddonModForumProvider } from '../../providers/forum';
 import { AddonModForumWriting } from '../../providers/forum-helper';
 import { AddonModForumData } from '../../providers/records';
+
+/** Id that the editor gives its element, and its drafts. */
+const EDITOR_ID = 'id_message';
+
+/** What was written in one form and goes on in another. */
+export interface AddonModForumBegunWriting extends AddonModForumWriting {
+    /** The drafts that hold it until it is sent or given up. */
+    drafts: Record<string, unknown>[];
+}
 
 /** What somebody writes in a forum: a subject, a message and files. What stands inside the element belongs to the form as well. */
 @Component({
@@ -74,8 +84,10 @@ import { AddonModForumData } from '../../providers/records';
 })
 export class AddonModForumWritingComponent implements OnInit {
     readonly forum = input.required<AddonModForumData>();
-    /** What the form begins with. */
+    /** What counts as unchanged. */
     readonly start = input.required<AddonModForumWriting>();
+    /** What another form handed over. */
+    readonly begun = input<AddonModForumBegunWriting>();
     /** Tells its draft from those of other posts. */
     readonly draft = input.required<Record<string, unknown>>();
     readonly placeholder = input('addon.mod_forum.replyplaceholder');
@@ -95,7 +107,8 @@ export class AddonModForumWritingComponent implements OnInit {
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
-    /** What counts as unchanged. */
+    private readonly drafts = inject(CoreEditorOfflineProvider);
+    /** As long as something may be lost. */
     private original?: AddonModForumWriting;
 
     constructor() {
@@ -103,13 +116,22 @@ export class AddonModForumWritingComponent implements OnInit {
     }
 
     ngOnInit(): void {
-        this.reset(this.start());
+        const { subject, message, files } = this.begun() ?? this.start();
+        this.files = [...files];
+        this.form.setValue({ subject, message });
+        this.original = this.start();
     }
 
-    reset(writing: AddonModForumWriting): void {
-        this.files = [...writing.files];
-        this.form.setValue({ subject: writing.subject, message: writing.message });
-        this.original = writing;
+    /** Hands over to another form what the user has written here, if there is anything. */
+    handOver(): AddonModForumBegunWriting | undefined {
+        if (!this.hasChanged()) {
+            return undefined;
+        }
+        const writing = this.getWriting();
+        // They are the other form's now, and stay when this one goes.
+        this.files = [];
+
+        return { ...writing, drafts: [...(this.begun()?.drafts ?? []), this.draft()] };
     }
 
     /** What was written so far, complete or not. */
@@ -162,12 +184,19 @@ export class AddonModForumWritingComponent implements OnInit {
     /** The site has it, or it is kept for later. Its draft goes. */
     saved(isSent: boolean, siteId: string): void {
         this.domUtils.triggerFormSubmittedEvent(this.formElement(), isSent, siteId);
-        this.original = undefined;
+        this.finish(siteId);
     }
 
     /** The user gave it up. Its draft goes. */
     cancelled(siteId: string): void {
         this.domUtils.triggerFormCancelledEvent(this.formElement(), siteId);
+        this.finish(siteId);
+    }
+
+    private finish(siteId: string): void {
         this.original = undefined;
+        for (const draft of this.begun()?.drafts ?? []) {
+            void this.drafts.deleteDraft('module', this.forum().cmid, EDITOR_ID, draft, siteId).catch(() => undefined);
+        }
     }
 }

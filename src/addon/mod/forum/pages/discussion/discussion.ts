@@ -37,7 +37,6 @@ import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreModals } from '@navigation/modals';
-import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
@@ -46,8 +45,9 @@ import { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { injectWayToList } from '../../classes/way-to-list';
 import { AddonModForumPostComponent } from '../../components/post/post';
-import { AddonModForumWritingComponent } from '../../components/writing/writing';
+import { AddonModForumBegunWriting, AddonModForumWritingComponent } from '../../components/writing/writing';
 import { AddonModForumDiscussionMenu } from '../../providers/discussion-menu';
 import { AddonModForumEvents } from '../../providers/events';
 import { AddonModForumProvider } from '../../providers/forum';
@@ -80,6 +80,8 @@ interface Reply {
     /** The post that is answered. */
     to: AddonModForumPost;
     start: AddonModForumWriting;
+    /** What was written below another post. */
+    begun?: AddonModForumBegunWriting;
     /** Set when a reply that waits is changed. */
     waiting?: AddonModForumOfflineReplyEntry;
 }
@@ -171,13 +173,12 @@ export class AddonModForumDiscussionPage implements OnInit {
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly events = inject(CoreEventsProvider);
     private readonly forums = inject(AddonModForumProvider);
+    private readonly goToList = injectWayToList();
     private readonly helper = inject(AddonModForumHelperProvider);
     private readonly injector = inject(Injector);
     private readonly menu = inject(AddonModForumDiscussionMenu);
     private readonly modals = inject(CoreModals);
-    private readonly nav = inject(NavController);
     private readonly offline = inject(AddonModForumOfflineProvider);
-    private readonly page = inject(NAV_PAGE);
     private readonly offlineRatings = inject(CoreRatingOfflineProvider);
     private readonly ratingSync = inject(CoreRatingSyncProvider);
     private readonly screen = new CoreScreen();
@@ -313,8 +314,11 @@ export class AddonModForumDiscussionPage implements OnInit {
             return;
         }
         const subject = this.getReplySubject(to);
-        const written = open && !open.waiting && this.writing()?.hasChanged() ? this.writing()!.getWriting() : undefined;
-        this.reply.set({ to, start: { message: '', files: [], ...written, subject } });
+        const begun = open && !open.waiting ? this.writing()?.handOver() : undefined;
+        if (begun && begun.subject === open?.start.subject) {
+            begun.subject = subject;
+        }
+        this.reply.set({ to, start: { subject, message: '', files: [] }, begun });
         this.showForm();
     }
 
@@ -631,9 +635,7 @@ export class AddonModForumDiscussionPage implements OnInit {
         const forumId = this.forum()!.id;
         await this.utils.ignoreErrors(this.forums.invalidateDiscussionsList(forumId, this.siteId));
         const change = { forumId, discussionId: this.discussionId(), isDeleted: true };
-        if (this.nav.canGoBack()) {
-            await this.nav.leave(this.page);
-        }
+        await this.goToList(this.forum()!);
         this.events.trigger(AddonModForumEvents.CHANGE_DISCUSSION, change, this.siteId);
     }
 }

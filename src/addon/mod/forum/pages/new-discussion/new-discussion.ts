@@ -22,13 +22,14 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
-import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
+import { injectWayToList } from '../../classes/way-to-list';
 import { AddonModForumWritingComponent } from '../../components/writing/writing';
 import { AddonModForumEvents } from '../../providers/events';
 import { AddonModForumProvider } from '../../providers/forum';
@@ -94,11 +95,11 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly forums = inject(AddonModForumProvider);
+    private readonly goToList = injectWayToList();
     private readonly groupsProvider = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModForumHelperProvider);
     private readonly nav = inject(NavController);
     private readonly offline = inject(AddonModForumOfflineProvider);
-    private readonly page = inject(NAV_PAGE);
     private readonly screen = new CoreScreen();
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -260,10 +261,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
         this.editing?.end();
         this.editing = undefined;
         const forumId = Number(this.forumId());
-        if (this.nav.canGoBack()) {
-            await this.nav.leave(this.page);
-        } else {
-            // Beside the list, an empty form takes its place.
+        if (!(await this.goToList(this.forum()!))) {
+            // An empty form takes its place.
             await this.nav.setRoot('AddonModForumNewDiscussionPage', {
                 courseId: this.courseId(),
                 cmId: this.cmId(),
