@@ -11,9 +11,11 @@ export class AddonCalendarReading {
     async read<T>(ask: (readingStrategy?: CoreSitesReadingStrategy) => Promise<T>, show: (answer: T) => void): Promise<void> {
         const reading = ++this.last;
         let isFresh = false;
+        let stored: string | undefined;
         const showStored = ask(CoreSitesReadingStrategy.OnlyCache).then(
             (answer) => {
                 if (reading === this.last && !isFresh) {
+                    stored = JSON.stringify(answer);
                     show(answer);
                 }
             },
@@ -22,7 +24,8 @@ export class AddonCalendarReading {
         try {
             const answer = await ask();
             isFresh = true;
-            if (reading === this.last) {
+            // Mostly nothing has changed, and drawing a full month again takes time.
+            if (reading === this.last && JSON.stringify(answer) !== stored) {
                 show(answer);
             }
         } catch (error) {

@@ -8,7 +8,11 @@ import { AddonCalendarEvent, AddonCalendarFilter, AddonCalendarShownEvent } from
 
 /** What every view of the calendar needs beside the events of the site. To be made in a field. */
 export class AddonCalendarViewData {
-    readonly waiting = signal<AddonCalendarWaiting>({ events: [], deleted: new Set() });
+    /** Mostly nothing waits, and then nothing has to be drawn again. */
+    private readonly waiting = signal<AddonCalendarWaiting>(
+        { events: [], deleted: new Set() },
+        { equal: (a, b) => ![a, b].some(({ events, deleted }) => events.length || deleted.size) },
+    );
     readonly timeFormat = signal('');
 
     private readonly categories = signal<ReadonlyMap<number, CoreCoursesCategory>>(new Map());
@@ -34,6 +38,8 @@ export class AddonCalendarViewData {
         span: AddonCalendarSpan,
         filter: AddonCalendarFilter,
     ): AddonCalendarShownEvent[] {
-        return this.helper.filterEvents(this.helper.mergeEvents(events, this.waiting(), span), filter, this.categories());
+        const shown = this.helper.mergeEvents(events, this.waiting(), span);
+
+        return filter.filtered ? this.helper.filterEvents(shown, filter, this.categories()) : shown;
     }
 }

@@ -98,7 +98,6 @@ export class AddonCalendarHelperProvider {
 
         return {
             ...event,
-            title: this.textUtils.cleanTags(event.name, true),
             type: this.getEventType(event),
             ...(!isOfType &&
                 event.modulename && { moduleIcon: this.course.getModuleIconSrc(event.modulename, event.icon?.iconurl) }),

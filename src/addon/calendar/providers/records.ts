@@ -41,8 +41,6 @@ export interface AddonCalendarEvent {
 
 /** An event as the screens show it. */
 export interface AddonCalendarShownEvent extends AddonCalendarEvent {
-    /** The name as plain text. */
-    title: string;
     type: AddonCalendarEventType;
     /** The picture of the activity; other events have the icon of their type. */
     moduleIcon?: string;

@@ -64,7 +64,9 @@ export class AddonCalendarRemindersProvider {
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
 
     private readonly turns = new CoreTurns();
-    /** What was last asked of the device for each reminder, so that looking at a month again costs nothing. */
+    /** The state of each event when it was last followed. */
+    private readonly followed = new Map<string, string>();
+    /** What was last asked of the device for each reminder. */
     private readonly asked = new Map<string, string>();
 
     constructor() {
@@ -93,8 +95,13 @@ export class AddonCalendarRemindersProvider {
      * Events that are over lose theirs.
      */
     async followEvents(events: readonly AddonCalendarEvent[], siteId = this.sites.getCurrentSiteId()): Promise<void> {
-        // An event that lasts several days stands on each of them.
-        const unique = [...new Map(events.map((event) => [event.id, event])).values()];
+        const getKey = (event: AddonCalendarEvent) => `${siteId}#${event.id}`;
+        const getState = ({ name, timestart, timeduration, timemodified }: AddonCalendarEvent) =>
+            [timestart, timeduration, timemodified, name].join();
+        // An event that lasts several days stands on each of them, and people look at the same month again and again.
+        const unique = [...new Map(events.map((event) => [event.id, event])).values()].filter(
+            (event) => this.followed.get(getKey(event)) !== getState(event),
+        );
         if (!unique.length) {
             return;
         }
@@ -111,6 +118,7 @@ export class AddonCalendarRemindersProvider {
             await this.localEvents.keep(unique, db);
             await this.deleteReminders(await this.readReminders(unique.filter(isOver), db), siteId, db);
             await this.schedule(coming, siteId, db);
+            unique.forEach((event) => this.followed.set(getKey(event), getState(event)));
         });
     }
 
@@ -137,6 +145,7 @@ export class AddonCalendarRemindersProvider {
         if (events.length) {
             await this.turns.run(siteId, async () => {
                 const db = await this.sites.getSiteDb(siteId);
+                events.forEach(({ id }) => this.followed.delete(`${siteId}#${id}`));
                 await this.deleteReminders(await this.readReminders(events, db), siteId, db);
                 await this.localEvents.delete(
                     events.map(({ id }) => id),

@@ -35,6 +35,7 @@ import {
 import { AddonCalendarRemindersProvider } from '../../providers/reminders';
 import { AddonCalendarMarkComponent } from '../mark/mark';
 import { AddonCalendarSwipeDirective } from '../swipe';
+import { AddonCalendarTitlePipe } from '../title';
 
 /** How many events of a day a wide window names. */
 const NAMED_EVENTS = 3;
@@ -56,7 +57,14 @@ interface ShownDay {
     templateUrl: './calendar.html',
     styleUrl: './calendar.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonCalendarMarkComponent, AddonCalendarSwipeDirective, CoreIconComponent, IonButton, TranslatePipe],
+    imports: [
+        AddonCalendarMarkComponent,
+        AddonCalendarSwipeDirective,
+        AddonCalendarTitlePipe,
+        CoreIconComponent,
+        IonButton,
+        TranslatePipe,
+    ],
 })
 export class AddonCalendarCalendarComponent implements OnInit {
     /** The month to begin with; the current one when absent. Months count from 1. */

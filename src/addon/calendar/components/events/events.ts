@@ -8,6 +8,7 @@ import { CoreLongListComponent } from '@components/long-list/long-list';
 import { AddonCalendarEventTimes } from '../../providers/event-times';
 import { AddonCalendarShownEvent } from '../../providers/records';
 import { AddonCalendarMarkComponent } from '../mark/mark';
+import { AddonCalendarTitlePipe } from '../title';
 
 interface Row {
     event: AddonCalendarShownEvent;
@@ -35,7 +36,7 @@ interface Row {
                     <addon-calendar-mark [type]="row.event.type" [image]="row.event.moduleIcon" />
                     <span class="addon-calendar-text">
                         <span dir="auto" class="addon-calendar-name" [class.deleted]="row.event.deleted">{{
-                            row.event.title
+                            row.event.name | addonCalendarTitle
                         }}</span>
                         <span class="core-quiet">{{ row.time }}</span>
                         @if (row.event.deleted) {
@@ -52,7 +53,7 @@ interface Row {
     `,
     styleUrl: './events.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonCalendarMarkComponent, CoreIconComponent, CoreLongListComponent, TranslatePipe],
+    imports: [AddonCalendarMarkComponent, AddonCalendarTitlePipe, CoreIconComponent, CoreLongListComponent, TranslatePipe],
 })
 export class AddonCalendarEventsComponent {
     readonly events = input.required<readonly AddonCalendarShownEvent[]>();

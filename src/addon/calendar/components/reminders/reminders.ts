@@ -23,7 +23,7 @@ import {
 @Component({
     selector: 'addon-calendar-reminders',
     template: `
-        @if (isAvailable) {
+        @if (isAvailable && (list().length || !isOver())) {
             <section>
                 <h2>{{ 'addon.calendar.reminders' | translate }}</h2>
                 @for (shown of list(); track shown.reminder.id) {

@@ -28,6 +28,7 @@ import { AddonCalendarReading } from '../../classes/reading';
 import { AddonCalendarViewData } from '../../classes/view-data';
 import { AddonCalendarRemindersComponent } from '../../components/reminders/reminders';
 import { AddonCalendarMarkComponent } from '../../components/mark/mark';
+import { AddonCalendarTitlePipe } from '../../components/title';
 import { AddonCalendarProvider } from '../../providers/calendar';
 import { getFilter } from '../../providers/calendar-helper';
 import { AddonCalendarSyncProvider } from '../../providers/calendar-sync';
@@ -43,6 +44,7 @@ import { AddonCalendarEvent } from '../../providers/records';
     imports: [
         AddonCalendarMarkComponent,
         AddonCalendarRemindersComponent,
+        AddonCalendarTitlePipe,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
@@ -171,12 +173,13 @@ export class AddonCalendarEventPage implements OnInit {
 
     /** Gives whether the whole series is to go. */
     private async confirmDeletion({ name: html, eventcount }: AddonCalendarEvent): Promise<boolean> {
+        // Dialogs take for HTML what holds a tag, as names may.
         const name = this.textUtils.escapeHTML(this.textUtils.cleanTags(html, true));
         const title = this.translate.instant('addon.calendar.deleteevent');
         const okText = this.translate.instant('core.delete');
         if (!eventcount || eventcount < 2) {
             const message = this.translate.instant('addon.calendar.confirmeventdelete', { $a: name });
-            await this.domUtils.showConfirm(message, title, okText);
+            await this.domUtils.showConfirm(`<p>${message}</p>`, title, okText);
 
             return false;
         }
@@ -189,7 +192,7 @@ export class AddonCalendarEventPage implements OnInit {
             checked: !value,
         });
 
-        return this.domUtils.showConfirm<boolean>(message, title, okText, undefined, {
+        return this.domUtils.showConfirm<boolean>(`<p>${message}</p>`, title, okText, undefined, {
             inputs: [choice(false, 'addon.calendar.deleteoneevent'), choice(true, 'addon.calendar.deleteallevents')],
         });
     }
