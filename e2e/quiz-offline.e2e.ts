@@ -1,0 +1,45 @@
+import { appIsKept, dialog, expect, logInAs, openActivity, screen, test } from './support.ts';
+
+test('a quiz is answered on the ferry, over a restart, handed in there, and marked once it has arrived', async ({
+    app,
+    site,
+    context,
+}) => {
+    const name = 'Lights and buoys';
+    await logInAs(app, site);
+    let quiz = await openActivity(app, site, name);
+    const player = app.locator('page-addon-mod-quiz-player');
+    const next = player.getByRole('button', { name: 'Next' });
+    await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+    await expect(player.getByLabel('Port')).toBeVisible();
+    await appIsKept(app);
+
+    await context.setOffline(true);
+    await player.getByLabel('Port').check();
+    await player.getByLabel('The red one').check();
+    await next.click();
+    await player.getByLabel('False').check();
+    await next.click();
+    await expect(player.getByRole('button', { name: /Question 3.*Answer saved/ })).toBeVisible();
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+
+    quiz = await openActivity(app, site, name);
+    await quiz.getByRole('button', { name: 'Go on with your attempt' }).click();
+    await expect(player.getByLabel('False')).toBeChecked();
+    await player.getByRole('combobox').first().selectOption('Port side');
+    await next.click();
+    await player.getByRole('button', { name: 'Hand in' }).click();
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    await expect(quiz).toContainText('Handed in on this device, not sent yet');
+
+    await context.setOffline(false);
+    const review = app.locator('page-addon-mod-quiz-review');
+    await expect(review).toContainText(/Question 1\s*Correct/);
+    await expect(review).toContainText(/Question 2\s*Incorrect/);
+    await expect(review).toContainText(/Question 3\s*Correct/);
+    await expect(review).toContainText(/Question 4\s*Partially correct/);
+    await review.getByRole('button', { name: 'Back' }).click();
+    await expect(quiz).not.toContainText('not sent yet');
+    await expect(quiz.getByRole('button', { name: 'Try again' })).toBeVisible();
+});
