@@ -58,7 +58,9 @@ export function mark(question: Question, answers: Answers): number | null {
 export function judge(question: Question, answers: Answers): 'todo' | 'invalid' | 'complete' {
     const { fields, needsAll, zeroIsNone } = kindOf(question);
     const names = fields(question);
-    const given = names.filter((name) => answers[name] && !(zeroIsNone && answers[name] === '0'));
+    // A box that is not ticked is sent all the same.
+    const isNone = (name: string) => answers[name] === '0' && (zeroIsNone || name.startsWith('choice'));
+    const given = names.filter((name) => answers[name] && !isNone(name));
     if (!given.length) {
         return 'todo';
     }

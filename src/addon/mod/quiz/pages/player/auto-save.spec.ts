@@ -1,0 +1,85 @@
+import type { CoreLoggerInstance } from '@providers/logger';
+
+import { AddonModQuizAutoSave } from './auto-save';
+
+describe('Answers that are saved on the way', () => {
+    const page = { read: vi.fn(), save: vi.fn(), getDelay: vi.fn() };
+    let answers: Record<string, string>;
+    let autoSave: AddonModQuizAutoSave;
+    const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
+
+    beforeEach(() => {
+        vi.useFakeTimers();
+        answers = { one: '' };
+        page.read.mockImplementation(() => ({ ...answers }));
+        page.save.mockReset().mockResolvedValue(undefined);
+        page.getDelay.mockReset().mockReturnValue(60);
+        autoSave = new AddonModQuizAutoSave(page, { warn: vi.fn() } as unknown as CoreLoggerInstance);
+    });
+
+    afterEach(() => {
+        autoSave.stopCheckChangesProcess();
+        vi.useRealTimers();
+    });
+
+    it('wait for a change, and go together with what follows it', async () => {
+        autoSave.startCheckChangesProcess();
+        await seconds(300);
+        expect(page.save).not.toHaveBeenCalled();
+
+        answers = { one: 'a' };
+        await seconds(30);
+        answers = { one: 'ab' };
+        await seconds(36);
+        expect(page.save).toHaveBeenCalledOnce();
+        expect(autoSave.hasChanges()).toBe(false);
+        await seconds(300);
+        expect(page.save).toHaveBeenCalledOnce();
+    });
+
+    it('count a change that nothing announced', async () => {
+        answers = { one: 'a' };
+        autoSave.startCheckChangesProcess('');
+        expect(autoSave.hasChanges()).toBe(true);
+        await seconds(66);
+        expect(page.save).toHaveBeenCalledOnce();
+    });
+
+    it('are tried again until they arrive, and never after the page is left', async () => {
+        page.save.mockRejectedValue(new Error('no network'));
+        autoSave.startCheckChangesProcess();
+        answers = { one: 'a' };
+        await seconds(66);
+        expect(autoSave.hasFailed()).toBe(true);
+        await seconds(60);
+        expect(page.save).toHaveBeenCalledTimes(2);
+        page.save.mockResolvedValue(undefined);
+        await seconds(60);
+        expect(autoSave.hasFailed()).toBe(false);
+
+        // One is on its way while the user goes on to another page.
+        let fail: (error: unknown) => void;
+        page.save.mockReset().mockReturnValue(new Promise((_resolve, reject) => (fail = reject)));
+        answers = { one: 'b' };
+        await seconds(66);
+        autoSave.stopCheckChangesProcess();
+        fail!(new Error('too late'));
+        await seconds(300);
+        expect(page.save).toHaveBeenCalledOnce();
+        expect(autoSave.hasFailed()).toBe(false);
+    });
+
+    it('are saved at once when the app leaves the screen, unless that may not be', async () => {
+        vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+        autoSave.startCheckChangesProcess();
+        answers = { one: 'a' };
+        page.getDelay.mockReturnValue(undefined);
+        document.dispatchEvent(new Event('visibilitychange'));
+        await seconds(1);
+        expect(page.save).not.toHaveBeenCalled();
+        page.getDelay.mockReturnValue(60);
+        document.dispatchEvent(new Event('visibilitychange'));
+        await seconds(1);
+        expect(page.save).toHaveBeenCalledOnce();
+    });
+});

@@ -1,0 +1,95 @@
+import { TestBed } from '@angular/core/testing';
+
+import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
+import { AddonQtypeModule } from '@addon/qtype/qtype.module';
+import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
+import { useActivities } from '@testing/activities';
+
+import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
+import type { AddonModQuizIndexComponent } from './components/index/index';
+import { AddonModQuizReviewSummary } from './pages/review/review-summary';
+import { AddonModQuizHelperProvider } from './providers/quiz-helper';
+import type { AddonModQuizQuizWSData, AddonModQuizReview } from './providers/records';
+import { AddonModQuizModule } from './quiz.module';
+
+describe('The screens of quizzes', () => {
+    const tests = useActivities(AddonModQuizModule, AddonModQuizAccessRulesModule, AddonQbehaviourModule, AddonQtypeModule);
+
+    it.each([
+        ['Do you know the tides?', 'Start the quiz', ''],
+        ['The log of the voyage', 'Go on with your attempt', 'Overdue'],
+        ['Birds, once a day', '', 'You must wait before you may re-attempt this quiz'],
+        ['The winter exam', '', 'This quiz closed on'],
+        ['The spring exam', '', 'The quiz will not be available until'],
+    ])('say of "%s" what can be done', async (name, button, text) => {
+        const { element } = await tests.open<AddonModQuizIndexComponent>(name);
+        expect(element.querySelector('.addon-mod-quiz > ion-button')?.textContent?.trim() ?? '').toBe(button);
+        expect(element.textContent).toContain(text);
+    });
+
+    it('offer nothing that the app cannot do', async () => {
+        tests.site.control.changeModule(tests.site.control.findModule('Do you know the tides?'), {
+            settings: { preferredbehaviour: 'telepathy' },
+        });
+        const { element } = await tests.open<AddonModQuizIndexComponent>('Do you know the tides?');
+        expect(element.querySelector('.addon-mod-quiz > ion-button')).toBeNull();
+        expect(element.textContent).toContain('(telepathy)');
+    });
+
+    it('sum up what a review is about', () => {
+        const attempt = { state: 'finished', timestart: 1000, timefinish: 1661, sumgrades: 3 };
+        const quiz = { grade: 10, sumgrades: 4, timelimit: 600, decimalpoints: 1 } as AddonModQuizQuizWSData;
+        const describeReview = (changes: object = {}, quizChanges: object = {}, marks = 2) =>
+            TestBed.inject(AddonModQuizReviewSummary)
+                .describe({ ...quiz, ...quizChanges }, { someoptions: { marks }, alloptions: {} }, {
+                    attempt,
+                    questions: [],
+                    grade: '7.5',
+                    additionaldata: [{ id: '1', title: 'Feedback', content: '<i class="helptooltip">?</i>Good' }],
+                    ...changes,
+                } as unknown as AddonModQuizReview)
+                .map(({ name, html, text }) => `${name.replace('addon.mod_quiz.', '')}: ${html ?? text}`.trim())
+                .filter((row) => !row.startsWith('completedon'));
+
+        expect(describeReview()).toEqual([
+            'grade: 7.5 out of 10.0 (75%)',
+            'marks: 3.0 of 4.0',
+            'status: Finished',
+            'timetaken: 11 mins 1 sec',
+            'overdue: 1 min 1 sec',
+            'Feedback: Good',
+        ]);
+        // A minute more than allowed is not worth a word, and who may not see marks sees none.
+        expect(describeReview({ attempt: { ...attempt, timefinish: 1660 } }, {}, 1)).toEqual([
+            'status: Finished',
+            'timetaken: 11 mins',
+            'Feedback: Good',
+        ]);
+        expect(describeReview({ grade: null }, { timelimit: 0 })[0]).toBe('grade: Not yet graded');
+        expect(describeReview({ attempt: { ...attempt, state: 'abandoned' } })).toEqual(['status: Never submitted']);
+    });
+
+    it('open where links and notifications lead', async () => {
+        const openReview = vi.spyOn(TestBed.inject(AddonModQuizHelperProvider), 'handleReviewLink').mockResolvedValue();
+        const openModule = vi.spyOn(TestBed.inject(CoreCourseHelperProvider), 'navigateToModule').mockResolvedValue();
+        const { url } = tests.site;
+
+        const actions = await TestBed.inject(CoreContentLinksDelegate).getActionsFor(`${url}/mod/quiz/review.php?attempt=7&page=2`);
+        await actions[0].action(tests.siteId);
+        expect(openReview).toHaveBeenLastCalledWith(undefined, 7, 2, undefined, undefined, tests.siteId);
+
+        const pushes = TestBed.inject(CorePushNotificationsDelegate);
+        const about = { site: tests.siteId, notif: 1, brelvocomponent: 'mod_quiz', courseid: 2 };
+        await pushes.clicked({
+            ...about,
+            name: 'submission',
+            contexturl: `${url}/mod/quiz/review.php?attempt=8`,
+            customdata: { instance: '5' },
+        });
+        expect(openReview).toHaveBeenLastCalledWith(undefined, 8, NaN, 2, 5, tests.siteId);
+        await pushes.clicked({ ...about, name: 'attempt_overdue', contexturl: `${url}/mod/quiz/view.php?id=12` });
+        await vi.waitFor(() => expect(openModule).toHaveBeenLastCalledWith(12, tests.siteId, 2));
+    });
+});
