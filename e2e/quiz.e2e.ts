@@ -124,6 +124,18 @@ test('questions are seen at a glance, checked as one goes, and tried again', asy
     await expectNames(app);
     await panel.getByRole('button', { name: 'Look over and hand in' }).click();
     await expect(player.getByRole('button', { name: 'Hand in' })).toBeVisible();
-    await player.getByRole('button', { name: 'Back', exact: true }).click();
-    await expect(quiz.getByRole('button', { name: 'Go on with your attempt' })).toBeVisible();
+
+    // Nobody leaves without a word as long as something would be lost.
+    await player.getByRole('button', { name: 'Back to the questions' }).click();
+    await player.getByLabel('The red one').check();
+    await app.context().setOffline(true);
+    const back = player.getByRole('button', { name: 'Back', exact: true });
+    await back.click();
+    await expect(dialog(app)).toContainText('could not be saved');
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    await expect(player.getByLabel('The red one')).toBeChecked();
+    await app.context().setOffline(false);
+    await back.click();
+    await quiz.getByRole('button', { name: 'Go on with your attempt' }).click();
+    await expect(player.getByLabel('The red one')).toBeChecked();
 });

@@ -85,6 +85,7 @@ export class CoreFormatTextDirective implements OnDestroy {
     private readonly utils = inject(CoreUtilsProvider);
 
     private showMoreDisplayed = false;
+    private sizes?: ResizeObserver;
     private loadingChangedListener?: CoreEventObserver;
     /** Counts renders: what an earlier one finds out late is dropped. */
     private lastRender = 0;
@@ -111,6 +112,7 @@ export class CoreFormatTextDirective implements OnDestroy {
     ngOnDestroy(): void {
         this.lastRender++;
         this.loadingChangedListener?.off();
+        this.sizes?.disconnect();
     }
 
     async formatAndRenderContents(): Promise<void> {
@@ -220,6 +222,24 @@ export class CoreFormatTextDirective implements OnDestroy {
             this.hideShowMore();
         }
         this.skipHiddenLinks();
+        if (!height) {
+            this.measureWhenShown();
+        }
+    }
+
+    /** On a page that is covered by another nothing has a height yet. */
+    private measureWhenShown(): void {
+        if (typeof ResizeObserver === 'undefined') {
+            return;
+        }
+        this.sizes?.disconnect();
+        this.sizes = new ResizeObserver(() => {
+            if (this.dom.getElementHeight(this.element)) {
+                this.sizes?.disconnect();
+                this.calculateHeight();
+            }
+        });
+        this.sizes.observe(this.element);
     }
 
     displayShowMore(): void {

@@ -76,7 +76,9 @@ describe('The screens of quizzes', () => {
         const openModule = vi.spyOn(TestBed.inject(CoreCourseHelperProvider), 'navigateToModule').mockResolvedValue();
         const { url } = tests.site;
 
-        const actions = await TestBed.inject(CoreContentLinksDelegate).getActionsFor(`${url}/mod/quiz/review.php?attempt=7&page=2`);
+        const actions = await TestBed.inject(CoreContentLinksDelegate).getActionsFor(
+            `${url}/mod/quiz/review.php?attempt=7&page=2`,
+        );
         await actions[0].action(tests.siteId);
         expect(openReview).toHaveBeenLastCalledWith(undefined, 7, 2, undefined, undefined, tests.siteId);
 
