@@ -40,8 +40,8 @@ function describe(call: Call, conversation: Conversation, extract: Extract): Rec
 
     return {
         id,
-        name,
-        subname: subname || null,
+        name: call.name(name),
+        subname: call.name(subname) || null,
         imageurl: image ? call.fileUrl(image) : null,
         type,
         membercount: members.length,

@@ -90,12 +90,7 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
         );
         screen.on(
             AddonMessagesProvider.READ_CHANGED_EVENT,
-            ({ userId }) => {
-                if (this.findDiscussion(userId)) {
-                    this.change(userId!, { unread: false });
-                    void this.utils.ignoreErrors(this.messages.refreshUnreadConversationCounts(siteId));
-                }
-            },
+            ({ userId }) => userId && this.change(userId, { unread: false }),
             siteId,
         );
     }

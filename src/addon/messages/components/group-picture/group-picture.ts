@@ -19,6 +19,14 @@ const DEFAULT_PICTURE = 'assets/img/group-avatar.png';
         :host {
             display: contents;
         }
+
+        img {
+            display: block;
+            width: 100%;
+            height: 100%;
+            border-radius: 50%;
+            object-fit: cover;
+        }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreExternalContentDirective],

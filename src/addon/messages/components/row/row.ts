@@ -42,6 +42,8 @@ export class AddonMessagesRowComponent {
     readonly message = input<string | null>();
     /** Words to mark in what is shown. */
     readonly searched = input('');
+    /** Who wrote it, where that is not the person shown. */
+    readonly writer = input<string>();
     readonly isOwnMessage = input(false, { transform: booleanAttribute });
     /** Whether the message still waits to be sent. */
     readonly isPending = input(false, { transform: booleanAttribute });

@@ -37,6 +37,17 @@ const describe = (id: number, fullname = String(id), profileimageurl?: string): 
     profileimageurl,
 });
 
+/** With a message of a group the site tells who wrote it. */
+function nameWriter(conversation: AddonMessagesConversation): AddonMessagesListedConversation {
+    const { type, members, messages, lastmessage, sentfromcurrentuser } = conversation;
+    const last = messages?.at(-1);
+    if (type !== GROUP || sentfromcurrentuser || last?.text !== lastmessage) {
+        return conversation;
+    }
+
+    return { ...conversation, writer: members?.find(({ id }) => id === last?.useridfrom)?.fullname };
+}
+
 /** The conversations of an account as lists show them: what the site told of them, with what waits to be sent. */
 export class AddonMessagesConversationLists {
     private readonly messages = inject(AddonMessagesProvider);
@@ -48,7 +59,7 @@ export class AddonMessagesConversationLists {
     /** What the site told, of all lists. */
     private readonly known = signal<readonly AddonMessagesConversation[]>([]);
     private readonly waiting = signal<readonly AddonMessagesWaitingMessage[]>([]);
-    private readonly all = computed(() => addWaiting(this.known(), this.waiting()));
+    private readonly all = computed(() => addWaiting(this.known().map(nameWriter), this.waiting()));
     /** Changes with each new first page of a list, so that answers for the one before are dropped. */
     private readonly listNumbers = new Map<AddonMessagesConversationOption, number>();
 
@@ -100,12 +111,13 @@ export class AddonMessagesConversationLists {
         this.counts.set(await this.messages.getConversationCounts(this.siteId));
     }
 
-    /** Gives whether they are others than before. */
-    setUnreadCounts(counts: AddonMessagesConversationCounts): boolean {
-        const unreadBefore = this.options.map(({ unread }) => unread());
+    setUnreadCounts(counts: AddonMessagesConversationCounts): void {
         this.unreadCounts.set(counts);
+    }
 
-        return this.options.some(({ unread }, index) => unread() !== unreadBefore[index]);
+    /** How many of the conversations listed are unread. */
+    countUnread(option?: AddonMessagesConversationOption | null): number | undefined {
+        return option?.conversations().filter(({ unreadcount }) => unreadcount).length;
     }
 
     /** Shows what is stored of a list, or fails. */

@@ -83,9 +83,8 @@ export class AddonMessagesGroupConversationsPage {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly content = viewChild.required(IonContent);
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
+    private isLoading = false;
     private readonly isAskedForOne = computed(() => !!this.conversationId() || !!this.discussionUserId());
-    /** How many times this screen is having the unread conversations counted. */
-    private countings = 0;
 
     constructor() {
         this.listen();
@@ -127,9 +126,8 @@ export class AddonMessagesGroupConversationsPage {
         this.expanded.set(option);
         this.loading.set(option);
         await this.utils.ignoreErrors(this.lists.showStored(option));
-        void this.utils.ignoreErrors(Promise.all([this.lists.fetchCounts(), this.countUnread()]));
         try {
-            await this.lists.load(option);
+            await this.load();
         } catch (error) {
             this.screen.showError(error, 'addon.messages.errorwhileretrievingdiscussions');
             if (this.expanded() === option && !option.conversations().length) {
@@ -180,14 +178,19 @@ export class AddonMessagesGroupConversationsPage {
         this.loaded.set(true);
     }
 
-    private async load(refreshUnreadCounts: boolean): Promise<void> {
-        void this.utils.ignoreErrors(this.messages.refreshContactRequestsCount(this.siteId));
-        await Promise.all([this.lists.fetchCounts(), refreshUnreadCounts && this.countUnread()]);
+    private async load(refreshUnreadCounts = true): Promise<void> {
+        const { lists, messages, siteId } = this;
+        this.isLoading = true;
+        void this.utils.ignoreErrors(messages.refreshContactRequestsCount(siteId));
+        const counts = [lists.fetchCounts(), refreshUnreadCounts && messages.refreshUnreadConversationCounts(siteId)];
         const expanded = this.expanded();
-        if (expanded === undefined) {
-            await this.openList((option) => this.lists.load(option));
-        } else if (expanded) {
-            await this.lists.load(expanded);
+        try {
+            await Promise.all([...counts, expanded && lists.load(expanded)]);
+            if (expanded === undefined) {
+                await this.openList((option) => lists.load(option));
+            }
+        } finally {
+            this.isLoading = false;
         }
     }
 
@@ -198,16 +201,6 @@ export class AddonMessagesGroupConversationsPage {
         await Promise.all((this.isAskedForOne() ? lists.options : [chosen]).map(load));
         const asked = lists.findConversation(this.conversationId(), this.discussionUserId());
         this.expanded.set(asked ? lists.getConversationOption(asked) : chosen);
-    }
-
-    /** The answer comes with the event. */
-    private async countUnread(): Promise<void> {
-        this.countings++;
-        try {
-            await this.messages.refreshUnreadConversationCounts(this.siteId);
-        } finally {
-            this.countings--;
-        }
     }
 
     private refreshQuietly(refreshUnreadCounts = true): void {
@@ -224,8 +217,12 @@ export class AddonMessagesGroupConversationsPage {
         screen.on(
             AddonMessagesProvider.UNREAD_CONVERSATION_COUNTS_EVENT,
             (counts) => {
-                // Others count too, such as the menu. What is new to them is new here.
-                if (lists.setUnreadCounts(counts) && !this.countings) {
+                const option = this.expanded();
+                const unreadBefore = option?.unread();
+                lists.setUnreadCounts(counts);
+                // Others have the site count too. What is new then is missing here.
+                const isNews = option?.unread() !== unreadBefore && option?.unread() !== lists.countUnread(option);
+                if (isNews && !this.isLoading) {
                     this.refreshQuietly(false);
                 }
             },
@@ -233,10 +230,7 @@ export class AddonMessagesGroupConversationsPage {
         );
         screen.on(
             AddonMessagesProvider.READ_CHANGED_EVENT,
-            ({ conversationId }) => {
-                lists.change(({ id }) => id === conversationId, { isread: true, unreadcount: null });
-                void this.utils.ignoreErrors(this.countUnread());
-            },
+            ({ conversationId }) => lists.change(({ id }) => id === conversationId, { isread: true, unreadcount: null }),
             siteId,
         );
         screen.on(

@@ -6,6 +6,8 @@ export type AddonMessagesListedConversation = Omit<AddonMessagesConversation, 'i
     id?: number;
     /** Whether the last message still waits to be sent. */
     lastmessagepending?: boolean;
+    /** Who of a group wrote the last message, where that is known. */
+    writer?: string;
 };
 
 /** A message that waits, with what a list shows of its conversation if the site has not told of it. */
@@ -34,6 +36,7 @@ export function addWaiting(
             lastmessagedate: timecreated / 1000,
             lastmessagepending: true,
             sentfromcurrentuser: true,
+            writer: undefined,
         };
         if (place < 0) {
             listed.push(entry);
