@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
@@ -46,7 +46,6 @@ export class AddonMessagesContactsComponent implements OnInit {
     /** The user whose discussion is open. */
     readonly discussionUserId = input<number>();
 
-    protected readonly selectedUserId = linkedSignal(() => this.discussionUserId());
     protected readonly contacts = signal<Partial<Record<ContactType, readonly AddonMessagesMember[]>>>({});
     /** Whom a search found, while that is shown. */
     protected readonly found = signal<readonly AddonMessagesMember[] | undefined>(undefined);
@@ -78,7 +77,7 @@ export class AddonMessagesContactsComponent implements OnInit {
     async ngOnInit(): Promise<void> {
         await this.fetchData();
         const first = OPENED.flatMap((type) => this.contacts()[type] ?? []).at(0);
-        if (first && !this.selectedUserId() && !this.screen.isGone) {
+        if (first && !this.discussionUserId() && !this.screen.isGone) {
             this.gotoDiscussion(first.id, true);
         }
     }
@@ -122,7 +121,6 @@ export class AddonMessagesContactsComponent implements OnInit {
     }
 
     gotoDiscussion(userId: number, onlyWithSplitView = false): void {
-        this.selectedUserId.set(userId);
         const request = { discussion: userId, onlyWithSplitView };
         this.events.trigger(AddonMessagesProvider.SPLIT_VIEW_LOAD_EVENT, request, this.site.getId());
     }

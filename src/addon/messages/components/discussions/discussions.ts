@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
@@ -52,7 +52,6 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
     /** The user whose discussion is open, or is to be opened at first. */
     readonly discussionUserId = input<number>();
 
-    protected readonly selectedUserId = linkedSignal(() => this.discussionUserId());
     protected readonly discussions = signal<readonly ListedDiscussion[] | undefined>(undefined);
     protected readonly loaded = signal(false);
     protected readonly searching = signal(false);
@@ -140,14 +139,13 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
     }
 
     gotoDiscussion(userId: number, onlyWithSplitView = false): void {
-        this.selectedUserId.set(userId);
         const request = { discussion: userId, onlyWithSplitView };
         this.events.trigger(AddonMessagesProvider.SPLIT_VIEW_LOAD_EVENT, request, this.siteId);
     }
 
     private openFirst(): void {
         const first = this.discussions()?.[0];
-        if (first && !this.selectedUserId() && !this.screen.isGone) {
+        if (first && !this.discussionUserId() && !this.screen.isGone) {
             this.gotoDiscussion(first.userId, true);
         }
     }

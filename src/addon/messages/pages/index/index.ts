@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, linkedSignal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, signal, viewChild } from '@angular/core';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonTitle } from '@ionic/angular/ion-title';
@@ -6,6 +6,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
@@ -59,18 +60,33 @@ export class AddonMessagesIndexPage {
     /** Whose discussion is open. */
     protected readonly shownUserId = linkedSignal(() => this.discussionUserId());
 
+    /** Whose discussion to open as soon as there is room beside the list. */
+    private readonly firstUserIds = signal<readonly number[]>([]);
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
     constructor() {
         new CoreScreen().on(
             AddonMessagesProvider.SPLIT_VIEW_LOAD_EVENT,
             ({ discussion, onlyWithSplitView }) => {
-                if (discussion && (!onlyWithSplitView || this.splitView().isOn())) {
-                    this.shownUserId.set(discussion);
-                    void this.splitView().push('AddonMessagesDiscussionPage', { userId: discussion });
+                if (onlyWithSplitView) {
+                    this.firstUserIds.set([discussion]);
+                } else {
+                    this.openDiscussion(discussion);
                 }
             },
             inject(CoreSitesProvider).getCurrentSiteId(),
         );
+        openFirst({
+            splitView: this.splitView,
+            items: this.firstUserIds,
+            isLoaded: computed(() => true),
+            shown: this.shownUserId,
+            open: (userId) => this.openDiscussion(userId),
+        });
+    }
+
+    private openDiscussion(userId: number): void {
+        this.shownUserId.set(userId);
+        void this.splitView().push('AddonMessagesDiscussionPage', { userId });
     }
 }
