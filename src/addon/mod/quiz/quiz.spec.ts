@@ -201,6 +201,23 @@ describe('An attempt that is made offline', () => {
         expect(password).toBe('gannet');
     });
 
+    it('is handed in with what the site has when its time was over before the last answers arrived', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1' });
+        setOnline(true);
+        await sync(play);
+        setOnline(false);
+        await answer(play, 0, { '2_answer': '1' });
+        await quizzes().processAttempt(play, {}, { finish: true });
+        const timeclose = Math.floor(Date.now() / 1000) - 120;
+        tests.site.control.changeModule(play.quiz.coursemodule, {
+            settings: { timeclose, overduehandling: 'graceperiod', graceperiod: 3600 },
+        });
+        setOnline(true);
+        expect(await sync(play)).toMatchObject({ attemptFinished: true, warnings: [expect.stringContaining('time')] });
+        expect((await getMarks(play)).slice(0, 2)).toEqual(['gradedright', 'gaveup']);
+    });
+
     it('leaves what was written in it at hand when it is closed elsewhere', async () => {
         const name = 'Every kind of question';
         tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { allowofflineattempts: true } });

@@ -47,8 +47,8 @@ export class AddonModQuizAttemptSender {
     private readonly types = inject(CoreQuestionDelegate);
     private readonly utils = inject(CoreUtilsProvider);
 
-    /** What the user told the rules for the next sending, by the ids of the attempts. */
-    private readonly toldRules = new Map<number, AddonModQuizPreflightData>();
+    /** What the user told the rules for the next sending, by account and attempt. */
+    private readonly toldRules = new Map<string, AddonModQuizPreflightData>();
     /** The slots whose answers had to give way. */
     private readonly overtaken = new WeakMap<Row, Set<number>>();
 
@@ -66,21 +66,23 @@ export class AddonModQuizAttemptSender {
             this.offline.getAnswers(row.id, siteId),
         ]);
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId };
-        const open = this.quizzes.isNavigationSequential(quiz)
-            ? questions.filter(({ page }) => page >= attempt.currentpage)
-            : questions;
+        const isLate = attempt.state === AddonModQuizProvider.ATTEMPT_OVERDUE;
+        const firstOpenPage = this.quizzes.isNavigationSequential(quiz) ? attempt.currentpage : 0;
+        const open = isLate ? [] : questions.filter(({ page }) => page >= firstOpenPage);
         const { overtaken, valid } = await this.validateQuestions(row.id, { answers, questions, open, owner });
-        const finish = !!row.finished && !overtaken.size;
+        // Nobody could change it any more before it is abandoned.
+        const finish = !!row.finished && (isLate || !overtaken.size);
         let { state } = attempt;
         if (finish || Object.keys(valid).length) {
             await this.offline.noteSending(row.id, answers, siteId);
             state = await this.process(row.id, valid, preflightData, finish, siteId);
             await this.offline.noteSent(row.id, answers, siteId);
         }
-        this.toldRules.delete(row.id);
+        this.toldRules.delete(getKey(row.id, siteId));
         if (overtaken.size) {
             this.overtaken.set(row, overtaken);
-            refuse(row, CoreWSError.refused(this.say(row.finished ? 'warningnotfinished' : 'warninganswersovertaken')));
+            const reason = isLate ? 'warninganswerslate' : row.finished ? 'warningnotfinished' : 'warninganswersovertaken';
+            refuse(row, CoreWSError.refused(this.say(reason)));
         }
 
         return state;
@@ -150,7 +152,7 @@ export class AddonModQuizAttemptSender {
                 title,
                 siteId,
             });
-            this.toldRules.set(attempt.id, preflightData);
+            this.toldRules.set(getKey(attempt.id, siteId), preflightData);
         }
     }
 
@@ -189,7 +191,7 @@ export class AddonModQuizAttemptSender {
     ): Promise<{ preflightData: AddonModQuizPreflightData; questions: AddonModQuizQuestionWSData[] }> {
         const { siteId } = options;
         const { activerulenames } = await this.quizzes.getQuizAccessInformation(quiz.id, options);
-        const told = this.toldRules.get(attempt.id);
+        const told = this.toldRules.get(getKey(attempt.id, siteId));
         const checkRules = async () => {
             if (await this.rules.isPreflightCheckRequired(activerulenames, quiz, attempt, true, siteId)) {
                 throw new AddonModQuizPreflightError(this.say('warningpreflight'));
@@ -204,7 +206,7 @@ export class AddonModQuizAttemptSender {
             return { preflightData, questions: await this.quizzes.getAttemptSummary(attempt.id, preflightData, options) };
         } catch (error) {
             if (this.utils.isWebServiceError(error)) {
-                this.toldRules.delete(attempt.id);
+                this.toldRules.delete(getKey(attempt.id, siteId));
                 await this.rules.notifyPreflightCheckFailed(activerulenames, quiz, attempt, preflightData, true, siteId);
                 // A changed password is no reason to give the answers up.
                 await checkRules();
@@ -237,12 +239,13 @@ export class AddonModQuizAttemptSender {
             const question = questions.find((entry) => entry.slot === slot);
             const isOnSite = (given?: CoreQuestionAnswers) => !!question && !!given && this.isOnSite(question, given, owner);
             const isUntouched = question && this.types.validateSequenceCheck(question, String(own[':sequencecheck']));
-            if (!isUntouched && isOnSite(own) && !own['attachments_offline']) {
+            const isOpen = !!question && open.includes(question);
+            if (!(isUntouched && isOpen) && isOnSite(own) && !own['attachments_offline']) {
                 continue;
             }
             // The site may have taken what this device sent before, and the device never heard of it.
             const isNewest = isUntouched || sent.some((version) => isOnSite(version.get(slot)?.answers));
-            if (!question || !isNewest || !open.includes(question)) {
+            if (!isOpen || !isNewest) {
                 overtaken.add(slot);
                 continue;
             }
@@ -297,6 +300,8 @@ export class AddonModQuizAttemptSender {
         return this.translate.instant(`addon.mod_quiz.${key}`);
     }
 }
+
+const getKey = (attemptId: number, siteId: string) => `${siteId}#${attemptId}`;
 
 /** Numbers of choices tell nobody anything. */
 const isWriting = (value: unknown) => /\p{L}|\d[.,]\d/u.test(String(value));

@@ -198,12 +198,11 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         { finish = false, timeUp = false }: AddonModQuizHandIn = {},
     ): Promise<void> {
         const { attempt, preflightData, quiz, siteId } = play;
-        const questions = await this.getAttemptSummary(attempt.id, preflightData, {
-            cmId: quiz.coursemodule,
-            loadLocal: true,
-            readingStrategy: CoreSitesReadingStrategy.PreferCache,
-            siteId,
-        });
+        const stored = { cmId: quiz.coursemodule, readingStrategy: CoreSitesReadingStrategy.PreferCache, siteId };
+        const questions = await this.getAttemptSummary(attempt.id, preflightData, { ...stored, loadLocal: true }).catch(
+            // Answers are kept even if nobody can tell now what they make of their questions.
+            () => [],
+        );
         await this.offline.processAttempt(play, questions, answers, finish || timeUp);
     }
 

@@ -11,6 +11,7 @@ import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/modu
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
 import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviour-delegate';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 
 import { AddonModQuizProvider } from '../../providers/quiz';
@@ -138,6 +139,13 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
 
     protected override invalidateContent(): Promise<unknown> {
         return this.quizzes.invalidateContent(this.module()!.id, this.courseId(), this.siteId);
+    }
+
+    /** The user is there to be asked, should the quiz want its password before it takes what waits. */
+    protected override async sync(): Promise<CoreSyncResult | undefined> {
+        const quiz = this.activity();
+
+        return quiz ? this.offlineWork.syncQuiz(quiz, true, this.siteId) : super.sync();
     }
 
     protected override async loadActivity(record: AddonModQuizQuizWSData): Promise<void> {
