@@ -18,6 +18,8 @@ export interface LongList {
     opener: string;
     /** The rows on the page on top. */
     rows: string;
+    /** How many there are in the end; 1,000 if nothing is said. */
+    length?: number;
 }
 
 export interface ListComparison {
@@ -111,7 +113,10 @@ export async function compareLists(
             const opened = await open(target, shown);
             await slowDown(target, 1);
             // The app makes most rows while the user looks at the first ones.
-            await target.waitForFunction(([rows]) => document.querySelectorAll(rows).length >= 1000, [shown.rows] as const);
+            await target.waitForFunction(([rows, length]) => document.querySelectorAll(rows).length >= length, [
+                shown.rows,
+                shown.length ?? 1000,
+            ] as const);
             await slowDown(target, SLOWDOWN);
             const scrolled = await scroll(target, shown);
             await slowDown(target, 1);

@@ -14,6 +14,7 @@ import { benchFileQueue } from '../bench/file-queue.ts';
 import { benchForum } from '../bench/forum.ts';
 import type { Benchmark, Measure } from '../bench/measure.ts';
 import { benchStart } from '../bench/start.ts';
+import { benchSubmissions } from '../bench/submissions.ts';
 import { benchUnpack } from '../bench/unpack.ts';
 import { build, isBuilt } from './build.ts';
 import { requireChromium } from './chromium.ts';
@@ -26,6 +27,7 @@ const benchmarks: Record<string, Benchmark> = {
     'cached-read': benchCachedRead,
     'file-queue': benchFileQueue,
     forum: benchForum,
+    submissions: benchSubmissions,
     unpack: benchUnpack,
 };
 
