@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
@@ -7,6 +8,7 @@ import { logIn } from '@testing/demo-site';
 import { useActivities } from '@testing/activities';
 
 import { AddonModAssignModule } from './assign.module';
+import { AddonModAssignGradeForms } from './components/grading/grade-form';
 import { AddonModAssignIndexComponent } from './components/index/index';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
@@ -201,6 +203,37 @@ describe('Assignments', () => {
         ).toEqual([]);
         const { lastattempt } = await assignments().getSubmissionStatus(assign.id, { userId: rows[0].submitid, isBlind: true });
         expect(lastattempt?.submission?.plugins?.length).toBeGreaterThan(0);
+    });
+
+    it('tell a grader what a download takes without asking for each student, and offer outcomes offline', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const name = 'Marked in steps';
+        const module = await tests.getModule(name);
+        tests.site.control.forgetRequests();
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).getModuleStoredSize(module, module.course!);
+        expect(tests.site.control.requests().flatMap(({ functions }) => functions)).not.toContain(
+            'mod_assign_get_submission_status',
+        );
+
+        await TestBed.inject(AddonModAssignPrefetchHandler).prefetch(module, module.course);
+        setOnline(false);
+        const { id, course } = await findAssign(name);
+        const userId = (await assignments().getSubmissions(id)).submissions![0].userid!;
+        const getForm = async () => {
+            const status = await assignments().getSubmissionStatus(id, { userId });
+
+            return TestBed.inject(AddonModAssignGradeForms).create(await findAssign(name), userId, status, siteId);
+        };
+        expect(await getForm()).toMatchObject({
+            outcomes: [{ name: 'Looks closely', itemNumber: 1000 }],
+            values: { outcomes: { 1: 0 } },
+        });
+
+        await assignments().submitGradingForm(id, userId, course, 50, 0, false, 'released', false, { 1000: 3 }, {});
+        expect(await getForm()).toMatchObject({ isWaiting: true, values: { points: '50', outcomes: { 1: 3 } } });
+        setOnline(true);
+        await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
+        expect(await getForm()).toMatchObject({ isWaiting: false, values: { workflowState: 'released', outcomes: { 1: 3 } } });
     });
 
     it('take grades without a connection, but none over a newer one', async () => {

@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/course/downloads/activity-download';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
@@ -31,6 +32,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly feedbackPlugins = inject(AddonModAssignFeedbackDelegate);
+    private readonly grades = inject(CoreGradesHelperProvider);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly submissionPlugins = inject(AddonModAssignSubmissionDelegate);
@@ -108,10 +110,10 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
             this.groups.getActivityGroupInfo(assign.cmid, false, undefined, siteId),
             this.getOwn(siteId),
             isBlindMarking(assign) && this.utils.ignoreErrors(this.assignments.getAssignmentUserMappings(assign.id, -1, options)),
-            this.courseProvider.getModuleBasicGradeInfo(assign.cmid, siteId),
         ]);
         const files = await Promise.all([
             this.downloadStatus(assign, own, options),
+            this.downloadGrades(assign, [own], siteId),
             ...(result.canviewsubmissions
                 ? [this.downloadAll(assign, result, groups.length ? groups.map(({ id }) => id) : [0], own, options)]
                 : []),
@@ -137,11 +139,22 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         const [files] = await Promise.all([
             Promise.all(others.map((who) => this.downloadStatus(assign, who, options))),
             ...groupIds.filter(Boolean).map((groupId) => this.downloadStatus(assign, { ...own, groupId }, options)),
+            this.downloadGrades(assign, others, options.siteId),
             !assign.markingworkflow && this.assignments.getAssignmentGrades(assign.id, options),
             this.utils.ignoreErrors(this.users.prefetchUserAvatars([...rows.values()], 'userprofileimageurl', options.siteId)),
         ]);
 
         return files.flat();
+    }
+
+    /** What graders find in their form besides the submission. By a blind id the gradebook would tell of somebody else. */
+    private async downloadGrades({ cmid, course }: AddonModAssignAssign, whose: Whose[], siteId: string): Promise<[]> {
+        if (await this.courseProvider.getModuleBasicGradeInfo(cmid, siteId)) {
+            const read = ({ userId }: Whose) => this.grades.getGradeModuleItems(course, cmid, userId, undefined, siteId, true);
+            await Promise.allSettled(whose.filter(({ isBlind }) => !isBlind).map(read));
+        }
+
+        return [];
     }
 
     /** Whatever the app shows of one submission. Nothing of those that the user may not see. */

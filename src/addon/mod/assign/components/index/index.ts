@@ -145,13 +145,16 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
 
     protected override async loadActivity(assign: AddonModAssignAssign, refresh: boolean): Promise<void> {
         const options = { cmId: assign.cmid, siteId: this.siteId };
+        // Both travel in one request. Graders find the numbers of all groups in the second.
+        const own = this.canViewOwn(assign);
+        own.catch(() => undefined);
         const { canviewsubmissions } = await this.assignments.getSubmissions(assign.id, options);
         if (canviewsubmissions) {
             const info = await this.groups.getActivityGroupInfo(assign.cmid, false, undefined, this.siteId);
             this.groupInfo.set(info);
             await this.setGroup(this.groups.validateGroupId(this.groupId() || this.group() || 0, info), assign);
         } else {
-            this.canViewOwnSubmission.set(await this.canViewOwn(assign));
+            this.canViewOwnSubmission.set(await own);
         }
         this.canViewAllSubmissions.set(canviewsubmissions);
         this.now.set(Math.floor(Date.now() / 1000));
