@@ -1,9 +1,10 @@
 import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
+import { catchNotices } from './notices.ts';
 import { appIsKept, dialog, expect, expectNames, logInAs, openTab, test } from './support.ts';
 
-const page = (app: Page, name: string) => app.locator(`page-addon-calendar-${name}:not(.ion-page-hidden)`);
+const pageOf = (app: Page, name: string) => app.locator(`page-addon-calendar-${name}:not(.ion-page-hidden)`);
 
 /** The names that the site has for the student's own events. */
 async function eventsOfSite(site: RunningDemoSite): Promise<string[]> {
@@ -18,16 +19,16 @@ async function eventsOfSite(site: RunningDemoSite): Promise<string[]> {
 }
 
 async function openToday(app: Page): Promise<void> {
-    await page(app, 'index').locator('.addon-calendar-day[aria-current="date"]').click();
-    await expect(page(app, 'day').getByRole('button', { name: 'New event' })).toBeVisible();
+    await pageOf(app, 'index').locator('.addon-calendar-day[aria-current="date"]').click();
+    await expect(pageOf(app, 'day').getByRole('button', { name: 'New event' })).toBeVisible();
 }
 
 async function addEvent(app: Page, name: string): Promise<void> {
-    await page(app, 'day').getByRole('button', { name: 'New event' }).click();
-    const form = page(app, 'edit-event');
+    await pageOf(app, 'day').getByRole('button', { name: 'New event' }).click();
+    const form = pageOf(app, 'edit-event');
     await form.getByLabel('Name').fill(name);
     await form.getByRole('button', { name: 'Save' }).click();
-    await expect(page(app, 'day').getByRole('button', { name })).toBeVisible();
+    await expect(pageOf(app, 'day').getByRole('button', { name })).toBeVisible();
 }
 
 test('people add, change and delete events, with and without a connection', async ({ app, site, context }) => {
@@ -38,10 +39,10 @@ test('people add, change and delete events, with and without a connection', asyn
     await addEvent(app, 'My nap');
     expect(await eventsOfSite(site)).toEqual(['My swim &amp; tea', 'My nap']);
 
-    await page(app, 'day').getByRole('button', { name: 'My swim' }).click();
-    const event = page(app, 'event');
+    await pageOf(app, 'day').getByRole('button', { name: 'My swim' }).click();
+    const event = pageOf(app, 'event');
     await event.getByRole('button', { name: 'Edit' }).click();
-    const form = page(app, 'edit-event');
+    const form = pageOf(app, 'edit-event');
     await expect(form.getByLabel('Name')).toHaveValue('My swim & tea');
     await form.getByLabel('Until', { exact: true }).first().check();
     await form.getByRole('textbox', { name: 'Place' }).fill('The cove');
@@ -53,21 +54,21 @@ test('people add, change and delete events, with and without a connection', asyn
     await appIsKept(app);
     await context.setOffline(true);
     await addEvent(app, 'My walk');
-    await expect(page(app, 'day').getByRole('button', { name: 'My walk' })).toContainText('Not sent yet');
-    await page(app, 'day').getByRole('button', { name: 'My nap' }).click();
+    await expect(pageOf(app, 'day').getByRole('button', { name: 'My walk' })).toContainText('Not sent yet');
+    await pageOf(app, 'day').getByRole('button', { name: 'My nap' }).click();
     await event.getByRole('button', { name: 'Delete', exact: true }).first().click();
     await dialog(app).getByRole('button', { name: 'Delete' }).click();
     await expect(event.getByRole('button', { name: 'Keep it' })).toBeVisible();
     await app.reload();
     await openTab(app, 'Calendar');
     await openToday(app);
-    await expect(page(app, 'day').getByRole('button', { name: 'My nap' })).toContainText('Will be deleted');
-    await expect(page(app, 'day').getByRole('button', { name: 'My walk' })).toBeVisible();
+    await expect(pageOf(app, 'day').getByRole('button', { name: 'My nap' })).toContainText('Will be deleted');
+    await expect(pageOf(app, 'day').getByRole('button', { name: 'My walk' })).toBeVisible();
 
     await context.setOffline(false);
     await expect.poll(() => eventsOfSite(site)).toEqual(['My swim &amp; tea', 'My walk']);
-    await expect(page(app, 'day').getByRole('button', { name: 'My nap' })).toBeHidden();
-    await expect(page(app, 'day').getByText('Not sent yet')).toBeHidden();
+    await expect(pageOf(app, 'day').getByRole('button', { name: 'My nap' })).toBeHidden();
+    await expect(pageOf(app, 'day').getByText('Not sent yet')).toBeHidden();
 });
 
 test('a full month follows the week of the site, the keyboard and the filter', async ({ app, site }) => {
@@ -86,7 +87,7 @@ test('a full month follows the week of the site, the keyboard and the filter', a
     site.control.setConfig('calendar_startwday', '6');
     await logInAs(app, site);
     await openTab(app, 'Calendar');
-    const month = page(app, 'index');
+    const month = pageOf(app, 'index');
     await expect(month.getByRole('columnheader').first()).toHaveAccessibleName('Saturday');
     await expect(month.getByRole('button', { name: /events: (1[789]|2\d)$/ })).toHaveCount(28);
 
@@ -109,10 +110,33 @@ test('an older site shows a list, with an event beside it', async ({ app, site }
     ]);
     await logInAs(app, site);
     await openTab(app, 'Calendar');
-    const list = page(app, 'list');
+    const list = pageOf(app, 'list');
     await list.getByRole('button', { name: 'Dentist' }).click();
-    const event = page(app, 'event');
+    const event = pageOf(app, 'event');
     await expect(event.getByText('Mill Lane 4')).toBeVisible();
     await expect(event.getByText('1 hour before')).toBeVisible();
     await expectNames(app);
+});
+
+test('a reminder comes when it should, and leads to its event', async ({ context, page, site }) => {
+    const notices = await catchNotices(context);
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(page, site);
+    await openTab(page, 'Calendar');
+    await pageOf(page, 'index').getByRole('button', { name: 'Upcoming events' }).click();
+    await page.getByRole('button', { name: 'Dentist' }).click();
+    const event = pageOf(page, 'event');
+    const field = event.getByLabel('Remind me at');
+    // This very minute means now.
+    await expect(async () => {
+        const now = new Date();
+        await field.fill(new Date(now.getTime() - now.getTimezoneOffset() * 60000).toISOString().slice(0, 16));
+        await event.getByRole('button', { name: 'Add' }).click();
+        await expect.poll(() => notices.getTitles(page), { timeout: 10000 }).toContain('Dentist');
+    }).toPass();
+
+    await openTab(page, 'Home');
+    await notices.click(page);
+    await expect(event.getByText('Mill Lane 4')).toBeVisible();
 });

@@ -1,3 +1,4 @@
+import { catchNotices } from './notices.ts';
 import { offerServices } from './services.ts';
 import { appIsKept, dialog, expect, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
 
@@ -83,19 +84,7 @@ test('people choose of what they are notified, and a refused change is taken bac
 
 test('the desktop app shows what is new, and a click opens it in its account', async ({ page, site, context }) => {
     await offerServices(page);
-    // A browser without a screen shows no notifications of the system.
-    await context.addInitScript(() => {
-        const shown: unknown[] = [];
-        class Notice {
-            static requestPermission = async () => 'granted';
-            static permission = 'granted';
-            onclick?: () => void;
-            constructor(readonly title: string) {
-                shown.push(this);
-            }
-        }
-        Object.assign(window, { Notification: Notice, shown });
-    });
+    const notices = await catchNotices(context);
     await page.goto('/');
     await page.getByRole('button', { name: 'Skip' }).click();
     await page.evaluate(() => {
@@ -108,8 +97,6 @@ test('the desktop app shows what is new, and a click opens it in its account', a
                 'forceCronHandlerExecution',
             ).forceCronHandlerExecution('AddonNotificationsCronHandler'),
         );
-    const getShown = () =>
-        page.evaluate(() => (window as unknown as { shown: { title: string }[] }).shown.map(({ title }) => title));
     const isChecked = async () =>
         site.control.requests().some(({ functions }) => functions.includes('message_popup_get_popup_notifications'));
 
@@ -118,8 +105,8 @@ test('the desktop app shows what is new, and a click opens it in its account', a
     await check();
     await expect.poll(isChecked).toBe(true);
     await leaveAccount(page);
-    // What is unread in an account stands beside it.
-    await expect(screen(page, 'login-sites').getByText('Amara Okafor').locator('xpath=ancestor::ion-item')).toContainText('2');
+    // What is unread in an account stands beside it: two notifications and five conversations.
+    await expect(screen(page, 'login-sites').getByText('Amara Okafor').locator('xpath=ancestor::ion-item')).toContainText(/7$/);
     await page.getByRole('button', { name: 'Add' }).click();
     await logInAs(page, site, 'teacher');
 
@@ -127,9 +114,9 @@ test('the desktop app shows what is new, and a click opens it in its account', a
     site.control.notify('student', { subject: 'Choose a beach', component: 'mod_choice', about: BEACH, created });
     await expect(async () => {
         await check();
-        expect(await getShown()).toEqual(['Choose a beach']);
+        expect(await notices.getTitles(page)).toEqual(['Choose a beach']);
     }).toPass();
-    await page.evaluate(() => (window as unknown as { shown: { onclick(): void }[] }).shown[0].onclick());
+    await notices.click(page);
     await expect(screen(page, 'course-module-index')).toContainText(BEACH);
     await openTab(page, 'More');
     await expect(screen(page, 'mainmenu-more')).toContainText('Amara Okafor');
