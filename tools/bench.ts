@@ -13,6 +13,7 @@ import { benchDatabase } from '../bench/database.ts';
 import { benchFileQueue } from '../bench/file-queue.ts';
 import { benchForum } from '../bench/forum.ts';
 import type { Benchmark, Measure } from '../bench/measure.ts';
+import { benchQuestions } from '../bench/questions.ts';
 import { benchStart } from '../bench/start.ts';
 import { benchSubmissions } from '../bench/submissions.ts';
 import { benchUnpack } from '../bench/unpack.ts';
@@ -28,6 +29,7 @@ const benchmarks: Record<string, Benchmark> = {
     'file-queue': benchFileQueue,
     forum: benchForum,
     submissions: benchSubmissions,
+    questions: benchQuestions,
     unpack: benchUnpack,
 };
 
