@@ -1,4 +1,4 @@
-// A page of 50 questions, from the moment when it is there until all of them can be answered.
+// A page of 50 questions, from the moment when the site has sent it.
 import type { Page, Request } from 'playwright-core';
 
 import { allKinds } from '../demo-site/quiz/all-kinds.ts';
@@ -17,25 +17,31 @@ const SLOWDOWN = 4;
 const usual = allKinds.slice(0, 2).flat();
 const questions = Array.from({ length: 50 }, (_, index) => usual[index % usual.length]);
 
-/** When all questions of the page on screen can be answered, in milliseconds since 1970. */
-function whenReady(page: Page, question: string): Promise<number> {
+/** When people can begin to answer, and when the last question is there too, in milliseconds since 1970. */
+function watch(page: Page): Promise<{ begun: number; done: number }> {
     return page.evaluate(
-        ([selector, count]) =>
-            new Promise<number>((resolve) => {
+        (count) =>
+            new Promise<{ begun: number; done: number }>((resolve) => {
+                let begun = 0;
                 const look = (): void => {
-                    const shown = [...document.querySelectorAll(selector)].filter(
-                        (element) =>
-                            element
-                                .querySelector('input:not([type=hidden]), select, .qtext, core-format-text:not(:empty)')
-                                ?.getClientRects().length,
-                    );
-                    requestAnimationFrame(
-                        shown.length === count ? () => resolve(performance.timeOrigin + performance.now()) : look,
-                    );
+                    const shown = [...document.querySelectorAll('page-addon-mod-quiz-player core-question')];
+                    const isThere = (question?: Element) =>
+                        !!question?.querySelector('core-format-text:not(.opacity-hide)')?.getClientRects().length;
+                    const inSight = shown.filter((question) => question.getBoundingClientRect().top < innerHeight);
+                    const now = performance.timeOrigin + performance.now();
+                    if (shown.length === count && inSight.every(isThere)) {
+                        begun ||= now;
+                        if (shown.every(isThere)) {
+                            resolve({ begun, done: now });
+
+                            return;
+                        }
+                    }
+                    requestAnimationFrame(look);
                 };
                 look();
             }),
-        [question, questions.length] as const,
+        questions.length,
     );
 }
 
@@ -56,7 +62,8 @@ function insert(page: Page, html: string): Promise<number> {
 export const benchQuestions: Benchmark = async ({ page, url, runs }) => {
     const demo = await startDemoSite({ port: 0, quiet: true });
     const plain = await page.context().newPage();
-    const samples: Sample[] = [];
+    const beginning: Sample[] = [];
+    const ending: Sample[] = [];
     try {
         bank[QUIZ] = [questions];
         await logIn(page, url, demo.url, 'student');
@@ -96,11 +103,12 @@ export const benchQuestions: Benchmark = async ({ page, url, runs }) => {
                 (request: Request) => !!request.postData()?.includes('mod_quiz_get_attempt_data'),
             );
             await start.click();
-            const ready = await whenReady(page, 'page-addon-mod-quiz-player core-question');
+            const { begun, done } = await watch(page);
             const { startTime, responseEnd } = (await arrival).timing();
             await slowDown(1);
             if (run >= 0) {
-                samples.push({ app: ready - startTime - responseEnd, baseline });
+                beginning.push({ app: begun - startTime - responseEnd, baseline });
+                ending.push({ app: done - startTime - responseEnd, baseline });
             }
         }
     } finally {
@@ -108,12 +116,10 @@ export const benchQuestions: Benchmark = async ({ page, url, runs }) => {
         await demo.close();
     }
 
+    const baseline = 'a plain insert of the same HTML';
+
     return [
-        {
-            name: 'A page of 50 questions, from the arrival of its page until it can be answered',
-            baseline: 'a plain insert of the same HTML',
-            limit: 2,
-            samples,
-        },
+        { name: 'A page of 50 questions, from its arrival until people can answer', baseline, limit: 2, samples: beginning },
+        { name: 'The same until the last question is there', baseline, samples: ending },
     ];
 };

@@ -13,11 +13,7 @@ import type { CoreQuestionSelect } from '@core/question/classes/layouts';
             [attr.aria-label]="labelledBy() ? null : select().accessibilityLabel"
         >
             @for (option of select().options; track option.value) {
-                <option
-                    [value]="option.value"
-                    [selected]="option.value === select().selected"
-                    [innerHTML]="option.label"
-                ></option>
+                <option [value]="option.value" [selected]="option.value === select().selected">{{ option.label }}</option>
             }
         </select>
     `,

@@ -173,7 +173,7 @@ export function readMatch(question: CoreQuestionRecord): CoreQuestionMatchLayout
             ...readSelect(find<HTMLSelectElement>(cell, 'select'), root),
             text: stem.innerHTML,
             isCorrect: readCorrectness(cell),
-            accessibilityLabel: cell.querySelector('label.accesshide')?.innerHTML ?? '',
+            accessibilityLabel: cell.querySelector('label.accesshide')?.textContent ?? '',
         };
     });
     if (!rows.length) {
@@ -240,7 +240,7 @@ function readSelect(select: HTMLSelectElement, root: HTMLElement): CoreQuestionS
             throw new CoreQuestionLayoutError('An option has no value.');
         }
 
-        return { value, label: option.innerHTML, selected: option.hasAttribute('selected') };
+        return { value, label: option.textContent, selected: option.hasAttribute('selected') };
     });
     if (!options.length) {
         throw new CoreQuestionLayoutError('A list has no options.');
@@ -252,7 +252,7 @@ function readSelect(select: HTMLSelectElement, root: HTMLElement): CoreQuestionS
         disabled: select.disabled,
         selected: options.findLast(({ selected }) => selected)?.value ?? false,
         options,
-        accessibilityLabel: root.querySelector(`label[for="${CSS.escape(select.id)}"]`)?.innerHTML ?? '',
+        accessibilityLabel: root.querySelector(`label[for="${CSS.escape(select.id)}"]`)?.textContent ?? '',
     };
 }
 

@@ -24,6 +24,32 @@ export function getAnswerControls(root: ParentNode): { control: Control; name: s
         .filter(({ control, name }) => isAnswer(control, name));
 }
 
+let lastSeen: { html: string; root: HTMLElement } | undefined;
+
+/**
+ * The page of a question, to look at. A question is asked many things before it is shown, and all of them of the same page: it is
+ * parsed once.
+ */
+export function look(html: string): HTMLElement {
+    if (lastSeen?.html !== html) {
+        lastSeen = { html, root: convertToElement(html) };
+    }
+
+    return lastSeen.root;
+}
+
+/** The HTML of a page that `look` gave, after it was changed. */
+function noteChange(root: HTMLElement): string {
+    lastSeen = { html: toHtml(root), root };
+
+    return lastSeen.html;
+}
+
+/** Browsers drop the first line break of a text area, when they read it but not when they write it: a text would get shorter each time. */
+function toHtml(root: HTMLElement): string {
+    return root.innerHTML.replace(/(<textarea\b[^>]*>)\n/g, '$1\n\n');
+}
+
 /** What the fields of a form on screen hold. */
 export function getAnswersFromForm(form?: HTMLElement | null): CoreQuestionAnswers {
     const answers: CoreQuestionAnswers = {};
@@ -40,14 +66,13 @@ export function getAnswersFromForm(form?: HTMLElement | null): CoreQuestionAnswe
 
 /** Takes an element out of one of the record's texts. */
 export function takeElement(question: CoreQuestionRecord, property: QuestionHtmlProperty, selector: string): Element | undefined {
-    const html = question[property];
-    const root = html ? convertToElement(html) : undefined;
-    const element = root?.querySelector(selector);
-    if (!root || !element) {
+    const root = look(question[property] ?? '');
+    const element = root.querySelector(selector);
+    if (!element) {
         return undefined;
     }
     element.remove();
-    question[property] = root.innerHTML;
+    question[property] = noteChange(root);
 
     return element;
 }
@@ -58,12 +83,12 @@ export function extractLastOutside(
     selector: string,
     property: Exclude<QuestionHtmlProperty, 'html'>,
 ): void {
-    const root = convertToElement(question.html);
+    const root = look(question.html);
     const block = [...root.querySelectorAll(selector)].findLast((element) => !element.closest('.formulation'));
     if (block) {
         question[property] = block.innerHTML;
         block.remove();
-        question.html = root.innerHTML;
+        question.html = noteChange(root);
     }
 }
 
@@ -77,7 +102,7 @@ export function toField(element: Element): CoreQuestionField {
 }
 
 export function findNamedValue(html: string | undefined, selector: string): CoreQuestionNamedValue | undefined {
-    const element = html ? convertToElement(html).querySelector(selector) : null;
+    const element = html ? look(html).querySelector(selector) : null;
     const name = element?.getAttribute('name');
     const value = element?.getAttribute('value');
 
@@ -86,6 +111,9 @@ export function findNamedValue(html: string | undefined, selector: string): Core
 
 /** Puts what was answered offline into the fields, as if the site had sent it. */
 export function fillIn(html: string, answers: CoreQuestionAnswers): string {
+    if (!Object.keys(answers).length) {
+        return html;
+    }
     const root = convertToElement(html);
     for (const { control, name } of getAnswerControls(root)) {
         const answer = answers[removeQuestionPrefix(name)];
@@ -109,7 +137,7 @@ export function fillIn(html: string, answers: CoreQuestionAnswers): string {
         }
     }
 
-    return root.innerHTML;
+    return toHtml(root);
 }
 
 const SCRIPTS = /<script\b[^>]*>[\s\S]*?<\/script\s*>/gi;

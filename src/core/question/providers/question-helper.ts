@@ -57,14 +57,14 @@ export class CoreQuestionHelperProvider {
 
     extractQbehaviourButtons(question: CoreQuestionRecord, selector = '.im-controls input[type="submit"]'): void {
         if (!this.types.getPreventSubmitMessage(question)) {
-            const buttons = convertToElement(question.html).querySelectorAll(selector);
+            const buttons = html.look(question.html).querySelectorAll(selector);
             buttons.forEach((button) => this.addBehaviourButton(question, button));
         }
     }
 
     /** Finds how certain the user can say to be. Gives whether they are asked. */
     extractQbehaviourCBM(question: CoreQuestionRecord): boolean {
-        const labels = convertToElement(question.html).querySelectorAll('.im-controls .certaintychoices label[for*="certainty"]');
+        const labels = html.look(question.html).querySelectorAll('.im-controls .certaintychoices label[for*="certainty"]');
         const options = (question.behaviourCertaintyOptions = []) as NonNullable<CoreQuestionRecord['behaviourCertaintyOptions']>;
         for (const label of labels) {
             const radio = label.querySelector<HTMLInputElement>('input[type="radio"]');
@@ -133,13 +133,13 @@ export class CoreQuestionHelperProvider {
     }
 
     getValidationErrorFromHtml(text: string): string | undefined {
-        return convertToElement(text).querySelector('.validationerror')?.innerHTML || undefined;
+        return html.look(text).querySelector('.validationerror')?.innerHTML || undefined;
     }
 
     // Its answers.
 
     getAllInputNamesFromHtml(text: string): Record<string, boolean> {
-        const controls = html.getAnswerControls(convertToElement(text));
+        const controls = html.getAnswerControls(html.look(text));
 
         return Object.fromEntries(controls.map(({ name }) => [removeQuestionPrefix(name), true]));
     }

@@ -2,6 +2,7 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
+    DestroyRef,
     inject,
     Injector,
     input,
@@ -14,15 +15,15 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
-import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLoggerProvider } from '@providers/logger';
-import { removeElementFromHtml } from '@providers/utils/dom-html';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { takeElement } from '../../classes/question-html';
 import { CoreQuestionBehaviourDelegate } from '../../providers/behaviour-delegate';
 import { CoreQuestionProvider } from '../../providers/question';
 import { CoreQuestionDelegate } from '../../providers/question-delegate';
 import { CoreQuestionHelperProvider } from '../../providers/question-helper';
+import { CoreQuestionTurns } from '../../providers/question-turns';
 import type { CoreQuestionField, CoreQuestionNamedValue, CoreQuestionRecord } from '../../providers/records';
 import { CoreQuestionTextComponent } from '../text';
 
@@ -35,7 +36,7 @@ import { CoreQuestionTextComponent } from '../text';
     templateUrl: './question.html',
     styleUrl: './question.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreDynamicComponent, CoreLoadingComponent, CoreQuestionTextComponent, IonButton],
+    imports: [CoreDynamicComponent, CoreQuestionTextComponent, IonButton],
 })
 export class CoreQuestionComponent implements OnInit {
     /** As the site sent it. What the app finds in it is added to this record. */
@@ -77,26 +78,33 @@ export class CoreQuestionComponent implements OnInit {
     }));
 
     private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
+    private readonly destroyRef = inject(DestroyRef);
     private readonly helper = inject(CoreQuestionHelperProvider);
     private readonly injector = inject(Injector);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreQuestionComponent');
     private readonly store = inject(CoreQuestionProvider);
     private readonly translate = inject(TranslateService);
+    private readonly turns = inject(CoreQuestionTurns);
     private readonly types = inject(CoreQuestionDelegate);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly isOffline = computed(() => this.utils.isTrueOrOne(this.offlineEnabled()));
 
     async ngOnInit(): Promise<void> {
         const question = this.question();
+        await this.turns.next();
+        if (this.destroyRef.destroyed) {
+            return;
+        }
         try {
             if (question && (question.type === 'random' || this.types.isQuestionSupported(question.type))) {
                 await this.start(question);
             }
-            this.loaded.set(true);
         } catch (error) {
             // The page goes on without it, and the user is told.
             this.logger.warn(`Aborting question ${question?.name ?? question?.slot}`, error);
             this.helper.showComponentError(this.onAbort, error);
+        } finally {
+            this.loaded.set(true);
         }
     }
 
@@ -136,7 +144,7 @@ export class CoreQuestionComponent implements OnInit {
         this.helper.extractQuestionFeedback(question);
         this.helper.extractQuestionComment(question);
         this.behaviourComponents.set((await handling.catch(() => undefined)) ?? []);
-        question.html = removeElementFromHtml(question.html, '.im-controls', false);
+        takeElement(question, 'html', '.im-controls');
         this.componentClass.set(component);
     }
 

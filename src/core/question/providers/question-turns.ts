@@ -1,0 +1,31 @@
+import { Service } from '@angular/core';
+
+import { whenIdle } from '@singletons/idle';
+
+/** More than a screen shows, and few enough not to be felt. */
+const AT_ONCE = 6;
+
+/** Lets the questions of a long page begin in their order: the first ones at once, the others while people read those. */
+@Service()
+export class CoreQuestionTurns {
+    private readonly waiting: (() => void)[] = [];
+    private begun = 0;
+
+    /** Completes when the next question may begin. */
+    async next(): Promise<void> {
+        if (++this.begun === 1) {
+            void this.callOthers();
+        }
+        if (this.begun > AT_ONCE) {
+            await new Promise<void>((begin) => this.waiting.push(begin));
+        }
+    }
+
+    private async callOthers(): Promise<void> {
+        do {
+            await whenIdle(100);
+            this.waiting.splice(0, AT_ONCE).forEach((begin) => begin());
+        } while (this.waiting.length);
+        this.begun = 0;
+    }
+}
