@@ -20,6 +20,8 @@ export interface LongList {
     rows: string;
     /** How many there are in the end; 1,000 if nothing is said. */
     length?: number;
+    /** Whether it opens at the last row, and gets those before it while it is scrolled. */
+    beginsAtEnd?: boolean;
 }
 
 export interface ListComparison {
@@ -36,22 +38,22 @@ export interface ListComparison {
 const plainList: LongList = { opener: 'ion-button', rows: 'core-list-page ion-item' };
 
 /** Time from the tap until rows are on the screen, and move when they are scrolled. */
-async function open(page: Page, { opener, rows }: LongList): Promise<number> {
+async function open(page: Page, { opener, rows, beginsAtEnd = false }: LongList): Promise<number> {
     const button = page.locator(opener).first();
     await button.waitFor();
 
     return button.evaluate(
-        (element, selector) =>
+        (element, [selector, isAtEnd]) =>
             new Promise<number>((resolve) => {
                 const start = performance.now();
                 (element as HTMLElement).click();
                 const look = async (): Promise<void> => {
-                    const row = document.querySelector(selector);
+                    const row = [...document.querySelectorAll(selector)].at(isAtEnd ? -1 : 0);
                     const top = row?.getBoundingClientRect().top ?? 0;
                     const scroller = await row?.closest('ion-content')?.getScrollElement?.();
                     if (scroller && top > 0 && top < innerHeight && !row?.closest('.ion-page-invisible')) {
-                        scroller.scrollTop = 50;
-                        if (row!.getBoundingClientRect().top < top) {
+                        scroller.scrollTop += isAtEnd ? -50 : 50;
+                        if (row!.getBoundingClientRect().top !== top) {
                             requestAnimationFrame(() => resolve(performance.now() - start));
 
                             return;
@@ -61,25 +63,28 @@ async function open(page: Page, { opener, rows }: LongList): Promise<number> {
                 };
                 requestAnimationFrame(() => void look());
             }),
-        rows,
+        [rows, beginsAtEnd] as const,
     );
 }
 
 /** Time that it takes to scroll through some 300 rows, one step a frame: each dropped frame adds its own. */
-function scroll(page: Page, { rows }: LongList): Promise<number> {
+function scroll(page: Page, { rows, beginsAtEnd = false }: LongList): Promise<number> {
     return page
         .locator(rows)
         .first()
-        .evaluate(async (row) => {
-            const scroller = await row.closest('ion-content')!.getScrollElement();
-            const start = performance.now();
-            for (let step = 0; step < 200; step++) {
-                await new Promise(requestAnimationFrame);
-                scroller.scrollTop += 100;
-            }
+        .evaluate(
+            async (row, step) => {
+                const scroller = await row.closest('ion-content')!.getScrollElement();
+                const start = performance.now();
+                for (let count = 0; count < 200; count++) {
+                    await new Promise(requestAnimationFrame);
+                    scroller.scrollTop += step;
+                }
 
-            return performance.now() - start;
-        });
+                return performance.now() - start;
+            },
+            beginsAtEnd ? -100 : 100,
+        );
 }
 
 export async function compareLists(

@@ -14,6 +14,7 @@ import { benchFileQueue } from '../bench/file-queue.ts';
 import { benchForum } from '../bench/forum.ts';
 import type { Benchmark, Measure } from '../bench/measure.ts';
 import { benchQuestions } from '../bench/questions.ts';
+import { benchMessages } from '../bench/messages.ts';
 import { benchStart } from '../bench/start.ts';
 import { benchSubmissions } from '../bench/submissions.ts';
 import { benchUnpack } from '../bench/unpack.ts';
@@ -28,6 +29,7 @@ const benchmarks: Record<string, Benchmark> = {
     'cached-read': benchCachedRead,
     'file-queue': benchFileQueue,
     forum: benchForum,
+    messages: benchMessages,
     submissions: benchSubmissions,
     questions: benchQuestions,
     unpack: benchUnpack,

@@ -1,7 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
-import { DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
+import { DeviceDatabases } from '@device/databases';
 import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { MemoryDatabases } from '@testing/databases';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
@@ -14,35 +15,38 @@ import { AddonMessagesOfflineProvider } from './providers/messages-offline';
 import { AddonMessagesSyncProvider } from './providers/messages-sync';
 import type { AddonMessagesConversation } from './providers/records';
 
-/** Databases that outlive the app, and stop it after so many steps. */
-class MortalDatabases extends MemoryDatabases {
-    stepsLeft = Infinity;
-    die = (): void => undefined;
-
-    override async run(name: string, statements: readonly DatabaseStatement[]): Promise<DatabaseResult[]> {
-        if (this.stepsLeft-- <= 0) {
-            this.die();
-            await new Promise(() => undefined);
-        }
-
-        return super.run(name, statements);
-    }
-}
-
 describe('Messages', () => {
     const MATEO = 11;
     let site: RunningDemoSite;
     let siteId: string;
-    let databases: MortalDatabases;
+    let databases: MemoryDatabases;
     let messages: AddonMessagesProvider;
 
     const startApp = () => {
-        TestBed.resetTestingModule();
-        databases.stepsLeft = Infinity;
         TestBed.configureTestingModule({ providers: [provideTesting(), { provide: DeviceDatabases, useValue: databases }] });
         useTexts(texts);
         messages = TestBed.inject(AddonMessagesProvider);
     };
+    /** Kills the app, and starts it again with what it has stored. */
+    const restart = async () => {
+        databases = databases.kill();
+        TestBed.resetTestingModule();
+        startApp();
+        await TestBed.inject(CoreSitesProvider).loadSite(siteId);
+    };
+    /** Completes when the app wants to write or read something after so many times. It never gets further. */
+    const stopAfter = (steps: number) =>
+        new Promise<void>((resolve) => {
+            const run = databases.run.bind(databases);
+            databases.run = async (...args) => {
+                if (steps-- <= 0) {
+                    resolve();
+                    await new Promise(() => undefined);
+                }
+
+                return run(...args);
+            };
+        });
 
     beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
     afterAll(() => site.close());
@@ -51,7 +55,7 @@ describe('Messages', () => {
         for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
             vi.spyOn(console, level).mockReturnValue();
         }
-        databases = new MortalDatabases();
+        databases = new MemoryDatabases();
         startApp();
         siteId = await logIn(site.url);
     });
@@ -79,13 +83,12 @@ describe('Messages', () => {
             expect(await send(conversation, text)).toMatchObject({ sent: false, message: { text } });
         }
 
-        startApp();
+        await restart();
         for (let kill = 0, seed = 7; kill < 50 && (await getWaiting()).length; kill++) {
-            const death = new Promise<void>((resolve) => (databases.die = resolve));
             seed = (seed * 16807) % 2147483647;
-            databases.stepsLeft = seed % 40;
-            await Promise.race([death, syncNow().catch(() => undefined)]);
-            startApp();
+            const stop = stopAfter(seed % 40);
+            await Promise.race([stop, syncNow().catch(() => undefined)]);
+            await restart();
         }
         await syncNow();
 

@@ -12,6 +12,7 @@ import { AddonMessagesOfflineProvider } from '../providers/messages-offline';
 import { AddonMessagesSyncProvider } from '../providers/messages-sync';
 import type { AddonMessagesConversation, AddonMessagesDiscussionMessage, AddonMessagesMember } from '../providers/records';
 import { getFooter } from './footer';
+import { findListedConversation, getNewestMessages } from './listed-conversation';
 import { AddonMessagesReadMarks } from './read-marks';
 import {
     AddonMessagesConversationSource,
@@ -89,24 +90,27 @@ export class AddonMessagesOpenConversation {
     async showStored(conversationId?: number, userId?: number): Promise<boolean> {
         this.userId.set(userId);
         const strategy = CoreSitesReadingStrategy.OnlyCache;
-        try {
-            if (this.hasConversations) {
-                this.take(await this.findConversation(conversationId, strategy));
-            } else {
-                this.source = new AddonMessagesDiscussionSource(this.messages, userId!, this.siteId);
-            }
-            this.show(await this.source!.readNewest(1, strategy));
-            await this.showWaiting();
-
-            return true;
-        } catch {
-            if (conversationId) {
+        if (this.hasConversations) {
+            const stored =
+                (await this.findConversation(conversationId, strategy).catch(() => undefined)) ??
+                (await findListedConversation(this.messages, { conversationId, userId }, this.siteId));
+            if (stored) {
+                this.take(stored);
+                const messages = getNewestMessages(stored);
+                this.show({ messages, canLoadMore: messages.length > 0 });
+            } else if (conversationId) {
                 this.source = new AddonMessagesConversationSource(this.messages, conversationId, this.siteId);
             }
-            await this.showWaiting();
-
-            return this.timeline.messages().length > 0;
+        } else {
+            this.source = new AddonMessagesDiscussionSource(this.messages, userId!, this.siteId);
         }
+        const page = await this.source?.readNewest(1, strategy).catch(() => undefined);
+        if (page) {
+            this.show(page);
+        }
+        await this.showWaiting();
+
+        return this.timeline.messages().length > 0;
     }
 
     /** Sends what waits, and reads all anew. */

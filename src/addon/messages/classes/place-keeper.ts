@@ -6,26 +6,28 @@ const NEARNESS = 5;
  * browser does so by itself.
  */
 export class AddonMessagesPlaceKeeper {
-    private readonly resizes = new ResizeObserver(() => this.keepPlace());
+    private readonly resizes = new ResizeObserver(() => this.settle());
     private isAtEnd = true;
+    /** Where the scroller was, and how high, when the place was last noted. */
+    private scrollTop = 0;
     private height = 0;
-    /** A row in view, and how far below the top of the view it begins. */
+    /** A row that was in view then, and how far below the top of the view it began. */
     private anchor?: { row: Element; top: number };
 
     /**
      * @param scroller What scrolls.
      * @param content All that it holds.
      * @param list The rows.
-     * @param scrolled Is told whenever the view moves, with whether it is at the end.
+     * @param settled Is told whenever the view has moved, with whether it is at the end.
      */
     constructor(
         private readonly scroller: HTMLElement,
         content: Element,
         private readonly list: Element,
-        private readonly scrolled: (isAtEnd: boolean) => void,
+        private readonly settled: (isAtEnd: boolean) => void,
     ) {
         scroller.style.setProperty('overflow-anchor', 'none');
-        scroller.addEventListener('scroll', this.note, { passive: true });
+        scroller.addEventListener('scroll', this.settle, { passive: true });
         this.resizes.observe(scroller);
         this.resizes.observe(content);
     }
@@ -33,40 +35,42 @@ export class AddonMessagesPlaceKeeper {
     scrollToEnd(): void {
         this.isAtEnd = true;
         this.scroller.scrollTop = this.scroller.scrollHeight;
+        this.settle();
     }
 
     stop(): void {
         this.resizes.disconnect();
-        this.scroller.removeEventListener('scroll', this.note);
+        this.scroller.removeEventListener('scroll', this.settle);
     }
 
-    private readonly note = (): void => {
-        const { scrollHeight, scrollTop, clientHeight } = this.scroller;
-        if (clientHeight !== this.height) {
-            // The keyboard is opening or closing: the place is put right in a moment.
-            return;
-        }
-        this.isAtEnd = scrollHeight - scrollTop - clientHeight < NEARNESS;
-        this.noteAnchor();
-        this.scrolled(this.isAtEnd);
-    };
-
-    private keepPlace(): void {
+    /** The user may have scrolled, and rows may have changed, since the place was noted: only the latter is made good. */
+    private readonly settle = (): void => {
         const { scroller, anchor } = this;
-        const growth = scroller.clientHeight - this.height;
-        if (this.isAtEnd) {
+        const scrolled = scroller.scrollTop - this.scrollTop;
+        if (this.isAtEnd && scrolled >= 0) {
             scroller.scrollTop = scroller.scrollHeight;
         } else if (anchor?.row.isConnected) {
             // What is at the foot of the view stays there when the keyboard takes a part of it.
-            scroller.scrollTop += this.getTop(anchor.row) - anchor.top - growth;
+            const growth = scroller.clientHeight - this.height;
+            const shift = this.getTop(anchor.row) - (anchor.top - scrolled) - growth;
+            if (Math.abs(shift) >= 1) {
+                scroller.scrollTop += shift;
+            }
         }
-        this.height = scroller.clientHeight;
-        this.noteAnchor();
-        this.scrolled(this.isAtEnd);
+        this.note();
+        this.settled(this.isAtEnd);
+    };
+
+    private note(): void {
+        const { scrollHeight, scrollTop, clientHeight } = this.scroller;
+        this.isAtEnd = scrollHeight - scrollTop - clientHeight < NEARNESS;
+        this.scrollTop = scrollTop;
+        this.height = clientHeight;
+        const row = this.findFirstVisible();
+        this.anchor = row && { row, top: this.getTop(row) };
     }
 
-    /** Finds the first row that ends in the view. */
-    private noteAnchor(): void {
+    private findFirstVisible(): Element | undefined {
         const rows = this.list.children;
         let [low, high] = [0, rows.length];
         while (low < high) {
@@ -77,8 +81,8 @@ export class AddonMessagesPlaceKeeper {
                 low = middle + 1;
             }
         }
-        const row = rows[low];
-        this.anchor = row && { row, top: this.getTop(row) };
+
+        return rows[low];
     }
 
     private getTop(row: Element): number {

@@ -1,0 +1,123 @@
+import type { BrowserContext, Page } from '@playwright/test';
+
+import type { RunningDemoSite } from '../demo-site/server.ts';
+import { type DemoAccount, dialog, expect, logInAs, test, useDemoSite } from './support.ts';
+
+const STUDENT = 2;
+const TEACHER = 3;
+
+/** Opens the app in a browser of its own, or in the given one, on the conversation with somebody. */
+async function talkTo(app: Page, site: RunningDemoSite, account: DemoAccount, userId: number) {
+    await logInAs(app, site, account);
+    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}/message/index.php?id=${userId}`);
+    const page = app.locator('page-addon-messages-discussion');
+    const bubbles = page.locator('addon-messages-message');
+    await expect(bubbles.first()).toBeVisible();
+
+    return {
+        page,
+        bubbles,
+        getLastTexts: async (count: number) => (await bubbles.locator('core-format-text').allInnerTexts()).slice(-count),
+        write: async (text: string) => {
+            await page.getByRole('textbox').fill(text);
+            await page.getByRole('button', { name: 'Send' }).click();
+            await expect(page.getByRole('textbox')).toHaveValue('');
+        },
+        /** What the app does when somebody comes back to it. */
+        look: () => app.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))),
+    };
+}
+
+async function openSecondApp(context: BrowserContext, site: RunningDemoSite, address: string): Promise<Page> {
+    await useDemoSite(context, site);
+    const app = await context.newPage();
+    await app.goto(address);
+    await app.getByRole('button', { name: 'Skip' }).click();
+
+    return app;
+}
+
+test('two people talk to each other, and twenty messages written in a tunnel arrive in order', async ({
+    app,
+    site,
+    context,
+    browser,
+}) => {
+    const student = await talkTo(app, site, 'student', TEACHER);
+    const other = await browser.newContext({ viewport: { width: 1280, height: 800 }, locale: 'en-GB' });
+    const teacher = await talkTo(await openSecondApp(other, site, app.url()), site, 'teacher', STUDENT);
+
+    await student.write('Is <b> a letter & a tag?');
+    await teacher.look();
+    await expect(teacher.bubbles.last()).toContainText('Is <b> a letter & a tag?');
+    await teacher.write('Both.');
+    await student.look();
+    await expect(student.bubbles.last()).toContainText('Both.');
+    await expect(student.bubbles.last()).toBeInViewport();
+
+    await context.setOffline(true);
+    const written = Array.from({ length: 20 }, (_, index) => (index === 4 || index === 5 ? 'ok' : `Message ${index + 1}`));
+    for (const text of written) {
+        await student.write(text);
+    }
+    await expect(student.bubbles.filter({ hasText: 'Waits to be sent' })).toHaveCount(20);
+    expect(await student.getLastTexts(20)).toEqual(written);
+    // The user thinks better of one, and the site of another.
+    await student.write('spam');
+    await student.write('Forget it');
+    await student.page.getByRole('button', { name: 'Options' }).click();
+    await app.getByRole('menuitem', { name: 'Delete messages' }).click();
+    await student.bubbles.last().getByRole('button', { name: 'Delete' }).click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(student.bubbles.last()).toContainText('spam');
+
+    await context.setOffline(false);
+    await expect(student.bubbles.filter({ hasText: 'Waits to be sent' })).toHaveCount(0);
+    await expect(student.page.locator('.core-refused-work')).toContainText('spam');
+    await expect(student.page.locator('.core-refused-work')).toBeInViewport();
+    await teacher.look();
+    await expect(teacher.bubbles.last()).toContainText('Message 20');
+    expect(await teacher.getLastTexts(21)).toEqual(['Both.', ...written]);
+    expect(await student.getLastTexts(21)).toEqual(['Both.', ...written]);
+    await other.close();
+});
+
+test('a long conversation opens at its end, and scrolls back without a jump', async ({ app, site }) => {
+    const { page, bubbles } = await talkTo(app, site, 'collector', TEACHER);
+    await expect(bubbles.last()).toContainText('5000.');
+    await expect(bubbles.last()).toBeInViewport();
+
+    // Whatever is added above while somebody scrolls back: what was in the middle of the view is where the scrolling took it.
+    const jumps = await page.locator('addon-messages-message-list').evaluate(async (list) => {
+        const scroller = await list.closest('ion-content')!.getScrollElement();
+        /** Completes when a frame is ready to be painted. */
+        const frame = () =>
+            new Promise<void>((resolve) =>
+                requestAnimationFrame(() => {
+                    const last = new ResizeObserver(() => {
+                        last.disconnect();
+                        resolve();
+                    });
+                    last.observe(document.body);
+                }),
+            );
+        const found: number[] = [];
+        for (let step = 0; step < 200; step++) {
+            await frame();
+            const row = document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest('.addon-messages-row');
+            const top = row?.getBoundingClientRect().top ?? 0;
+            await new Promise((resolve) => setTimeout(resolve));
+            const moved = Math.min(60, scroller.scrollTop);
+            scroller.scrollTop -= moved;
+            await frame();
+            const jump = row ? row.getBoundingClientRect().top - top - moved : 0;
+            if (Math.abs(jump) > 2) {
+                found.push(jump);
+            }
+        }
+
+        return found;
+    });
+    expect(jumps).toEqual([]);
+    expect(await bubbles.count()).toBeGreaterThan(150);
+});
