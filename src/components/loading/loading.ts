@@ -13,8 +13,12 @@ import {
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { flag } from '@components/flag';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+
+/** How wide the texts of a list look from afar, in per cent. */
+const ROWS = [62, 48, 75, 55, 68, 42, 71, 50];
 
 /** Shows that work is under way until its content is there, and tells the content inside when it has become visible. */
 @Component({
@@ -29,9 +33,12 @@ export class CoreLoadingComponent implements OnChanges, OnInit, OnDestroy {
     /** The content is shown while this is truthy. */
     readonly hideUntil = input<unknown>();
     readonly message = input<string>();
+    /** For lists: shows where their rows will be, in place of a turning sign. */
+    readonly rows = input(false, { transform: flag });
 
     readonly uniqueId = `core-loading-content-${inject(CoreUtilsProvider).getUniqueId('CoreLoadingComponent')}`;
 
+    protected readonly ROWS = ROWS;
     protected readonly isLoaded = computed(() => !!this.hideUntil());
     /** Whether the screen gave no message of its own to begin with. */
     protected readonly needsDefault = signal(false);
