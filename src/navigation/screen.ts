@@ -1,4 +1,5 @@
-import { DestroyRef, inject } from '@angular/core';
+import { DestroyRef, inject, signal } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import { CoreEventName, CoreEventObserver, CoreEventsData, CoreEventsProvider } from '@providers/events';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -8,9 +9,13 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
  * To be made in a field: `private readonly screen = new CoreScreen()`.
  */
 export class CoreScreen {
+    /** Why the screen has nothing to show, for `<core-load-error>`; empty once there is something. */
+    readonly loadError = signal('');
+
     private readonly destroyRef = inject(DestroyRef);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
+    private readonly translate = inject(TranslateService);
 
     get isGone(): boolean {
         return this.destroyRef.destroyed;
@@ -31,6 +36,19 @@ export class CoreScreen {
     showError(error: unknown, defaultMessage: string): void {
         if (!this.isGone) {
             void this.domUtils.showErrorModalDefault(error, defaultMessage, true);
+        }
+    }
+
+    /**
+     * Tells once that loading failed: in place of the content as long as there is none, and above it where there is.
+     *
+     * @param defaultMessage Key or text, for an error without a message of its own.
+     */
+    showLoadError(error: unknown, defaultMessage: string, hasContent = false): void {
+        if (hasContent) {
+            this.showError(error, defaultMessage);
+        } else {
+            this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant(defaultMessage));
         }
     }
 

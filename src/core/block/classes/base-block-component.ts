@@ -79,11 +79,16 @@ export abstract class CoreBlockBaseComponent implements OnInit {
         } catch (error) {
             // A block may still be made while its account is being left.
             if (siteId && this.sitesProvider.getCurrentSiteId() === siteId) {
-                this.screen.showError(error, this.fetchContentDefaultError);
+                this.showLoadError(error);
             }
         } finally {
             this.loaded.set(true);
         }
+    }
+
+    /** For blocks that say in their place why they are empty. */
+    protected showLoadError(error: unknown): void {
+        this.screen.showError(error, this.fetchContentDefaultError);
     }
 
     async refreshContent(): Promise<void> {

@@ -175,9 +175,9 @@ describe('The main screen of an activity', () => {
     it('says in its place why there is nothing, until there is', async () => {
         load.mockRejectedValue(undefined);
         await start();
-        await overlays.nextAlert();
-        await fixture.whenStable();
-        expect(texts()).toEqual(['It could not be opened.']);
+        await vi.waitUntil(() => fixture.nativeElement.querySelector('core-empty-box'));
+        // Once is enough.
+        expect(overlays.alerts).toEqual([]);
         const box = fixture.nativeElement.querySelector('core-empty-box') as HTMLElement;
         await vi.waitUntil(() => box.textContent.includes('It could not be opened.'));
 

@@ -48,8 +48,6 @@ export abstract class CoreCourseModuleMainResourceComponent
     readonly dataRetrieved = output<unknown>();
 
     readonly loaded = signal(false);
-    /** Why there is nothing to show: the message of a load that failed before any went well. */
-    readonly loadError = signal('');
     readonly description = signal('');
     readonly externalUrl = signal('');
     /** HTML that stands above the content. */
@@ -95,6 +93,8 @@ export abstract class CoreCourseModuleMainResourceComponent
     protected readonly utils = inject(CoreUtilsProvider);
 
     protected readonly screen = new CoreScreen();
+    /** Why there is nothing to show: the message of a load that failed before any went well. */
+    readonly loadError = this.screen.loadError.asReadonly();
     private readonly pageRegistry = inject(CorePages);
     private wasShown = false;
 
@@ -363,7 +363,7 @@ export abstract class CoreCourseModuleMainResourceComponent
     }
 
     protected showLoaded(): void {
-        this.loadError.set('');
+        this.screen.loadError.set('');
         if (!this.wasShown) {
             this.wasShown = true;
             void this.logView(({ instance, name }) => this.logActivityView(Number(instance), name));
@@ -371,14 +371,7 @@ export abstract class CoreCourseModuleMainResourceComponent
     }
 
     protected showLoadError(error: unknown): void {
-        if (this.isDestroyed) {
-            return;
-        }
-        if (!this.wasShown) {
-            // What the user is led through elsewhere, such as the end of a session, needs no word of the site's here.
-            this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant(this.fetchContentDefaultError));
-        }
-        this.screen.showError(error, this.fetchContentDefaultError);
+        this.screen.showLoadError(error, this.fetchContentDefaultError, this.wasShown);
     }
 
     private async isSiteSilent(answer: Promise<unknown>): Promise<boolean> {

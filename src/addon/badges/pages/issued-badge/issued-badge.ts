@@ -1,6 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -12,6 +11,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesUserCourse } from '@core/courses/providers/records';
@@ -41,9 +41,9 @@ import { AddonBadgesBadge, AddonBadgesProvider } from '../../providers/badges';
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreLinkDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonBadge,
-        IonButton,
         IonButtons,
         IonContent,
         IonHeader,
@@ -74,7 +74,7 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
 
     private readonly badgesProvider = inject(AddonBadgesProvider);
     private readonly courses = inject(CoreCoursesProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
@@ -116,7 +116,7 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
             }
             this.badge.set(badge);
         } catch (error) {
-            this.screen.showError(error, 'addon.badges.errorloadbadge');
+            this.screen.showLoadError(error, 'addon.badges.errorloadbadge', !!this.badge());
         }
     }
 }

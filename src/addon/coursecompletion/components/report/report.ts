@@ -10,6 +10,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
@@ -37,6 +38,7 @@ import {
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreUserHeadingComponent,
         IonButton,
@@ -76,7 +78,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
     private readonly completionProvider = inject(AddonCourseCompletionProvider);
     private readonly courses = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -99,7 +101,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
             if ((error as { errorcode?: string } | undefined)?.errorcode === 'notenroled') {
                 this.tracked.set(false);
             } else {
-                this.screen.showError(error, 'addon.coursecompletion.couldnotloadreport');
+                this.screen.showLoadError(error, 'addon.coursecompletion.couldnotloadreport', !!this.completion());
             }
         }
     }

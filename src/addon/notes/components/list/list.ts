@@ -14,6 +14,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreRemarkComponent } from '@components/remark/remark';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreModals } from '@navigation/modals';
@@ -58,6 +59,7 @@ type ShownNote = AddonNotesNote & { text: string };
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreLoadErrorComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
         CoreIconComponent,
@@ -84,7 +86,6 @@ export class AddonNotesListComponent implements OnInit {
     readonly type = signal<AddonNotesPublishState>('course');
     readonly notes = signal<ShownNote[]>([]);
     readonly notesLoaded = signal(false);
-    protected readonly loadError = signal('');
     protected readonly showDelete = signal(false);
     protected readonly canDeleteNotes = computed(() => this.notes().some((note) => this.mayDelete(note)));
     private readonly mayWrite = signal(false);
@@ -93,7 +94,7 @@ export class AddonNotesListComponent implements OnInit {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly modals = inject(CoreModals);
     private readonly provider = inject(AddonNotesProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonNotesSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -138,12 +139,12 @@ export class AddonNotesListComponent implements OnInit {
                         text: note.offline ? note.content : this.textUtils.decodeHTMLEntities(note.content),
                     })),
                 );
-                this.loadError.set('');
+                this.screen.loadError.set('');
             }
         } catch (error) {
             if (loadNumber === this.loadNumber) {
                 this.notes.set([]);
-                this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant('core.errorloadingcontent'));
+                this.screen.showLoadError(error, 'core.errorloadingcontent');
             }
         }
         if (loadNumber === this.loadNumber) {

@@ -1,5 +1,4 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
@@ -9,6 +8,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { CoreCourseModuleMainActivityComponent } from '../../classes/module-main-activity-component';
@@ -25,6 +25,7 @@ import { CoreCourseModuleDescriptionComponent } from '../module-description/modu
     styleUrl: './activity.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreLoadErrorComponent,
         CoreContextMenuComponent,
         CoreContextMenuItemComponent,
         CoreCourseModuleDescriptionComponent,
@@ -34,7 +35,6 @@ import { CoreCourseModuleDescriptionComponent } from '../module-description/modu
         CoreLoadingComponent,
         CoreNavBarButtonsComponent,
         CoreRefusedWorkComponent,
-        IonButton,
         TranslatePipe,
     ],
 })

@@ -99,7 +99,7 @@ describe('CoreCourseSectionPage', () => {
         const { fixture, page } = await open(2, true);
         fixture.detectChanges();
         const box = (fixture.nativeElement as HTMLElement).querySelector('core-empty-box')!;
-        expect(box.textContent).toContain('core.course.couldnotloadsectioncontent');
+        await vi.waitFor(() => expect(box.textContent).toContain('core.course.couldnotloadsectioncontent'));
 
         box.querySelector('ion-button')!.click();
         await vi.waitFor(() => expect(page.sections()?.length).toBeGreaterThan(1));

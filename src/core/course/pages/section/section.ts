@@ -14,7 +14,6 @@ import {
     viewChildren,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -31,12 +30,12 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreCoursesCourseDownload } from '@core/courses/classes/course-download';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
@@ -78,19 +77,18 @@ const FIRST_PICTURES = 3;
     providers: [{ provide: CORE_COURSE_PAGE, useExisting: forwardRef(() => CoreCourseSectionPage) }],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreLoadErrorComponent,
         CoreBackButtonComponent,
         CoreContextMenuComponent,
         CoreContextMenuItemComponent,
         CoreCourseFormatComponent,
         CoreDynamicComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreLoadingComponent,
         CoreNavBarButtonsComponent,
         CoreRefusedWorkComponent,
         CoreTabComponent,
         CoreTabsComponent,
-        IonButton,
         IonButtons,
         IonContent,
         IonHeader,
@@ -128,8 +126,6 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         () => !this.site?.isOfflineDisabled() && this.formatDelegate.displayEnableDownload(this.fullCourse()),
     );
     protected readonly isReloading = signal(false);
-    /** Why there is nothing to show, as far as it is known. */
-    protected readonly loadError = signal('');
     /** Under this component marks are kept that the site refused. */
     protected readonly refusedWorkComponent = CoreCourseProvider.COMPONENT;
     /** Whether it is known which tab comes first. */
@@ -166,7 +162,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         read: ElementRef,
     });
     private readonly optionComponents = viewChildren(CoreDynamicComponent);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private wasEntered = false;
     private lastLoad = 0;
 
@@ -286,22 +282,13 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
             isRead = true;
         } catch (error) {
             if (isCurrent()) {
-                this.tellLoadError(error);
+                this.screen.showLoadError(error, 'core.course.couldnotloadsectioncontent', !!this.sections());
             }
         }
         this.dataLoaded.set(true);
         await Promise.allSettled([options, complete]);
 
         return isRead;
-    }
-
-    /** Said once: in the page where it has nothing else to show, and above it where it has. */
-    private tellLoadError(error: unknown): void {
-        if (this.sections()) {
-            void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
-        } else {
-            this.loadError.set(this.textUtils.cleanTags(this.textUtils.getErrorMessageFromError(error), true));
-        }
     }
 
     /** What is there in a moment comes together with the activities, so that nothing moves under the finger. */

@@ -1,9 +1,9 @@
 import { ChangeDetectionStrategy, Component, computed, inject, OnInit, signal, viewChild } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreScreen } from '@navigation/screen';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreEventsProvider } from '@providers/events';
@@ -32,7 +32,13 @@ const FOCUS_DELAY = 500;
     templateUrl: './my-courses.html',
     styleUrl: './my-courses.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreCoursesCourseGridComponent, CoreCoursesFilterComponent, CoreEmptyBoxComponent, IonButton, TranslatePipe],
+    imports: [
+        CoreCoursesCourseGridComponent,
+        CoreCoursesFilterComponent,
+        CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
+        TranslatePipe,
+    ],
 })
 export class CoreCoursesMyCoursesComponent implements OnInit {
     private readonly courseHelper = inject(CoreCourseHelperProvider);
@@ -56,7 +62,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
     private readonly filterField = viewChild(CoreCoursesFilterComponent);
     private courseIds = '';
     private prefetchIconInitialized = false;
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
 
     readonly prefetchCoursesData = this.download.data;
 
@@ -99,7 +105,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
             this.filter.text.set('');
             void this.initPrefetchCoursesIcon();
         } catch (error) {
-            this.screen.showError(error, 'core.courses.errorloadcourses');
+            this.screen.showLoadError(error, 'core.courses.errorloadcourses', !!this.courses());
         }
     }
 

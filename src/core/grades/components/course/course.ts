@@ -11,7 +11,6 @@ import {
     OnInit,
     signal,
 } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
@@ -19,6 +18,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -51,10 +51,10 @@ import { toShownRows } from './report';
         CoreFormatTextDirective,
         CoreGradesItemIconComponent,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
         CoreUserHeadingComponent,
-        IonButton,
         IonContent,
         IonRefresher,
         IonRefresherContent,
@@ -91,7 +91,7 @@ export class CoreGradesCourseComponent implements OnInit {
     private readonly gradesHelper = inject(CoreGradesHelperProvider);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly nav = inject(NavController);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -128,7 +128,7 @@ export class CoreGradesCourseComponent implements OnInit {
             const table = await this.grades.getCourseGradesTable(this.id(), this.userId(), this.siteId);
             this.gradesTable.set(this.gradesHelper.formatGradesTable(table));
         } catch (error) {
-            this.screen.showError(error, 'core.grades.errorloadinggrades');
+            this.screen.showLoadError(error, 'core.grades.errorloadinggrades', !!this.gradesTable());
         }
     }
 

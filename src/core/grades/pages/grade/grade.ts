@@ -12,6 +12,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
 import { CoreScreen } from '@navigation/screen';
@@ -34,6 +35,7 @@ const SHOWN = ['grade', ...CORE_GRADES_COLUMNS.filter((column) => column !== 'gr
     styleUrl: './grade.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreLoadErrorComponent,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
@@ -62,8 +64,6 @@ export class CoreGradesGradePage implements OnInit {
 
     /** Pictures of the feedback are kept under it. */
     protected readonly component = 'core_grades';
-    /** Whether the report was read, but has no such item. */
-    protected readonly isMissing = signal(false);
     protected readonly name = computed(() => toPlainText(this.grade()?.itemname ?? '', this.textUtils));
     protected readonly values = computed(() => {
         const grade = this.grade() ?? {};
@@ -77,7 +77,7 @@ export class CoreGradesGradePage implements OnInit {
 
     private readonly grades = inject(CoreGradesProvider);
     private readonly gradesHelper = inject(CoreGradesHelperProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -91,9 +91,9 @@ export class CoreGradesGradePage implements OnInit {
         try {
             const grade = await this.gradesHelper.getGradeItem(Number(this.courseId()), Number(this.gradeId()), this.userId());
             this.grade.set(grade || undefined);
-            this.isMissing.set(!grade);
+            this.screen.loadError.set('');
         } catch (error) {
-            this.screen.showError(error, 'core.grades.errorloadinggradeitem');
+            this.screen.showLoadError(error, 'core.grades.errorloadinggradeitem', !!this.grade());
         }
     }
 

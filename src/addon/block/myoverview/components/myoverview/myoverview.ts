@@ -19,6 +19,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers/coursecompletion';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
@@ -60,6 +61,7 @@ const CUSTOM_PREFIX = 'custom-';
     styleUrl: './myoverview.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreLoadErrorComponent,
         CoreCoursesCourseGridComponent,
         CoreCoursesFilterComponent,
         CoreEmptyBoxComponent,
@@ -100,7 +102,6 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         this.filter.isShown() ? this.filter.apply(this.groups().allincludinghidden) : this.groupCourses(),
     );
     /** Whether the last load did not come to its end. */
-    protected readonly hasFailed = signal(false);
     protected readonly searchEnabled = signal(false);
     protected readonly downloadCourseEnabled = signal(false);
     protected readonly downloadCoursesEnabled = signal(false);
@@ -170,12 +171,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
     }
 
     protected override async fetchContent(): Promise<void> {
-        const courses = await this.coursesHelper
-            .getUserCoursesWithOptions(this.sort(), 0, undefined, String(this.getConfig('displaycategories')) === '1')
-            .catch((error: unknown) => {
-                this.hasFailed.set(true);
-                throw error;
-            });
+        const withCategories = String(this.getConfig('displaycategories')) === '1';
+        const courses = await this.coursesHelper.getUserCoursesWithOptions(this.sort(), 0, undefined, withCategories);
         const [first] = courses;
         if (first) {
             this.showSortByShortName.set(!!first.displayname && !!first.shortname && first.fullname !== first.displayname);
@@ -188,7 +185,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         this.filter.text.set('');
         this.filter.isShown.set(false);
         this.initCourseFilters(courses);
-        this.hasFailed.set(false);
+        this.screen.loadError.set('');
         void this.initPrefetchCoursesIcons();
     }
 
@@ -243,6 +240,10 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         }
         this.prefetchIconsInitialized = true;
         await Promise.all(Object.values(this.downloads).map((download) => download.init()));
+    }
+
+    protected override showLoadError(error: unknown): void {
+        this.screen.showLoadError(error, this.fetchContentDefaultError, this.groups().allincludinghidden.length > 0);
     }
 
     private async showCustomFilter(filter: string, { value }: CustomFilter): Promise<void> {
