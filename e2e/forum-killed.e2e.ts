@@ -62,14 +62,17 @@ test('however often the app is killed while posts are sent, the site gets each o
     const discuss = async (tab: Page, subject: string) => {
         const page = 'page-addon-mod-forum-new-discussion';
         written.discussions.push(subject);
-        await open(tab, `post.php?forum=${forum.id}`);
+        await tab.getByRole('button', { name: 'Start a discussion' }).click();
         await tab.locator(page).getByLabel('Subject').fill(subject);
         await typeAndSend(tab, page, 'Who knows more?');
     };
 
-    // What the form asks the site is known offline from then on.
-    await open(app, `post.php?forum=${forum.id}`);
-    await expect(app.locator('page-addon-mod-forum-new-discussion').getByLabel('Subject')).toBeVisible();
+    // What the forum and its form ask the site is known offline from then on.
+    await open(app, `view.php?f=${forum.id}`);
+    await app.getByRole('button', { name: 'Start a discussion' }).click();
+    const form = app.locator('page-addon-mod-forum-new-discussion');
+    await expect(form.getByLabel('Subject')).toBeVisible();
+    await form.getByRole('button', { name: 'Back' }).click();
 
     let tab = app;
     for (let round = 0; round < rounds; round++) {
@@ -89,6 +92,7 @@ test('however often the app is killed while posts are sent, the site gets each o
                 await reply(tab, `Reply ${round}${part}, without one`);
                 await expect(tab.locator('addon-mod-forum-post', { hasText: `Reply ${round}${part}` })).toBeVisible();
             }
+            await open(tab, `view.php?f=${forum.id}`);
             for (const part of ['a', 'b']) {
                 await discuss(tab, `Discussion ${round}${part}`);
                 await expect(

@@ -14,11 +14,22 @@ test('people read a forum, write in it offline, change that, and the site gets i
     await row('A crab without a shell').click();
     await expect(discussion.getByText('Two or three days.')).toBeVisible();
     await context.setOffline(true);
-    await discussion.locator('addon-mod-forum-post').first().getByRole('button', { name: 'Reply' }).click();
+    const answer = (place: number) =>
+        discussion.locator('addon-mod-forum-post').nth(place).getByRole('button', { name: 'Reply' }).click();
+    await answer(0);
     await write('page-addon-mod-forum-discussion', 'I saw one too.');
+    // A turn of the phone shows the list beside it, and takes nothing away.
+    await app.setViewportSize({ width: 844, height: 390 });
+    await expect(forum.getByRole('button', { name: 'Start a discussion' })).toBeVisible();
+    await app.setViewportSize({ width: 390, height: 844 });
+    // What was begun below one post goes along to another, and nothing of it stays behind.
+    await answer(1);
     await send('page-addon-mod-forum-discussion');
     const reply = discussion.locator('addon-mod-forum-post', { hasText: 'I saw one too.' });
     await expect(reply).toContainText('Waits to be sent');
+    await answer(0);
+    await expect(discussion.locator('[contenteditable=true]')).toHaveText('');
+    await discussion.getByRole('button', { name: 'Cancel' }).click();
     await discussion.getByRole('button', { name: 'Back' }).click();
 
     const form = 'page-addon-mod-forum-new-discussion';

@@ -55,6 +55,13 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
     /** Whether list and item stand side by side. */
     readonly isOn = signal(false);
 
+    /** Whether an item is open, beside the list or above it. */
+    readonly hasItem = computed(() =>
+        this.getDetailsNav()
+            .pages()
+            .some(({ name }) => name !== PLACEHOLDER),
+    );
+
     protected readonly placeholder = PLACEHOLDER;
     /** Whether an item lies above the list. */
     protected readonly isCovered = computed(() => !this.isOn() && this.getDetailsNav().pages().length > 1);

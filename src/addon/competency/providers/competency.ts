@@ -361,7 +361,7 @@ export class AddonCompetencyProvider {
     }
 }
 
-/** For downloads, which want to know whether they have what the site says now. */
+/** Links may lack them. */
 function requireIds(...ids: number[]): void {
     if (!ids.every(Boolean)) {
         throw CoreWSError.refused();

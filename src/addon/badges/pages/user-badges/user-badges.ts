@@ -63,6 +63,7 @@ export class AddonBadgesUserBadgesPage implements OnInit {
 
     readonly badges = signal<AddonBadgesBadge[]>([]);
     readonly badgesLoaded = signal(false);
+    protected readonly hasFailed = signal(false);
     /** When the badges were read, in seconds. */
     readonly currentTime = signal(0);
     /** Of the badge that is open. */
@@ -98,7 +99,9 @@ export class AddonBadgesUserBadgesPage implements OnInit {
         this.currentTime.set(this.timeUtils.timestamp());
         try {
             this.badges.set(await this.badgesProvider.getUserBadges(this.where(), this.whose(), this.siteId));
+            this.hasFailed.set(false);
         } catch (error) {
+            this.hasFailed.set(true);
             this.screen.showError(error, 'addon.badges.errorloadbadges');
         }
     }

@@ -77,6 +77,7 @@ export class AddonCompetencyPlanListPage implements OnInit, AfterViewInit {
 
     protected readonly plans = signal<ShownPlan[]>([]);
     protected readonly plansLoaded = signal(false);
+    protected readonly hasFailed = signal(false);
     protected readonly shownPlanId = linkedSignal(() => this.planId());
 
     private readonly competencies = inject(AddonCompetencyProvider);
@@ -118,7 +119,9 @@ export class AddonCompetencyPlanListPage implements OnInit, AfterViewInit {
                     statuscolor: STATUS_COLORS[plan.status] ?? 'warning',
                 })),
             );
+            this.hasFailed.set(false);
         } catch (error) {
+            this.hasFailed.set(true);
             this.screen.showError(error, 'addon.competency.errorlearningplans');
         }
     }

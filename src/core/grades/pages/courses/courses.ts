@@ -55,6 +55,7 @@ import { CoreGradesCourseGrade } from '../../providers/records';
 export class CoreGradesCoursesPage implements OnInit {
     readonly grades = signal<CoreGradesCourseGrade[]>([]);
     readonly gradesLoaded = signal(false);
+    protected readonly hasFailed = signal(false);
 
     protected readonly courseId = signal<number | undefined>(undefined);
 
@@ -86,7 +87,9 @@ export class CoreGradesCoursesPage implements OnInit {
         try {
             const grades = await this.gradesProvider.getCoursesGrades(this.siteId);
             this.grades.set(await this.gradesHelper.getGradesCourseData(grades));
+            this.hasFailed.set(false);
         } catch (error) {
+            this.hasFailed.set(true);
             this.screen.showError(error, 'core.grades.errorloadinggrades');
         }
     }

@@ -143,7 +143,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
             AddonModForumEvents.VIEW_DISCUSSION,
             (data) => {
                 if (isThis(data)) {
-                    this.selected.set(this.splitView()?.isOn() ? data.discussionId : 0);
+                    this.selected.set(data.discussionId);
                     this.markRead(data.discussionId);
                 }
             },
@@ -160,6 +160,14 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
             );
         }
         await super.ngOnInit();
+    }
+
+    /** Called too when a discussion that covered the list is gone. */
+    override ionViewDidEnter(): void {
+        super.ionViewDidEnter();
+        if (!this.splitView()?.isOn()) {
+            this.selected.set(0);
+        }
     }
 
     override async doRefresh(...args: Parameters<CoreCourseModuleMainActivityComponent['doRefresh']>): Promise<void> {
@@ -397,7 +405,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     private showFirst(): void {
         const [waiting] = this.offlineDiscussions();
         const [first] = this.discussions();
-        if (this.selected()) {
+        if (this.splitView()?.hasItem()) {
             return;
         }
         if (first) {

@@ -1,14 +1,4 @@
-import {
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    DestroyRef,
-    ElementRef,
-    inject,
-    input,
-    OnInit,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, input, OnInit, viewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
@@ -18,6 +8,7 @@ import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachme
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModForumProvider } from '../../providers/forum';
 import { AddonModForumWriting } from '../../providers/forum-helper';
@@ -38,15 +29,15 @@ export interface AddonModForumBegunWriting extends AddonModForumWriting {
     template: `
         <form #formElement [formGroup]="form" (submit)="$event.preventDefault()">
             <div class="core-field">
-                <label [for]="subjectId()">{{ 'addon.mod_forum.subject' | translate }}</label>
-                <input [id]="subjectId()" type="text" dir="auto" maxlength="255" formControlName="subject" />
+                <label [for]="subjectId">{{ 'addon.mod_forum.subject' | translate }}</label>
+                <input [id]="subjectId" type="text" dir="auto" maxlength="255" formControlName="subject" />
             </div>
             <div class="core-field">
                 <span class="core-field-label">{{ 'addon.mod_forum.message' | translate }}</span>
                 <core-rich-text-editor
                     [control]="form.controls.message"
                     [placeholder]="placeholder() | translate"
-                    [name]="'mod_forum_' + subjectId()"
+                    [name]="'mod_forum_' + subjectId"
                     [component]="component"
                     [componentId]="forum().cmid"
                     contextLevel="module"
@@ -99,7 +90,8 @@ export class AddonModForumWritingComponent implements OnInit {
         subject: new FormControl('', { nonNullable: true }),
         message: new FormControl<string | null>(''),
     });
-    protected readonly subjectId = computed(() => `subject_${Object.entries(this.draft()).flat().join('_')}`);
+    /** A form below another page is still there. */
+    protected readonly subjectId = `subject_${inject(CoreUtilsProvider).getUniqueId('AddonModForumWritingComponent')}`;
     protected files: CoreAttachment[] = [];
 
     private readonly domUtils = inject(CoreDomUtilsProvider);

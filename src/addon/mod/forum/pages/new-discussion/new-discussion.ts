@@ -28,6 +28,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { injectWayToList } from '../../classes/way-to-list';
 import { AddonModForumWritingComponent } from '../../components/writing/writing';
@@ -85,6 +86,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     protected readonly loadError = signal('');
     protected readonly groups = signal<CoreGroup[]>([]);
     protected readonly groupId = signal(0);
+    protected readonly groupFieldId = `addon-mod-forum-group-${inject(CoreUtilsProvider).getUniqueId('AddonModForumNewDiscussionPage')}`;
     protected readonly canPin = signal(false);
     protected readonly canAttach = signal(true);
     protected readonly isPinned = signal(false);
