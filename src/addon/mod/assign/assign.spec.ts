@@ -205,12 +205,14 @@ describe('Assignments', () => {
         expect(lastattempt?.submission?.plugins?.length).toBeGreaterThan(0);
     });
 
-    it('tell a grader what a download takes without asking for each student, and offer outcomes offline', async () => {
+    it('tell a grader how large a download is without asking for each student, and offer outcomes offline', async () => {
         const siteId = await logIn(tests.site.url, 'teacher');
         const name = 'Marked in steps';
         const module = await tests.getModule(name);
         tests.site.control.forgetRequests();
-        await TestBed.inject(CoreCourseModulePrefetchDelegate).getModuleStoredSize(module, module.course!);
+        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        await downloads.getModuleStoredSize(module, module.course!);
+        await downloads.getModuleDownloadSize(module, module.course!);
         expect(tests.site.control.requests().flatMap(({ functions }) => functions)).not.toContain(
             'mod_assign_get_submission_status',
         );

@@ -13,6 +13,7 @@ import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import type {
     AddonModAssignAssign,
     AddonModAssignListedSubmission,
+    AddonModAssignSubmission,
     AddonModAssignSubmissionsResult,
     AddonModAssignSubmissionStatus,
 } from './records';
@@ -58,7 +59,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         }
     }
 
-    /** Gives none if it cannot be found out. */
+    /** Gives none if it cannot be found out. What graders gave back is left out for them, or each student would take a request. */
     override async getFiles(
         module: CoreCourseModuleData,
         courseId: number,
@@ -69,22 +70,17 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
             const options = { cmId: module.id, siteId };
             const assign = await this.assignments.getAssignment(courseId, module.id, { siteId });
             const result = await this.assignments.getSubmissions(assign.id, options);
-            const whose = result.canviewsubmissions
-                ? (await this.helper.getSubmissionsUserData(assign, result.submissions, 0, options)).map(toOwner)
-                : [await this.getOwn(siteId)];
-            const files = await Promise.all(
-                whose.map((who) =>
-                    this.ifPermitted(async () =>
-                        this.getStatusFiles(
-                            assign,
-                            await this.assignments.getSubmissionStatusWithRetry(assign, { ...options, ...who }),
-                            siteId,
-                        ),
-                    ),
-                ),
-            );
+            const readOwn = async () =>
+                this.assignments.getSubmissionStatusWithRetry(assign, { ...options, ...(await this.getOwn(siteId)) });
+            const files = result.canviewsubmissions
+                ? await Promise.all(
+                      (await this.helper.getSubmissionsUserData(assign, result.submissions, 0, options)).map((submission) =>
+                          this.getSubmissionFiles(assign, submission, siteId),
+                      ),
+                  )
+                : [await this.getStatusFiles(assign, (await this.ifPermitted(readOwn)) ?? {}, siteId)];
 
-            return [...this.getOwnFiles(module, assign), ...files.flatMap((list) => list ?? [])];
+            return [...this.getOwnFiles(module, assign), ...files.flat()];
         } catch {
             return [];
         }
@@ -196,13 +192,22 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
     ): Promise<CoreWSExternalFile[]> {
         const submission = getSubmissionObjectFromAttempt(assign, lastattempt) ?? this.helper.createEmptySubmission();
         const files = await Promise.all([
-            ...(submission.plugins ?? []).map((plugin) =>
-                this.submissionPlugins.getPluginFiles(assign, submission, plugin, siteId),
-            ),
+            this.getSubmissionFiles(assign, submission, siteId),
             ...(feedback?.plugins ?? []).map((plugin) => this.feedbackPlugins.getPluginFiles(assign, submission, plugin, siteId)),
         ]);
 
         return files.flat();
+    }
+
+    private async getSubmissionFiles(
+        assign: AddonModAssignAssign,
+        submission: AddonModAssignSubmission,
+        siteId: string,
+    ): Promise<CoreWSExternalFile[]> {
+        const { plugins = [] } = submission;
+        const files = plugins.map((plugin) => this.submissionPlugins.getPluginFiles(assign, submission, plugin, siteId));
+
+        return (await Promise.all(files)).flat();
     }
 
     private getOwnFiles(module: CoreCourseModuleData, assign: AddonModAssignAssign): CoreWSExternalFile[] {

@@ -349,6 +349,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             errorMessage: 'core.error',
         });
         if (isDone) {
+            this.isStatementAccepted.set(false);
             // The screen around this one loads everything anew.
             this.announceSubmitted();
         } else if (wasTried) {
