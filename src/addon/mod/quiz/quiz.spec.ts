@@ -218,27 +218,56 @@ describe('An attempt that is made offline', () => {
         expect((await getMarks(play)).slice(0, 2)).toEqual(['gradedright', 'gaveup']);
     });
 
-    it('leaves what was written in it at hand when it is closed elsewhere', async () => {
+    describe('with a text and a file', () => {
         const name = 'Every kind of question';
-        tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { allowofflineattempts: true } });
-        const play = await takeAway(name);
-        const questions = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, stored);
-        const essay = questions.find(({ type, html }) => type === 'essay' && html.includes('attachments'))!;
-        const owner = { component: AddonModQuizProvider.COMPONENT, componentId: play.quiz.coursemodule, siteId: tests.siteId };
-        const folder = TestBed.inject(CoreQuestionHelperProvider).getQuestionFolder(essay, owner);
-        await TestBed.inject(CoreFileProvider).writeFile(`${folder}/tide.txt`, 'High at noon');
-        await answer(play, essay.page, {
-            [`${essay.slot}_answer`]: '<p>The <b>tide</b> table</p>',
-            [`${essay.slot}_answerformat`]: '1',
-            [`${essay.slot}_attachments_offline`]: '{"online":[],"offline":1}',
+        const write = async () => {
+            tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { allowofflineattempts: true } });
+            const play = await takeAway(name);
+            const questions = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, stored);
+            const { page, slot, ...essay } = questions.find(
+                ({ type, html }) => type === 'essay' && html.includes('attachments'),
+            )!;
+            const owner = {
+                component: AddonModQuizProvider.COMPONENT,
+                componentId: play.quiz.coursemodule,
+                siteId: tests.siteId,
+            };
+            const folder = TestBed.inject(CoreQuestionHelperProvider).getQuestionFolder({ ...essay, slot }, owner);
+            await TestBed.inject(CoreFileProvider).writeFile(`${folder}/tide.txt`, 'High at noon');
+            await answer(play, page, {
+                [`${slot}_answer`]: '<p>The <b>tide</b> table</p>',
+                [`${slot}_answerformat`]: '1',
+                [`${slot}_attachments_offline`]: '{"online":[],"offline":1}',
+            });
+
+            return { play, slot };
+        };
+
+        it('brings both to the site, also when its first reply gets lost', async () => {
+            const { play, slot } = await write();
+            setOnline(true);
+            tests.site.control.fail('truncated', 'mod_quiz_process_attempt');
+            await expect(sync(play)).rejects.toThrow();
+            tests.site.control.behave();
+            await sync(play);
+            expect(await getRefused(play)).toEqual([]);
+            const questions = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, fresh);
+            const { html, responsefileareas } = questions.find((question) => question.slot === slot)!;
+            expect(html).toContain('tide');
+            const files = responsefileareas?.find(({ area }) => area === 'attachments')?.files;
+            expect(files?.map(({ filename }) => filename)).toEqual(['tide.txt']);
         });
-        await answerElsewhere(play, {}, 1);
-        setOnline(true);
-        expect((await sync(play)).warnings).toEqual([expect.stringContaining('closed on the site')]);
-        const [refused] = await getRefused(play);
-        expect(refused.text).toContain('<b>tide</b>');
-        const files = await TestBed.inject(CoreSyncProvider).getRefusedFiles(refused);
-        expect(files.map((file) => file.name)).toEqual(['tide.txt']);
+
+        it('leaves them at hand when it was closed elsewhere', async () => {
+            const { play } = await write();
+            await answerElsewhere(play, {}, 1);
+            setOnline(true);
+            expect((await sync(play)).warnings).toEqual([expect.stringContaining('closed on the site')]);
+            const [refused] = await getRefused(play);
+            expect(refused.text).toContain('<b>tide</b>');
+            const files = await TestBed.inject(CoreSyncProvider).getRefusedFiles(refused);
+            expect(files.map((file) => file.name)).toEqual(['tide.txt']);
+        });
     });
 
     it('loses no answer that was saved, however often the app is killed', async () => {
