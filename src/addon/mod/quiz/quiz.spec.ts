@@ -142,6 +142,11 @@ describe('An attempt that is made offline', () => {
         expect(result).toMatchObject({ attemptFinished: false, warnings: [expect.stringContaining('another device')] });
         expect(await getRefused(play)).toHaveLength(1);
         expect(await getStates(play)).toEqual(['complete', 'complete', 'todo', 'todo']);
+        // From now on the user sees the newer answer, also without a network.
+        setOnline(false);
+        const [first, second] = ['1_answer', '2_answer'].map((name) => `q${play.attempt.uniqueid}:${name}`);
+        expect(await fillIn(play, 0, {})).toMatchObject({ [first]: '1', [second]: '0' });
+        setOnline(true);
         await quizzes().processAttemptOnline(play.attempt.id, {}, play.preflightData, { finish: true });
         expect((await getMarks(play)).slice(0, 2)).toEqual(['gradedright', 'gradedwrong']);
     });
@@ -151,13 +156,11 @@ describe('An attempt that is made offline', () => {
         await answer(play, 0, { '1_answer': '0', '2_answer': '0' });
         setOnline(true);
         // Nothing can be read again once the answers are there.
-        tests.site.control.fail('cut', 'core_course_check_updates');
-        expect(await sync(play)).toMatchObject({ answersSent: true });
+        tests.site.control.fail('cut', 'mod_quiz_get_attempt_data');
+        await expect(sync(play)).rejects.toThrow();
+        tests.site.control.behave();
         setOnline(false);
         play = await open(LIGHTS);
-        const loadLocal = { ...stored, loadLocal: true };
-        const summary = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, loadLocal);
-        expect(summary.map(({ state }) => state)).toEqual(['complete', 'complete', 'todo', 'todo']);
         expect(await fillIn(play, 0, {})).toMatchObject({ [`q${play.attempt.uniqueid}:2_answer`]: '0' });
 
         await answer(play, 0, { '1_answer': '1' });

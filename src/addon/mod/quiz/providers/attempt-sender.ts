@@ -15,6 +15,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 
 import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
+import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizHelperProvider } from './quiz-helper';
 import { AddonModQuizAttemptDBRecord, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from './quiz-offline';
@@ -36,6 +37,7 @@ export class AddonModQuizPreflightError extends CoreError {}
 /** Takes an attempt that was made offline to the site. What was answered elsewhere meanwhile is newer, and stays. */
 @Service()
 export class AddonModQuizAttemptSender {
+    private readonly download = inject(AddonModQuizAttemptDownload);
     private readonly files = inject(CoreFileProvider);
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly offline = inject(AddonModQuizOfflineProvider);
@@ -77,6 +79,10 @@ export class AddonModQuizAttemptSender {
             await this.offline.noteSending(row.id, answers, siteId);
             state = await this.process(row.id, valid, preflightData, finish, siteId);
             await this.offline.noteSent(row.id, answers, siteId);
+        }
+        if (!this.quizzes.isAttemptFinished(state)) {
+            // The user goes on with what the site has now. Until that is here, the answers stay.
+            await this.download.prefetchAttempt(quiz, { ...attempt, state }, preflightData, options);
         }
         this.toldRules.delete(getKey(row.id, siteId));
         if (overtaken.size) {

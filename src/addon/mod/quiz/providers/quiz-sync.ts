@@ -5,14 +5,14 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
+import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModQuizAttemptSender, AddonModQuizPreflightError } from './attempt-sender';
 import { AddonModQuizDownloadStatus } from './download-status';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizOfflineProvider } from './quiz-offline';
-import { AddonModQuizStoredAttempts } from './stored-attempts';
-import type { AddonModQuizQuizWSData } from './records';
+import type { AddonModQuizAttemptWSData, AddonModQuizQuizWSData } from './records';
 
 export interface AddonModQuizSyncResult extends CoreSyncResult {
     /** Whether an attempt was handed in that the site had as open before. */
@@ -30,7 +30,6 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly sender = inject(AddonModQuizAttemptSender);
-    private readonly stored = inject(AddonModQuizStoredAttempts);
     private readonly types = inject(CoreQuestionDelegate);
     /** The attempts that were handed in since the app was started. */
     private readonly finished = new Set<string>();
@@ -56,7 +55,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
             return hasArrived;
         },
         describe: (row, siteId) => this.sender.describe(row, siteId),
-        updateStored: (row, stored) => this.stored.enter(row, stored),
+        updateStored: (row, stored) => this.enterFinished(row, stored),
         cleanUp: (row, siteId) => this.forget(row, siteId),
         refresh: async ([{ id, quizid, courseid }], siteId) => this.quizzes.invalidateAllQuizData(quizid, courseid, id, siteId),
         event: AddonModQuizSyncProvider.AUTO_SYNCED,
@@ -123,6 +122,21 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
             await super.prefetchAfterUpdate(module, courseId, regex, siteId);
         } finally {
             await this.downloadStatus.setStatusAfterPrefetch(Number(module.instance), { cmId: module.id, siteId });
+        }
+    }
+
+    /** Without a connection the attempt shows as handed in too. */
+    private enterFinished(
+        { id, quizid, timemodified }: AddonModQuizAttemptDBRecord,
+        { answer: state = AddonModQuizProvider.ATTEMPT_FINISHED, change }: CoreOutboxStoredAnswers<string>,
+    ): void {
+        if (this.quizzes.isAttemptFinished(state)) {
+            change<{ attempts: AddonModQuizAttemptWSData[] }>(this.quizzes.getUserAttemptsCacheKey(quizid), ({ attempts }) => {
+                const attempt = attempts.find((entry) => entry.id === id);
+                if (attempt) {
+                    Object.assign(attempt, { state, timefinish: attempt.timefinish || timemodified });
+                }
+            });
         }
     }
 

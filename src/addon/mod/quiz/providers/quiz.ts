@@ -118,14 +118,6 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         return { ...answer, questions: this.parseQuestions(answer.questions) };
     }
 
-    getAttemptDataCacheKey(attemptId: number, page: number): string {
-        return this.records.getAnswerKey(`attempt${attemptId}:${page}`, 'mod_quiz_get_attempt_data');
-    }
-
-    getAttemptSummaryCacheKey(attemptId: number): string {
-        return this.records.getAnswerKey(`attempt${attemptId}`, 'mod_quiz_get_attempt_summary');
-    }
-
     getPagesFromLayout(layout: string): number[] {
         return getPages(layout).map((_slots, page) => page);
     }

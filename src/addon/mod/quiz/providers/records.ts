@@ -28,9 +28,8 @@ export interface AddonModQuizQuizWSData extends CoreCourseActivityRecord {
     /** "sequential" if nobody may go back. */
     navmethod?: string;
 
-    // What the player adds for the forms of access rules.
+    // What the player adds for the form that is shown before an attempt goes on offline.
 
-    readableTimeLimit?: string;
     /** Milliseconds. */
     syncTime?: number;
     syncTimeReadable?: string;

@@ -8,12 +8,15 @@ import type { AddonModQuizQuizWSData } from '../../providers/records';
 @Component({
     selector: 'addon-mod-quiz-access-offline-attempts',
     template: `
-        <h2>{{ 'core.settings.synchronization' | translate }}</h2>
-        <p>
-            {{
-                'addon.mod_quiz.confirmcontinueoffline' | translate: { $a: quiz().syncTimeReadable ?? ('core.never' | translate) }
-            }}
-        </p>
+        <div class="core-field">
+            <h2 class="core-field-label">{{ 'core.settings.synchronization' | translate }}</h2>
+            <p>
+                {{
+                    'addon.mod_quiz.confirmcontinueoffline'
+                        | translate: { $a: quiz().syncTimeReadable ?? ('core.never' | translate) }
+                }}
+            </p>
+        </div>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [TranslatePipe],

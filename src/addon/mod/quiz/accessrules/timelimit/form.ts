@@ -9,8 +9,10 @@ import type { AddonModQuizQuizWSData } from '../../providers/records';
 @Component({
     selector: 'addon-mod-quiz-access-time-limit',
     template: `
-        <h2>{{ 'addon.mod_quiz.confirmstartheader' | translate }}</h2>
-        <p>{{ 'addon.mod_quiz.confirmstart' | translate: { $a: timeLimit() } }}</p>
+        <div class="core-field">
+            <h2 class="core-field-label">{{ 'addon.mod_quiz.confirmstartheader' | translate }}</h2>
+            <p>{{ 'addon.mod_quiz.confirmstart' | translate: { $a: timeLimit() } }}</p>
+        </div>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [TranslatePipe],
@@ -18,6 +20,6 @@ import type { AddonModQuizQuizWSData } from '../../providers/records';
 export class AddonModQuizAccessTimeLimitComponent {
     readonly quiz = input.required<AddonModQuizQuizWSData>();
 
-    protected readonly timeLimit = computed(() => this.time.formatTime(Number(this.quiz().timelimit)));
+    protected readonly timeLimit = computed(() => this.time.formatTime(Number(this.quiz().timelimit)).trim());
     private readonly time = inject(CoreTimeUtilsProvider);
 }
