@@ -10,7 +10,6 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 import { CoreConstants } from '@singletons/constants';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { EVENT_TYPES, TIME_FORMATS } from '../constants';
 import { AddonCalendarLocalEventsProvider } from './local-events';
@@ -228,11 +227,6 @@ export class AddonCalendarProvider {
               : format;
     }
 
-    /** The address of a page of the site's calendar. @param time In seconds. */
-    getViewUrl(siteUrl: string, view: string, time?: number): string {
-        return `${siteUrl.replace(/\/$/, '')}/calendar/view.php?view=${view}${time ? `&time=${time}` : ''}`;
-    }
-
     // What the user does. The outboxes call these.
 
     /** @param eventId Of an event that the site has; 0 for a new one. */
@@ -387,5 +381,3 @@ export class AddonCalendarProvider {
         };
     }
 }
-
-export class AddonCalendar extends makeSingleton(AddonCalendarProvider) {}

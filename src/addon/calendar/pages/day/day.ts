@@ -24,12 +24,12 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { AddonCalendarFiltering } from '../../classes/filtering';
 import { openEvent } from '../../classes/open-event';
+import { AddonCalendarPageState } from '../../classes/page-state';
 import { AddonCalendarReading } from '../../classes/reading';
-import { AddonCalendarSending } from '../../classes/sending';
 import { AddonCalendarViewData } from '../../classes/view-data';
 import { AddonCalendarEventsComponent } from '../../components/events/events';
+import { AddonCalendarPageButtonsComponent } from '../../components/page-buttons/page-buttons';
 import { AddonCalendarSwipeDirective } from '../../components/swipe';
 import { AddonCalendarProvider } from '../../providers/calendar';
 import { AddonCalendarEvent, AddonCalendarFilter, AddonCalendarShownEvent } from '../../providers/records';
@@ -44,6 +44,7 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
     imports: [
         AddonCalendarEventsComponent,
         AddonCalendarSwipeDirective,
+        AddonCalendarPageButtonsComponent,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
@@ -82,8 +83,7 @@ export class AddonCalendarDayPage implements OnInit {
     private readonly reading = new AddonCalendarReading();
 
     protected readonly data = new AddonCalendarViewData(this.siteId);
-    protected readonly filtering = new AddonCalendarFiltering(this.courseId, this.siteId);
-    protected readonly sending = new AddonCalendarSending(this.siteId);
+    protected readonly state = new AddonCalendarPageState(this.courseId, this.siteId);
     protected readonly isLoaded = signal(false);
     protected readonly shown = signal(dayjs().startOf('day'));
     private readonly events = signal<AddonCalendarEvent[]>([]);
@@ -93,14 +93,14 @@ export class AddonCalendarDayPage implements OnInit {
     protected readonly shownEvents = computed(() => {
         const span = { start: this.shown().unix(), end: this.shown().add(1, 'day').unix() };
 
-        return this.data.getShown(this.events(), span, this.filtering.filter());
+        return this.data.getShown(this.events(), span, this.state.filter());
     });
 
     constructor() {
         effect(() => {
             const filter = this.filter();
             if (filter) {
-                this.filtering.filter.set(filter);
+                this.state.filter.set(filter);
             }
         });
     }
@@ -113,7 +113,7 @@ export class AddonCalendarDayPage implements OnInit {
 
     protected async refresh(refresher: { complete(): unknown }): Promise<void> {
         const keys = [this.getCacheKey(this.shown())];
-        await Promise.all([this.sending.send(), this.utils.ignoreErrors(this.calendar.invalidateKeys(keys, this.siteId))]);
+        await Promise.all([this.state.refresh(), this.utils.ignoreErrors(this.calendar.invalidateKeys(keys, this.siteId))]);
         await this.load();
         refresher.complete();
     }
@@ -145,7 +145,7 @@ export class AddonCalendarDayPage implements OnInit {
     protected addEvent(): void {
         const now = dayjs();
         const timestamp = this.shown().hour(now.hour()).minute(now.minute()).valueOf();
-        void this.nav.push('AddonCalendarEditEventPage', { timestamp, courseId: this.filtering.filter().courseId });
+        void this.nav.push('AddonCalendarEditEventPage', { timestamp, courseId: this.state.filter().courseId });
     }
 
     private getCacheKey(day: Dayjs): string {

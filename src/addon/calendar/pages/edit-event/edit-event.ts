@@ -16,6 +16,8 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -63,6 +65,8 @@ import { AddonCalendarDuration, AddonCalendarEventType } from '../../providers/r
         IonButtons,
         IonContent,
         IonHeader,
+        IonRefresher,
+        IonRefresherContent,
         IonTitle,
         IonToolbar,
         ReactiveFormsModule,
@@ -100,7 +104,9 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     protected readonly value = toSignal(this.form.group.valueChanges, { initialValue: this.form.group.value });
     protected readonly isLoaded = signal(false);
     protected readonly loadError = signal('');
-    protected readonly types = signal<AddonCalendarEventType[]>([]);
+    private readonly allowedTypes = signal<AddonCalendarEventType[]>([]);
+    /** An event keeps its type, also if the user may make no other of that. */
+    protected readonly types = computed(() => [...new Set([...this.allowedTypes(), this.value().eventtype!])]);
     protected readonly categories = signal<CoreCoursesCategory[]>([]);
     protected readonly courses = signal<Pick<CoreCoursesCourseBase, 'id' | 'fullname'>[]>([]);
     protected readonly groups = signal<CoreGroup[]>([]);
@@ -138,22 +144,32 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         this.isLoaded.set(false);
         this.loadError.set('');
         try {
-            const types = await this.calendar.getAllowedEventTypes(this.courseId(), this.siteId);
-            if (!types.length) {
-                throw CoreWSError.refused(this.translate.instant('addon.calendar.nopermissiontoupdatecalendar'));
-            }
-            this.types.set(types);
-            const needsCourses = types.includes('course') || types.includes('group');
-            await Promise.all([
-                this.loadEvent(types),
-                types.includes('category') && this.loadCategories(),
-                needsCourses && this.loadCourses(),
-            ]);
+            await this.loadTypes();
+            await Promise.all([this.loadEvent(), this.loadChoices()]);
             this.original = this.getState();
         } catch (error) {
             this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant('addon.calendar.errorloadevent'));
         }
         this.isLoaded.set(true);
+    }
+
+    /** Reads anew what can be chosen. What was typed stays, also if that fails. */
+    protected async refresh(refresher: { complete(): unknown }): Promise<void> {
+        await this.utils.ignoreErrors(
+            Promise.all([
+                this.calendar.invalidateSettings(this.siteId),
+                this.courseProvider.invalidateCategories(0, true, this.siteId),
+                this.courseProvider.invalidateUserCourses(this.siteId),
+                this.courseProvider.invalidateCoursesByField('', '', this.siteId),
+            ]),
+        );
+        try {
+            await this.loadTypes();
+            await this.loadChoices();
+        } catch (error) {
+            this.screen.showError(error, 'core.errorloadingcontent');
+        }
+        refresher.complete();
     }
 
     protected async chooseGroupCourse(): Promise<void> {
@@ -183,6 +199,8 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
             }
             await this.close();
         } catch (error) {
+            // What the site refused is nowhere but here, so leaving asks.
+            this.original = '';
             this.screen.showError(error, 'addon.calendar.errorsave');
         } finally {
             loading.dismiss();
@@ -214,9 +232,26 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         return JSON.stringify(this.form.getData());
     }
 
-    private async loadEvent(types: AddonCalendarEventType[]): Promise<void> {
+    private async loadTypes(): Promise<void> {
+        const types = await this.calendar.getAllowedEventTypes(this.courseId(), this.siteId);
+        if (!types.length) {
+            throw CoreWSError.refused(this.translate.instant('addon.calendar.nopermissiontoupdatecalendar'));
+        }
+        this.allowedTypes.set(types);
+    }
+
+    private async loadChoices(): Promise<void> {
+        const types = this.allowedTypes();
+        await Promise.all([
+            types.includes('category') && this.loadCategories(),
+            (types.includes('course') || types.includes('group')) && this.loadCourses(),
+        ]);
+    }
+
+    private async loadEvent(): Promise<void> {
         const id = Number(this.eventId());
         if (!id) {
+            const types = this.allowedTypes();
             const start = this.timestamp() ? Math.floor(this.timestamp()! / 1000) : this.timeUtils.timestamp();
             this.form.begin(start, types.includes('course') ? 'course' : types[0], this.courseId());
 
@@ -241,11 +276,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         this.othersCount.set(event?.repeatid ? (event.eventcount ?? 1) - 1 : undefined);
         this.showsMore.set(true);
 
-        const { eventtype } = this.form.getData();
-        if (!types.includes(eventtype)) {
-            this.types.set([eventtype, ...types]);
-        }
-        if (eventtype === 'group') {
+        if (this.form.controls.eventtype.value === 'group') {
             await this.loadGroups();
         }
     }

@@ -81,6 +81,7 @@ export class AddonCalendarEventPage implements OnInit {
     private readonly data = new AddonCalendarViewData(this.siteId);
     private readonly reading = new AddonCalendarReading();
 
+    private isDeleting = false;
     protected readonly answer = signal<AddonCalendarEvent | undefined>(undefined);
     protected readonly loadError = signal('');
     protected readonly isLoaded = computed(() => !!this.answer() || !!this.loadError());
@@ -150,12 +151,14 @@ export class AddonCalendarEventPage implements OnInit {
         try {
             const deleteAll = await this.confirmDeletion(event);
             const loading = this.domUtils.showModalLoading('core.sending', true);
+            this.isDeleting = true;
             try {
                 if (await this.sync.deleteEvent(event, deleteAll, this.siteId)) {
                     this.domUtils.showToast('addon.calendar.eventcalendareventdeleted', true, 3000, '', false);
                     await this.close();
                 }
             } finally {
+                this.isDeleting = false;
                 loading.dismiss();
             }
         } catch (error) {
@@ -219,12 +222,13 @@ export class AddonCalendarEventPage implements OnInit {
                 void this.utils.ignoreErrors(this.calendar.getEvent(id, { siteId: this.siteId, filter: false }));
             }
         } catch (error) {
-            if (this.screen.isGone) {
+            if (this.isDeleting) {
                 return;
             }
-            // Somebody has deleted it.
             this.answer.set(undefined);
-            this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant('addon.calendar.errorloadevent'));
+            // Somebody may have deleted it.
+            const key = this.utils.isWebServiceError(error) ? 'addon.calendar.eventgone' : 'addon.calendar.errorloadevent';
+            this.loadError.set(this.translate.instant(key));
         }
     }
 }

@@ -12,18 +12,16 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
-import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreFabDirective } from '@directives/fab';
 import { NavController } from '@navigation/nav-controller';
 import { CoreSitesProvider } from '@providers/sites';
 
-import { AddonCalendarFiltering } from '../../classes/filtering';
 import { openEvent } from '../../classes/open-event';
-import { AddonCalendarSending } from '../../classes/sending';
+import { AddonCalendarPageState } from '../../classes/page-state';
 import { AddonCalendarCalendarComponent } from '../../components/calendar/calendar';
+import { AddonCalendarPageButtonsComponent } from '../../components/page-buttons/page-buttons';
 import { AddonCalendarUpcomingEventsComponent } from '../../components/upcoming-events/upcoming-events';
 import { AddonCalendarShownEvent } from '../../providers/records';
 
@@ -35,9 +33,8 @@ import { AddonCalendarShownEvent } from '../../providers/records';
     imports: [
         AddonCalendarCalendarComponent,
         AddonCalendarUpcomingEventsComponent,
+        AddonCalendarPageButtonsComponent,
         CoreBackButtonComponent,
-        CoreContextMenuComponent,
-        CoreContextMenuItemComponent,
         CoreFabDirective,
         CoreIconComponent,
         CoreRefusedWorkComponent,
@@ -66,8 +63,7 @@ export class AddonCalendarIndexPage {
 
     private readonly nav = inject(NavController);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-    protected readonly filtering = new AddonCalendarFiltering(this.courseId, this.siteId);
-    protected readonly sending = new AddonCalendarSending(this.siteId);
+    protected readonly state = new AddonCalendarPageState(this.courseId, this.siteId);
 
     protected readonly showsUpcoming = linkedSignal(() => this.upcoming());
     private readonly view = viewChild<AddonCalendarCalendarComponent | AddonCalendarUpcomingEventsComponent>('view');
@@ -82,12 +78,13 @@ export class AddonCalendarIndexPage {
     }
 
     protected async refresh(refresher: { complete(): unknown }): Promise<void> {
-        await Promise.all([this.sending.send(), this.view()?.refresh()]);
+        await this.state.refresh();
+        await this.view()?.refresh();
         refresher.complete();
     }
 
     protected openDay(day: { year: number; month: number; day: number }): void {
-        void this.nav.push('AddonCalendarDayPage', { ...day, filter: this.filtering.filter() });
+        void this.nav.push('AddonCalendarDayPage', { ...day, filter: this.state.filter() });
     }
 
     protected openEvent({ id }: AddonCalendarShownEvent): void {
@@ -95,10 +92,6 @@ export class AddonCalendarIndexPage {
     }
 
     protected addEvent(): void {
-        void this.nav.push('AddonCalendarEditEventPage', { courseId: this.filtering.filter().courseId });
-    }
-
-    protected openSettings(): void {
-        void this.nav.push('AddonCalendarSettingsPage');
+        void this.nav.push('AddonCalendarEditEventPage', { courseId: this.state.filter().courseId });
     }
 }

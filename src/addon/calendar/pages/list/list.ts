@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
@@ -12,8 +11,6 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
-import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
@@ -28,11 +25,11 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreConstants } from '@singletons/constants';
 
-import { AddonCalendarFiltering } from '../../classes/filtering';
 import { openEvent } from '../../classes/open-event';
-import { AddonCalendarSending } from '../../classes/sending';
+import { AddonCalendarPageState } from '../../classes/page-state';
 import { AddonCalendarViewData } from '../../classes/view-data';
 import { AddonCalendarEventsComponent } from '../../components/events/events';
+import { AddonCalendarPageButtonsComponent } from '../../components/page-buttons/page-buttons';
 import { AddonCalendarProvider } from '../../providers/calendar';
 import { AddonCalendarEvent, AddonCalendarShownEvent } from '../../providers/records';
 import { AddonCalendarRemindersProvider } from '../../providers/reminders';
@@ -47,9 +44,8 @@ const MAX_EMPTY_SPANS = 5;
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonCalendarEventsComponent,
+        AddonCalendarPageButtonsComponent,
         CoreBackButtonComponent,
-        CoreContextMenuComponent,
-        CoreContextMenuItemComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
         CoreIconComponent,
@@ -57,7 +53,6 @@ const MAX_EMPTY_SPANS = 5;
         CoreLoadingComponent,
         CoreRefusedWorkComponent,
         CoreSplitViewComponent,
-        IonButton,
         IonButtons,
         IonContent,
         IonFab,
@@ -84,8 +79,7 @@ export class AddonCalendarListPage implements OnInit {
     private readonly utils = inject(CoreUtilsProvider);
 
     protected readonly data = new AddonCalendarViewData(this.siteId);
-    protected readonly filtering = new AddonCalendarFiltering(this.courseId, this.siteId);
-    protected readonly sending = new AddonCalendarSending(this.siteId);
+    protected readonly state = new AddonCalendarPageState(this.courseId, this.siteId);
     protected readonly isLoaded = signal(false);
     protected readonly canLoadMore = signal(false);
     protected readonly loadMoreError = signal(false);
@@ -103,7 +97,7 @@ export class AddonCalendarListPage implements OnInit {
         // What is over but was not sent can still be reached.
         const end = this.canLoadMore() ? this.initialTime + this.daysLoaded() * CoreConstants.SECONDS_DAY : Infinity;
 
-        return this.data.getShown(this.events(), { start: -Infinity, end }, this.filtering.filter());
+        return this.data.getShown(this.events(), { start: -Infinity, end }, this.state.filter());
     });
 
     constructor() {
@@ -129,7 +123,7 @@ export class AddonCalendarListPage implements OnInit {
     }
 
     protected async refresh(refresher: { complete(): unknown }): Promise<void> {
-        await Promise.all([this.sending.send(), this.utils.ignoreErrors(this.calendar.invalidateEventsList(this.siteId))]);
+        await Promise.all([this.state.refresh(), this.utils.ignoreErrors(this.calendar.invalidateEventsList(this.siteId))]);
         await this.load();
         refresher.complete();
     }
@@ -141,11 +135,7 @@ export class AddonCalendarListPage implements OnInit {
 
     protected addEvent(): void {
         this.openedId.set(0);
-        void this.splitView().push('AddonCalendarEditEventPage', { courseId: this.filtering.filter().courseId });
-    }
-
-    protected openSettings(): void {
-        void this.splitView().getMasterNav().push('AddonCalendarSettingsPage');
+        void this.splitView().push('AddonCalendarEditEventPage', { courseId: this.state.filter().courseId });
     }
 
     protected async loadMore(complete: () => void): Promise<void> {

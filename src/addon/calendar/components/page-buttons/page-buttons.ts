@@ -1,0 +1,71 @@
+import { ChangeDetectionStrategy, Component, inject, Injector, input } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { PopoverController } from '@ionic/angular/popover-controller';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
+import { NavController } from '@navigation/nav-controller';
+
+import { AddonCalendarPageState } from '../../classes/page-state';
+
+/** The filter and the menu, in the header of every page of the calendar. */
+@Component({
+    selector: 'addon-calendar-page-buttons',
+    template: `
+        <ion-button
+            [attr.aria-label]="'addon.calendar.filter' | translate"
+            [color]="state().filter().filtered ? 'primary' : undefined"
+            (click)="chooseFilter($event)"
+        >
+            <core-icon slot="icon-only" [name]="state().filter().filtered ? 'funnel' : 'funnel-outline'" />
+        </ion-button>
+        <core-context-menu>
+            <core-context-menu-item
+                [content]="'core.settings.synchronizenow' | translate"
+                [priority]="200"
+                [hidden]="!state().hasOffline()"
+                iconAction="sync-outline"
+                (action)="state().send()"
+            />
+            <core-context-menu-item
+                [content]="'addon.calendar.remindersettings' | translate"
+                [priority]="100"
+                iconAction="notifications-outline"
+                (action)="openSettings()"
+            />
+        </core-context-menu>
+    `,
+    styles: ':host { display: contents; }',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreContextMenuComponent, CoreContextMenuItemComponent, CoreIconComponent, IonButton, TranslatePipe],
+})
+export class AddonCalendarPageButtonsComponent {
+    readonly state = input.required<AddonCalendarPageState>();
+
+    private readonly courses = inject(CoreCoursesHelperProvider);
+    // The toolkit's service is only there once something opens.
+    private readonly injector = inject(Injector);
+    private readonly nav = inject(NavController);
+
+    protected async chooseFilter(event: Event): Promise<void> {
+        const [{ AddonCalendarFilterPopoverComponent }, { courses }] = await Promise.all([
+            import('../filter-popover/filter-popover'),
+            this.courses.getCoursesForPopover().catch(() => ({ courses: [] })),
+        ]);
+        const popover = await this.injector.get(PopoverController).create({
+            component: AddonCalendarFilterPopoverComponent,
+            componentProps: { courses, filter: this.state().filter() },
+            event,
+            alignment: 'end',
+            cssClass: 'core-context-menu-open',
+        });
+        await popover.present();
+    }
+
+    protected openSettings(): void {
+        void this.nav.push('AddonCalendarSettingsPage');
+    }
+}
