@@ -6,13 +6,13 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreError } from '@classes/error';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { look } from '@core/question/classes/question-html';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import { CoreModals } from '@navigation/modals';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { convertToElement } from '@providers/utils/dom-html';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -222,7 +222,7 @@ export class AddonModQuizHelperProvider {
 
     /** What the site says of a question's marks, such as "Mark 1.00 out of 1.00". Empty if it says nothing. */
     getQuestionMarkFromHtml(html: string): string {
-        return convertToElement(html).querySelector('.grade')?.textContent.trim() ?? '';
+        return look(html).querySelector('.grade')?.textContent.trim() ?? '';
     }
 
     /** Gives the attempt as it is to be gone on with. */

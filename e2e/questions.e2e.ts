@@ -1,0 +1,104 @@
+import type { Locator } from '@playwright/test';
+
+import { dialog, expect, logInAs, openActivity, test } from './support.ts';
+
+test('questions of every type are answered in the app, and marked by their site', async ({ app, site }) => {
+    await logInAs(app, site);
+    const quiz = await openActivity(app, site, 'Every kind of question');
+    await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+    const player = app.locator('page-addon-mod-quiz-player');
+    const question = (text: string) => player.locator('addon-mod-quiz-question').filter({ hasText: text });
+    const next = async () => {
+        const old = await player.locator('addon-mod-quiz-question').first().elementHandle();
+        await player.getByRole('button', { name: 'Next' }).click();
+        await old!.waitForElementState('hidden');
+    };
+    const choose = async (text: string, ...options: string[]) => {
+        for (const [index, option] of options.entries()) {
+            await question(text).getByRole('combobox').nth(index).selectOption(option);
+        }
+    };
+
+    await player.getByRole('radio', { name: 'Limpet' }).check();
+    await player.getByRole('radio', { name: 'False' }).check();
+    await question('crabs walk on').getByRole('textbox').fill('Ten legs');
+    await question('How many legs').getByRole('textbox').fill('10');
+    await choose('Who eats what?', 'Algae', 'Mussels');
+    await choose('comes the', 'ebb', 'flood');
+    await next();
+
+    await question('How fast').getByRole('textbox').fill('3');
+    await choose('How fast', 'km/h');
+    await question('in 3 hours').getByRole('textbox').fill('2');
+    await player.getByLabel('1852 m').check();
+    await choose('What is it called?', 'Spring tide', 'Neap tide');
+    await player.getByLabel('Answer 1').last().fill('sea');
+    await player.getByLabel('Answer 2').last().selectOption('salty');
+    await next();
+
+    // On a phone, in whose width the pictures shrink.
+    await app.setViewportSize({ width: 390, height: 844 });
+    const put = async (text: string, item: string | number, ...places: Locator[]) => {
+        const items = question(text).locator('addon-qtype-homes button');
+        for (const place of places) {
+            await (typeof item === 'number' ? items.nth(item) : items.filter({ hasText: item })).click();
+            await place.click();
+        }
+    };
+    const gap = (number: number) =>
+        question('Water is')
+            .locator('span.drop')
+            .nth(number - 1)
+            .getByRole('button');
+    await question('Water is').locator('addon-qtype-homes button').first().press('Enter');
+    await gap(1).press('Enter');
+    await put('Water is', 'NaCl', gap(2));
+    await put('Water is', 'rare', gap(3), gap(4));
+    await expect(gap(1)).toHaveText('H2O');
+    const place = (text: string, name: string) => question(text).getByTitle(name);
+    await put('Who lives where?', 'Lichen', place('Who lives where?', 'Under water'));
+    await put('Who lives where?', 'Kelp', place('Who lives where?', 'Under water'));
+    await put('Who lives where?', 'Lichen', place('Who lives where?', 'Dry rock'));
+    await put('Who lives where?', 2, place('Who lives where?', 'In the surf'));
+    await put('The same once more', 0, place('The same once more', 'Up'), place('The same once more', 'Down'));
+
+    /** Taps at a place of the picture, in pixels of the picture as its author drew it. */
+    const point = async (text: string, item: string, x: number, y: number) => {
+        const picture = question(text).locator('addon-qtype-picture');
+        await question(text).locator('addon-qtype-homes button').filter({ hasText: item }).click();
+        const { width, height } = (await picture.boundingBox())!;
+        expect(width).toBeLessThan(390);
+        await picture.click({ position: { x: (x * width) / 600, y: (y * height) / 400 } });
+    };
+    await point('pulls at the sea', 'Moon', 420, 120);
+    await app.setViewportSize({ width: 700, height: 390 });
+    await app.setViewportSize({ width: 390, height: 844 });
+    await point('pulls at the sea', 'Sun', 60, 330);
+    await point('where is the land', 'Land', 500, 325);
+    await next();
+
+    await question('like best').getByRole('textbox').click();
+    await app.keyboard.type('Crabs & snails');
+    await question('line of a program').getByRole('textbox').fill('if (a<b) x();');
+    await next();
+    await player.getByRole('button', { name: 'Hand in' }).click();
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+
+    const results = app.locator('page-addon-mod-quiz-review addon-mod-quiz-question');
+    await expect(results).toHaveCount(20);
+    const marks = (await results.locator('header').allInnerTexts()).map(
+        (text) => /(?:Inc|C)orrect|Requires grading|Not answered/.exec(text)?.[0],
+    );
+    const right = (count: number) => Array.from({ length: count }, () => 'Correct');
+    expect(marks).toEqual([
+        undefined,
+        'Correct',
+        'Incorrect',
+        ...right(14),
+        'Requires grading',
+        'Requires grading',
+        'Not answered',
+    ]);
+    await expect(results.filter({ hasText: 'like best' })).toContainText('Crabs & snails');
+    await expect(results.filter({ hasText: 'line of a program' })).toContainText('if (a<b) x();');
+});

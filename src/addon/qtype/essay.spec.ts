@@ -1,0 +1,135 @@
+import { TestBed } from '@angular/core/testing';
+
+import type { CoreQuestionAnswers, CoreQuestionRecord } from '@core/question/providers/records';
+import { CoreFileProvider } from '@providers/file';
+import { logIn, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { AddonQtypeEssayFiles } from './classes/essay-files';
+import { readEssay } from './classes/essay-layout';
+import { AddonQtypeEssayHandler } from './handlers/essay';
+
+/** Where the essay with files stands in its quiz. */
+const PAGE = 3;
+
+describe('Essays', () => {
+    let site: Awaited<ReturnType<typeof startDemoSite>>;
+    let handler: AddonQtypeEssayHandler;
+    let onScreen: AddonQtypeEssayFiles;
+    let files: CoreFileProvider;
+    let attemptid: number;
+    const owner = { component: 'mod_quiz', componentId: 9, siteId: '' };
+
+    beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => site.close());
+
+    beforeEach(async () => {
+        TestBed.configureTestingModule({ providers: provideTesting() });
+        site.control.reset();
+        owner.siteId = await logIn(site.url);
+        handler = TestBed.inject(AddonQtypeEssayHandler);
+        onScreen = TestBed.inject(AddonQtypeEssayFiles);
+        files = TestBed.inject(CoreFileProvider);
+        const { quizzes } = await act<{ quizzes: { id: number; name: string }[] }>('get_quizzes_by_courses');
+        const quizid = quizzes.find(({ name }) => name === 'Every kind of question')!.id;
+        attemptid = (await act<{ attempt: { id: number } }>('start_attempt', { quizid })).attempt.id;
+    });
+
+    const act = <T>(name: string, params = {}) => site.control.act('student', `mod_quiz_${name}`, params) as Promise<T>;
+
+    /** The essay as its site has it now. */
+    const read = async (): Promise<CoreQuestionRecord> => {
+        const { questions } = await act<{ questions: (CoreQuestionRecord & { settings: string })[] }>('get_attempt_data', {
+            attemptid,
+            page: PAGE,
+        });
+
+        return { ...questions[0], settings: JSON.parse(questions[0].settings) };
+    };
+    const prefix = ({ slot }: CoreQuestionRecord) => `q${attemptid}:${slot}_`;
+    const send = (answers: CoreQuestionAnswers) =>
+        act('process_attempt', {
+            attemptid,
+            data: Object.entries(answers).map(([name, value]) => ({ name, value: String(value) })),
+        });
+    const namesOf = ({ responsefileareas }: CoreQuestionRecord) =>
+        responsefileareas?.find(({ area }) => area === 'attachments')?.files?.map(({ filename }) => filename);
+    const uploads = () => site.control.requests().filter(({ path }) => path.endsWith('upload.php')).length;
+
+    it('send each file once, however often they are saved, and take back what was removed', async () => {
+        const question = await read();
+        const list = await onScreen.open(question, owner);
+        const [first, second] = await Promise.all(['a/crab.txt', 'b/crab.txt'].map((path) => files.writeFile(path, path)));
+        list.push(first, second);
+        const draft = readEssay(question, false).attachmentsDraftIdInput!;
+        const answer = () => ({ [`${prefix(question)}answer`]: 'One\ntwo', [draft.name]: draft.value });
+
+        const answers = answer();
+        await handler.prepareAnswers(question, answers, false, owner);
+        expect(answers[`${prefix(question)}answer`]).toBe('<p>One<br>two</p>');
+        await handler.prepareAnswers(question, answer(), false, owner);
+        expect(uploads()).toBe(2);
+
+        list.splice(0, 1);
+        await handler.prepareAnswers(question, answer(), false, owner);
+        await send(answers);
+        expect(namesOf(await read())).toEqual(['crab(1).txt']);
+    });
+
+    it('answered offline bring their files and pictures to the areas that the site gives later', async () => {
+        const question = await read();
+        const list = await onScreen.open(question, owner);
+        list.push(await files.writeFile('tmp/crab.txt', 'crab'), await files.writeFile('tmp/snail.txt', 'snail'));
+        const layout = readEssay(question, false);
+        const draft = layout.attachmentsDraftIdInput!;
+        const itemId = layout.hiddenFields.find(({ name }) => name.endsWith('answer:itemid'))!.value;
+        const answers: CoreQuestionAnswers = { [draft.name]: draft.value };
+        await handler.prepareAnswers(question, answers, true, owner);
+        list.splice(0, 1);
+        await handler.prepareAnswers(question, answers, true, owner);
+
+        const stored: CoreQuestionAnswers = {
+            answer: `<img src="${site.url}/draftfile.php/5/user/draft/${itemId}/a.png">`,
+            'answer:itemid': itemId,
+            attachments: draft.value,
+            attachments_offline: answers[`${draft.name}_offline`],
+        };
+        expect(JSON.parse(String(stored['attachments_offline']))).toMatchObject({ online: [], offline: 1 });
+        const later = await read();
+        expect(await onScreen.open({ ...later, localAnswers: stored }, owner)).toHaveLength(1);
+
+        await handler.prepareSyncData(later, stored, owner);
+        expect(stored).not.toHaveProperty('attachments_offline');
+        expect(stored['answer:itemid']).not.toBe(itemId);
+        expect(stored['answer']).toContain(`/user/draft/${stored['answer:itemid']}/a.png`);
+        await send(Object.fromEntries(Object.entries(stored).map(([name, value]) => [prefix(later) + name, value])));
+        expect(namesOf(await read())).toEqual(['snail.txt']);
+    });
+
+    it.each<[string, Record<string, string> | null, string, number, number, number]>([
+        ['a text', { responseformat: 'editor', attachments: '0' }, '<p>x</p>', 0, 1, 1],
+        ['a picture', { responseformat: 'editor', attachments: '0' }, '<p><img src="a"></p>', 0, 1, 1],
+        ['an empty paragraph', { responseformat: 'editor', attachments: '0' }, '<p></p>', 0, 0, 0],
+        ['a sign of a program', { responseformat: 'plain', attachments: '0' }, '<p>', 0, 1, 1],
+        ['a text without its file', { responseformat: 'editor', attachments: '2', attachmentsrequired: '1' }, 'x', 0, 0, 1],
+        ['only a file', { responseformat: 'noinline', attachments: '2', attachmentsrequired: '1' }, '', 1, 1, 1],
+    ])('with %s are judged', async (_name, settings, answer, count, complete, gradable) => {
+        const question: CoreQuestionRecord = { slot: 1, type: 'essay', html: '', settings, responsefileareas: [] };
+        const list = await onScreen.open(question, owner);
+        if (count) {
+            list.push(await files.writeFile('tmp/a.txt', 'a'));
+        }
+
+        expect(handler.isCompleteResponse(question, { answer }, owner)).toBe(complete);
+        expect(handler.isGradableResponse(question, { answer }, owner)).toBe(gradable);
+    });
+
+    it('with files are left to browsers where the site takes none from apps', () => {
+        const html = `<div class="qtext"></div><textarea name="q7:1_answer">a&lt;b &amp;lt;</textarea><div id="filemanager-1"></div>`;
+        const question: CoreQuestionRecord = { slot: 1, type: 'essay', html };
+
+        expect(handler.getPreventSubmitMessage(question)).toBe('core.question.errorattachmentsnotsupportedinsite');
+        expect(handler.isCompleteResponse(question, { answer: 'x' }, owner)).toBe(-1);
+        expect(readEssay(question, false).textarea?.value).toBe('a<b &lt;');
+    });
+});
