@@ -214,7 +214,7 @@ export class AddonMessagesOpenConversation {
             timecreated: answer.timecreated ? answer.timecreated * 1000 : shown.timecreated,
         });
 
-        return isToUser ? answer.conversationid : undefined;
+        return isToUser && this.hasConversations ? answer.conversationid : undefined;
     }
 
     private getId(): number | undefined {

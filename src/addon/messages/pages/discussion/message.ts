@@ -28,15 +28,19 @@ import type { AddonMessagesMember } from '../../providers/records';
             } @else {
                 <span class="core-visually-hidden">{{ isMine() ? ('addon.messages.you' | translate) : author()?.fullname }}</span>
             }
-            <core-format-text [text]="row().message.text" [siteId]="siteId()" />
-            <span class="addon-messages-state">
-                @if (row().message.pending) {
-                    <core-icon [name]="row().message.sending ? 'time-outline' : 'cloud-upload-outline'" />
-                    <span [class.core-visually-hidden]="row().message.sending">{{ 'core.waitstobesent' | translate }}</span>
-                } @else {
-                    {{ row().message.timecreated | coreFormatDate: 'core.strftimetime' }}
-                }
-            </span>
+            <div class="addon-messages-content">
+                <core-format-text [text]="row().message.text" [siteId]="siteId()" />
+                <span class="addon-messages-state">
+                    @if (row().message.pending) {
+                        <core-icon [name]="row().message.sending ? 'time-outline' : 'cloud-upload-outline'" />
+                        <span [class.core-visually-hidden]="row().message.sending">
+                            {{ (row().message.sending ? 'core.sending' : 'core.waitstobesent') | translate }}
+                        </span>
+                    } @else {
+                        {{ row().message.timecreated | coreFormatDate: 'core.strftimetime' }}
+                    }
+                </span>
+            </div>
         </div>
         @if (canDelete() && !row().message.sending) {
             <ion-button fill="clear" color="danger" [attr.aria-label]="'core.delete' | translate" (click)="delete.emit()">
