@@ -42,6 +42,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { AddonMessagesOpenConversation } from '../../classes/open-conversation';
 import { AddonMessagesShownMessage } from '../../classes/timeline';
 import { AddonMessagesGroupPictureComponent } from '../../components/group-picture/group-picture';
+import { onNews } from '../../components/news';
 import { AddonMessagesProvider } from '../../providers/messages';
 import { AddonMessagesSyncProvider } from '../../providers/messages-sync';
 import { AddonMessagesConversationActions } from './actions';
@@ -116,6 +117,10 @@ export class AddonMessagesDiscussionPage implements OnInit {
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
+
+    constructor() {
+        onNews(this.siteId, () => this.look());
+    }
 
     async ngOnInit(): Promise<void> {
         const pages = this.nav.pages();
@@ -252,17 +257,18 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
 
     /** Looks for what is new while somebody is looking. */
+    private readonly look = (): void => {
+        if (this.isLoaded() && this.talk.isSeen && document.visibilityState === 'visible') {
+            void this.talk.refresh();
+        }
+    };
+
     private poll(): void {
-        const look = () => {
-            if (this.isLoaded() && this.talk.isSeen && document.visibilityState === 'visible') {
-                void this.talk.refresh();
-            }
-        };
-        const timer = setInterval(look, AddonMessagesProvider.POLL_INTERVAL);
-        document.addEventListener('visibilitychange', look);
+        const timer = setInterval(this.look, AddonMessagesProvider.POLL_INTERVAL);
+        document.addEventListener('visibilitychange', this.look);
         this.destroyRef.onDestroy(() => {
             clearInterval(timer);
-            document.removeEventListener('visibilitychange', look);
+            document.removeEventListener('visibilitychange', this.look);
         });
     }
 }
