@@ -254,6 +254,8 @@ declare module '@providers/events' {
             message: string;
             /** Milliseconds. */
             timecreated: number;
+            /** Who wrote it. */
+            useridfrom?: number;
             isfavourite?: boolean;
             type?: AddonMessagesConversationType;
         };

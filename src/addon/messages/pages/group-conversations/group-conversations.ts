@@ -66,7 +66,8 @@ export class AddonMessagesGroupConversationsPage {
     readonly discussionUserId = input<number>();
 
     protected readonly SELF = AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_SELF;
-    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
+    private readonly siteId = this.site.getId();
     protected readonly lists = new AddonMessagesConversationLists(this.siteId);
     /** The open list; null when the user has closed it, undefined until it is known which one to open. */
     protected readonly expanded = signal<AddonMessagesConversationOption | null | undefined>(undefined);
@@ -271,6 +272,7 @@ export class AddonMessagesGroupConversationsPage {
         userId,
         message,
         timecreated,
+        useridfrom,
     }: CoreEventsData[typeof AddonMessagesProvider.NEW_MESSAGE_EVENT]): Promise<void> {
         await this.lists.loadWaiting();
         const known = this.lists.findConversation(conversationId, userId);
@@ -289,7 +291,7 @@ export class AddonMessagesGroupConversationsPage {
         this.lists.change(({ id }) => id === known.id, {
             lastmessage: message,
             lastmessagedate: date,
-            sentfromcurrentuser: null,
+            sentfromcurrentuser: useridfrom === this.site.getUserId(),
         });
         if (date > (known.lastmessagedate ?? 0) && this.lists.getConversationOption(known) === this.expanded()) {
             // Its place is at the top now.
