@@ -36,6 +36,7 @@ export class AddonModQuizAnswers {
         {
             read: () => this.helper.getAnswersFromForm(this.shown.form()),
             save: () => this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers), true),
+            canSave: () => !!this.shown.play()!.quiz.autosaveperiod,
             getDelay: () => this.getSaveDelay(),
         },
         inject(CoreLoggerProvider).getInstance('AddonModQuizAutoSave'),
@@ -46,16 +47,24 @@ export class AddonModQuizAnswers {
     /** Hands the page in. */
     async handIn(how?: AddonModQuizHandIn): Promise<void> {
         const play = this.shown.play()!;
+        const form = this.shown.form();
         await this.autoSave.settle();
         await this.send((answers) => this.quizzes.processAttempt(play, answers, how));
-        await this.forget();
+        this.dom.triggerFormSubmittedEvent(form && { nativeElement: form }, !play.offline, play.siteId);
+    }
+
+    /** Ends the work on the page. Until another one is there, its questions need what they keep, such as chosen files. */
+    async leavePage(): Promise<void> {
+        this.autoSave.stopCheckChangesProcess();
+        if (this.shown.questions().length) {
+            await this.helper.clearTmpData(this.shown.questions(), this.getOwner());
+        }
     }
 
     /** Has the site do what a button in a question says, whether or not the attempt is made offline. */
     async press({ name, value }: CoreQuestionField): Promise<void> {
         await this.autoSave.settle();
         await this.handInOnline({ [name]: value });
-        await this.forget();
     }
 
     /** Gives the site the answers, on which the user may go on working. Gives the state that the attempt has then. */
@@ -120,14 +129,6 @@ export class AddonModQuizAnswers {
         await new Promise(requestAnimationFrame);
     }
 
-    /** Drops what was only kept until the answers had arrived. */
-    private async forget(): Promise<void> {
-        const { offline, siteId } = this.shown.play()!;
-        const form = this.shown.form();
-        this.dom.triggerFormSubmittedEvent(form && { nativeElement: form }, !offline, siteId);
-        await this.helper.clearTmpData(this.shown.questions(), this.getOwner());
-    }
-
     private getOwner() {
         const { quiz, siteId } = this.shown.play()!;
 
@@ -136,7 +137,7 @@ export class AddonModQuizAnswers {
 
     private getSaveDelay(): number | undefined {
         const { attempt, offline, quiz, siteId } = this.shown.play()!;
-        if (!quiz.autosaveperiod || this.quizzes.isAttemptTimeNearlyOver(quiz, attempt, siteId)) {
+        if (this.quizzes.isAttemptTimeNearlyOver(quiz, attempt, siteId)) {
             return undefined;
         }
 

@@ -1,5 +1,7 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreCanceledError } from '@classes/canceled-error';
+import type { CoreScreen } from '@navigation/screen';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 
 import { AddonModQuizProvider } from '../../providers/quiz';
@@ -16,7 +18,11 @@ export class AddonModQuizAttemptOpener {
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly sync = inject(AddonModQuizSyncProvider);
 
-    async open(quiz: AddonModQuizQuizWSData, siteId: string): Promise<{ play: AddonModQuizPlay; rules: string[] }> {
+    async open(
+        quiz: AddonModQuizQuizWSData,
+        siteId: string,
+        screen: CoreScreen,
+    ): Promise<{ play: AddonModQuizPlay; rules: string[] }> {
         const offline = this.quizzes.isQuizOffline(quiz) || (await this.quizzes.isLastAttemptOfflineUnfinished(quiz, siteId));
         const options = this.getOptions({ quiz, offline, siteId });
         const [accessInfo, attempts, syncTime] = await Promise.all([
@@ -29,6 +35,10 @@ export class AddonModQuizAttemptOpener {
         const last = attempts.at(-1);
         if (last) {
             Object.assign(quiz, { syncTime, syncTimeReadable: this.sync.getReadableTimeFromTimestamp(syncTime) });
+        }
+        if (screen.isGone) {
+            // Nobody is there any more to be asked.
+            throw new CoreCanceledError();
         }
 
         const preflightData = {};

@@ -3,7 +3,7 @@ import type { CoreLoggerInstance } from '@providers/logger';
 import { AddonModQuizAutoSave } from './auto-save';
 
 describe('Answers that are saved on the way', () => {
-    const page = { read: vi.fn(), save: vi.fn(), getDelay: vi.fn() };
+    const page = { read: vi.fn(), save: vi.fn(), canSave: vi.fn(), getDelay: vi.fn() };
     let answers: Record<string, string>;
     let autoSave: AddonModQuizAutoSave;
     const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
@@ -13,6 +13,7 @@ describe('Answers that are saved on the way', () => {
         answers = { one: '' };
         page.read.mockImplementation(() => ({ ...answers }));
         page.save.mockReset().mockResolvedValue(undefined);
+        page.canSave.mockReset().mockReturnValue(true);
         page.getDelay.mockReset().mockReturnValue(60);
         autoSave = new AddonModQuizAutoSave(page, { warn: vi.fn() } as unknown as CoreLoggerInstance);
     });
@@ -73,11 +74,11 @@ describe('Answers that are saved on the way', () => {
         vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
         autoSave.startCheckChangesProcess();
         answers = { one: 'a' };
-        page.getDelay.mockReturnValue(undefined);
+        page.canSave.mockReturnValue(false);
         document.dispatchEvent(new Event('visibilitychange'));
         await seconds(1);
         expect(page.save).not.toHaveBeenCalled();
-        page.getDelay.mockReturnValue(60);
+        page.canSave.mockReturnValue(true);
         document.dispatchEvent(new Event('visibilitychange'));
         await seconds(1);
         expect(page.save).toHaveBeenCalledOnce();

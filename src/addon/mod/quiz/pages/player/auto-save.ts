@@ -8,7 +8,9 @@ export interface AddonModQuizAnswersPage {
     /** What its fields hold now. */
     read(): CoreQuestionAnswers;
     save(): Promise<unknown>;
-    /** Seconds from a change until it is saved; nothing if that may not be. */
+    /** Whether the site wants answers that nobody hands in. */
+    canSave(): boolean;
+    /** Seconds from a change until it is saved; nothing if that would be too late. */
     getDelay(): number | undefined;
 }
 
@@ -95,7 +97,7 @@ export class AddonModQuizAutoSave {
     }
 
     private setAutoSaveTimer(): void {
-        const delay = this.page.getDelay();
+        const delay = this.page.canSave() ? this.page.getDelay() : undefined;
         if (delay !== undefined) {
             this.pending = setTimeout(() => {
                 this.pending = undefined;
@@ -129,7 +131,7 @@ export class AddonModQuizAutoSave {
 
     /** A phone may end an app that is not on screen at any time. */
     private readonly saveWhenHidden = () => {
-        if (document.hidden && this.page.getDelay() !== undefined) {
+        if (document.hidden && this.page.canSave()) {
             void this.saveNow();
         }
     };

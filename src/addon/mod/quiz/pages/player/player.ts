@@ -48,6 +48,7 @@ import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../provide
 import { AddonModQuizClock } from '../../providers/site-clock';
 import { AddonModQuizAnswers } from './answers';
 import { AddonModQuizAttemptOpener } from './attempt-opener';
+import { AddonModQuizOverview } from './overview';
 
 /** The place of the summary among the pages of an attempt. */
 const SUMMARY = -1;
@@ -139,20 +140,20 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         form: () => this.form()?.nativeElement,
     });
     protected readonly autoSave = this.answers.autoSave;
+    private readonly overview = new AddonModQuizOverview(this.play, this.autoSave);
 
     private readonly turns = new CoreTurns();
     private editing?: CoreSyncEditing;
     /** Whether the attempt was handed in, or is beyond that. */
     private isOver = false;
-    /** What the navigation showed last; nothing once answers have been sent since. */
-    private navigation?: AddonModQuizQuestionWSData[];
+    private workCount = 0;
 
     ngOnInit(): void {
         void this.start();
     }
 
     ngOnDestroy(): void {
-        this.autoSave.stopCheckChangesProcess();
+        void this.utils.ignoreErrors(this.answers.leavePage());
         this.editing?.end();
     }
 
@@ -189,7 +190,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             await this.editing.ready;
             const quiz = await this.quizzes.getQuizById(this.courseId(), this.quizId(), { siteId: this.siteId });
             this.title.set(quiz.name);
-            const { play, rules } = await this.opener.open(quiz, this.siteId);
+            const { play, rules } = await this.opener.open(quiz, this.siteId, this.screen);
             const { attempt } = play;
             this.play.set(play);
             this.rules.set(rules);
@@ -245,7 +246,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const choice = await this.modals.open(
             'AddonModQuizNavigationModalPage',
             {
-                load: () => this.loadNavigation(),
+                load: () => this.overview.readNow(),
                 current: this.summary() ? SUMMARY : this.play()!.attempt.currentpage,
                 canChoose: this.canReturn() && !this.isSequential(),
             },
@@ -287,6 +288,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         if (!this.clock.isKnown(this.siteId) && !(await this.isTimeUp())) {
             return;
         }
+        // Questions that are still open, such as whether to hand in, are none any more.
+        this.modals.closeTopOverlay();
         try {
             await this.end({ finish: true, timeUp: true });
         } catch (error) {
@@ -356,8 +359,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const { attempt, preflightData, quiz } = this.play()!;
         const options = { ...this.opener.getOptions(this.play()!), ...(readingStrategy !== undefined && { readingStrategy }) };
         const data = await this.quizzes.getAttemptData(attempt.id, page, preflightData, options);
-        this.autoSave.stopCheckChangesProcess();
-        this.navigation = undefined;
+        await this.answers.leavePage();
+        this.overview.makeOld();
         this.play.update((play) => play && { ...play, attempt: { ...data.attempt, currentpage: page } });
         this.questions.set(this.quizHelper.showQuestions(quiz, data.questions));
         this.nextPage.set(data.nextpage);
@@ -366,40 +369,21 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     private async loadSummary(): Promise<void> {
-        const questions = await this.readSummary();
-        this.autoSave.stopCheckChangesProcess();
+        const questions = await this.overview.read();
+        await this.answers.leavePage();
         this.questions.set([]);
-        this.navigation = questions;
         this.summary.set(questions);
         void this.utils.ignoreErrors(this.quizzes.logViewAttemptSummary(this.play()!));
     }
 
-    private readSummary(): Promise<AddonModQuizQuestionWSData[]> {
-        const { attempt, offline, preflightData } = this.play()!;
-
-        return this.quizzes.getAttemptSummary(attempt.id, preflightData, {
-            ...this.opener.getOptions(this.play()!),
-            loadLocal: offline,
-        });
-    }
-
-    /** How all questions stand, with what has just been answered. */
-    private async loadNavigation(): Promise<AddonModQuizQuestionWSData[]> {
-        if (this.autoSave.hasChanges()) {
-            await this.autoSave.saveNow();
-            this.navigation = undefined;
-        }
-
-        return (this.navigation ??= await this.readSummary());
-    }
-
     /** Does one thing after another, while the page cannot be changed. */
     private async work(task: () => Promise<void>): Promise<void> {
+        this.workCount++;
         this.isBusy.set(true);
         try {
             await this.turns.run('page', task);
         } finally {
-            this.isBusy.set(false);
+            this.isBusy.set(--this.workCount > 0);
         }
     }
 

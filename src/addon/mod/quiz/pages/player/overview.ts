@@ -1,0 +1,52 @@
+import { inject, Signal } from '@angular/core';
+
+import { AddonModQuizProvider } from '../../providers/quiz';
+import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
+import { AddonModQuizAttemptOpener } from './attempt-opener';
+import type { AddonModQuizAutoSave } from './auto-save';
+
+/** How all questions of an attempt stand. To be made in a field. */
+export class AddonModQuizOverview {
+    private readonly opener = inject(AddonModQuizAttemptOpener);
+    private readonly quizzes = inject(AddonModQuizProvider);
+
+    private known?: AddonModQuizQuestionWSData[];
+    private isOld = false;
+
+    constructor(
+        private readonly play: Signal<AddonModQuizPlay | undefined>,
+        private readonly autoSave: AddonModQuizAutoSave,
+    ) {}
+
+    /** Notes that answers have been sent. */
+    makeOld(): void {
+        this.isOld = true;
+    }
+
+    async read(): Promise<AddonModQuizQuestionWSData[]> {
+        const play = this.play()!;
+        const options = { ...this.opener.getOptions(play), loadLocal: play.offline };
+        this.known = await this.quizzes.getAttemptSummary(play.attempt.id, play.preflightData, options);
+        this.isOld = false;
+
+        return this.known;
+    }
+
+    /** With what has just been answered. What was known before serves when the site cannot be reached. */
+    async readNow(): Promise<AddonModQuizQuestionWSData[]> {
+        if (this.autoSave.hasChanges()) {
+            await this.autoSave.saveNow();
+            this.makeOld();
+        }
+        if (this.known && !this.isOld) {
+            return this.known;
+        }
+
+        return this.read().catch((error) => {
+            if (this.known) {
+                return this.known;
+            }
+            throw error;
+        });
+    }
+}
