@@ -9,6 +9,7 @@ import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
 import texts from '../../../.cache/lang/en.json';
+import { AddonCalendarEventForm } from './classes/event-form';
 import { AddonCalendarProvider } from './providers/calendar';
 import { AddonCalendarHelperProvider, getEmptyMonth, getFilter } from './providers/calendar-helper';
 import { AddonCalendarOfflineProvider } from './providers/calendar-offline';
@@ -33,6 +34,13 @@ const eventOn = (
     ...more,
 });
 
+beforeEach(() => {
+    for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+        vi.spyOn(console, level).mockReturnValue();
+    }
+});
+afterEach(() => vi.restoreAllMocks());
+
 describe('Calendar', () => {
     let site: RunningDemoSite;
     let siteId: string;
@@ -43,17 +51,12 @@ describe('Calendar', () => {
     afterAll(() => site.close());
     beforeEach(async () => {
         site.control.reset();
-        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
-            vi.spyOn(console, level).mockReturnValue();
-        }
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         useTexts(texts);
         siteId = await logIn(site.url, 'student');
         calendar = TestBed.inject(AddonCalendarProvider);
         sync = TestBed.inject(AddonCalendarSyncProvider);
     });
-    afterEach(() => vi.restoreAllMocks());
-
     const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const getDay = (when = day) => calendar.getDayEvents(when.year(), when.month() + 1, when.date());
     const namesOn = async (when = day) => (await getDay(when)).map(({ name }) => name).filter((name) => name.startsWith('My '));
@@ -156,6 +159,8 @@ describe('Calendar', () => {
 
         await reminders.followEvents([{ ...event, timestart: day.subtract(9, 'day').unix() }], siteId);
         expect([cancel.mock.calls.length, await reminders.getEventReminders(5, siteId)]).toEqual([1, []]);
+        await reminders.followEvents([event], siteId);
+        expect(await reminders.getEventReminders(5, siteId)).toHaveLength(1);
     });
 
     it('reads the list of an older site, and one event of it without a connection', async () => {
@@ -192,6 +197,38 @@ describe('Calendar', () => {
         expect(filter({ filtered: false, courseId: 5 })).toEqual([1, 2, 3, 4, 5, 6]);
         expect(filter({ course: false })).toEqual([1, 4, 5]);
         expect(filter({ courseId: 5, categoryId: 2 })).toEqual([1, 2, 4, 6]);
+    });
+});
+
+describe('The form of events', () => {
+    const create = (data: Partial<AddonCalendarEventFormData>) => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        const form = TestBed.runInInjectionContext(() => new AddonCalendarEventForm());
+        form.fill(eventOn(dayjs('2027-03-27T22:00'), 'Night', data));
+
+        return form;
+    };
+
+    it('moves the end with the start, also while somebody types and over a change of summer time', () => {
+        const form = create({ duration: AddonCalendarDuration.until, timedurationuntil: dayjs('2027-03-27T23:30').unix() });
+        for (const start of ['', '0002-03-28T20:00', '2027-03-28T20:00']) {
+            form.controls.timestart.setValue(start);
+        }
+        expect(form.controls.timedurationuntil.value).toBe('2027-03-28T21:30');
+    });
+
+    it.each<[string | undefined, Partial<AddonCalendarEventFormData>]>([
+        [undefined, { courseid: undefined }],
+        ['core.errorinvalidform', { name: '  ' }],
+        ['core.selectacourse', { eventtype: 'course' }],
+        ['core.selectacourse', { eventtype: 'group', groupid: 1 }],
+        ['core.selectagroup', { eventtype: 'group', groupcourseid: 1 }],
+        ['core.selectacategory', { eventtype: 'category' }],
+        ['addon.calendar.invalidtimedurationuntil', { duration: AddonCalendarDuration.until, timedurationuntil: 5 }],
+        ['addon.calendar.invalidtimedurationminutes', { duration: AddonCalendarDuration.minutes, timedurationminutes: 0 }],
+        [undefined, { duration: AddonCalendarDuration.minutes, timedurationminutes: 1 }],
+    ])('says %s of %j', (problem, data) => {
+        expect(create(data).getProblem()).toBe(problem);
     });
 });
 

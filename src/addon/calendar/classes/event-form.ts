@@ -18,6 +18,9 @@ const idField = () => new FormControl<number | null>(null);
 /** What an input for a day and a time holds. @param time In seconds. */
 const toInput = (time: number) => dayjs(time * 1000).format('YYYY-MM-DDTHH:mm');
 
+/** Milliseconds that count hours as clocks show them, so that no change of summer time comes between two of them. */
+const toWallClock = (value: string) => Date.parse(`${value}Z`);
+
 /** What people fill in about an event. To be made in a field. */
 export class AddonCalendarEventForm {
     readonly controls = {
@@ -43,6 +46,20 @@ export class AddonCalendarEventForm {
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     /** The series that the event is one of. */
     private repeatid?: number;
+
+    constructor() {
+        const { timestart, timedurationuntil } = this.controls;
+        let before = NaN;
+        timestart.valueChanges.subscribe((value) => {
+            const start = toWallClock(value);
+            const end = toWallClock(timedurationuntil.value);
+            // Whoever moves an event moves its end with it. While somebody types there may be no time.
+            if (!Number.isNaN(start - before + end)) {
+                timedurationuntil.setValue(new Date(end + start - before).toISOString().slice(0, 16));
+            }
+            before = Number.isNaN(start) ? before : start;
+        });
+    }
 
     /** @param start In seconds. */
     begin(start: number, eventtype: AddonCalendarEventType, courseId?: number): void {

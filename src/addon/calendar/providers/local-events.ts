@@ -34,16 +34,15 @@ export class AddonCalendarLocalEventsProvider {
         return event ? [event, ...rows.map((row) => row.event).filter((other) => other.id !== id)] : [];
     }
 
-    /** Gives which of some events are not kept yet. */
-    async findUnknown(events: readonly AddonCalendarEvent[], db: SQLiteDB): Promise<AddonCalendarEvent[]> {
-        const known = await db.getRecordsList<{ id: number }>(
+    /** The copies of some events, by their ids. */
+    async findAll(events: readonly { id: number }[], db: SQLiteDB): Promise<Map<number, AddonCalendarEvent>> {
+        const records = await db.getRecordsList(
             this.table.name,
             'id',
             events.map(({ id }) => id),
         );
-        const ids = new Set(known.map(({ id }) => id));
 
-        return events.filter(({ id }) => !ids.has(id));
+        return new Map(records.map((record) => this.table.toRow(record)).map(({ id, event }) => [id, event]));
     }
 
     async keep(events: readonly AddonCalendarEvent[], db: SQLiteDB): Promise<void> {

@@ -109,11 +109,13 @@ export class AddonCalendarRemindersProvider {
             const db = await this.sites.getSiteDb(siteId);
             const isOver = (event: AddonCalendarEvent) => getEnd(event) <= Date.now();
             const coming = unique.filter((event) => !isOver(event));
-            const unknown = await this.localEvents.findUnknown(coming, db);
-            const reminded = new Set((await this.readReminders(unknown, db)).map(({ eventid }) => eventid));
+            const copies = await this.localEvents.findAll(coming, db);
+            // An event that was over has lost its reminders, and may have been moved.
+            const fresh = coming.filter(({ id }) => !copies.has(id) || isOver(copies.get(id)!));
+            const reminded = new Set((await this.readReminders(fresh, db)).map(({ eventid }) => eventid));
             await db.insertRecords(
                 REMINDERS_TABLE,
-                unknown.filter(({ id }) => !reminded.has(id)).map(({ id }) => ({ eventid: id, time: AT_DEFAULT_TIME })),
+                fresh.filter(({ id }) => !reminded.has(id)).map(({ id }) => ({ eventid: id, time: AT_DEFAULT_TIME })),
             );
             await this.localEvents.keep(unique, db);
             await this.deleteReminders(await this.readReminders(unique.filter(isOver), db), siteId, db);

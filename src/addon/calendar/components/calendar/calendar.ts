@@ -135,8 +135,11 @@ export class AddonCalendarCalendarComponent implements OnInit {
     /** Shows another month; if it cannot be read, this one stays. */
     async move(months: number): Promise<void> {
         const previous = { shown: this.shown(), answer: this.answer() };
+        if (!previous.answer) {
+            return;
+        }
         const next = previous.shown.add(months, 'month');
-        this.open(next, Number(previous.answer?.daynames[0].dayno));
+        this.open(next, Number(previous.answer.daynames[0].dayno));
         if (!(await this.load()) && this.shown() === next) {
             this.shown.set(previous.shown);
             this.answer.set(previous.answer);

@@ -89,8 +89,8 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     private readonly offline = inject(AddonCalendarOfflineProvider);
     private readonly page = inject(NAV_PAGE);
     private readonly screen = new CoreScreen();
-    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonCalendarSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
@@ -98,6 +98,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
 
+    protected readonly userId = this.sites.getCurrentSiteUserId();
     protected readonly component = AddonCalendarProvider.COMPONENT;
     protected readonly durations = AddonCalendarDuration;
     protected readonly form = new AddonCalendarEventForm();
