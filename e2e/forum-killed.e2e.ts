@@ -13,7 +13,6 @@ interface Entry {
 
 /** How often the app is killed; 50 times take ten minutes. */
 const rounds = Number(process.env['E2E_KILLS'] ?? 4);
-const adding = ['mod_forum_add_discussion', 'mod_forum_add_discussion_post'];
 
 // Killing a tab takes the worker with it, and programs that drive a browser then wait for that one forever.
 test.use({ serviceWorkers: 'block' });
@@ -41,14 +40,14 @@ test('however often the app is killed while posts are sent, the site gets each o
                 posts: (Entry & { id: number })[];
             }
         ).posts.sort((a, b) => a.id - b.id);
-    adding.forEach((name) => site.control.slow(50, name));
+    ['mod_forum_add_discussion', 'mod_forum_add_discussion_post'].forEach((name) => site.control.slow(50, name));
 
     const open = (tab: Page, path: string) =>
         tab.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}/mod/forum/${path}`);
     const setOffline = (tab: Page, isOffline: boolean) =>
         tab.evaluate((value) => void (appProvider.forceOffline = value), isOffline);
     const typeAndSend = async (tab: Page, page: string, text: string) => {
-        await tab.locator(`${page} [contenteditable]`).click();
+        await tab.locator(`${page} [contenteditable=true]`).click();
         await tab.keyboard.type(text);
         await tab.locator(page).getByRole('button', { name: 'Send', exact: true }).click();
     };
@@ -76,12 +75,9 @@ test('however often the app is killed while posts are sent, the site gets each o
 
     let tab = app;
     for (let round = 0; round < rounds; round++) {
-        const before = site.control.requests().length;
-        const sent = () =>
-            site.control
-                .requests()
-                .slice(before)
-                .filter(({ functions }) => functions.some((name) => adding.includes(name)));
+        // What was stopped before may be on its way too.
+        const isOfRound = new RegExp(`(?:Reply|Discussion) ${round}\\D`);
+        const sent = () => site.control.requests().filter(({ params }) => isOfRound.test(JSON.stringify(params)));
         await open(tab, `discuss.php?d=${discussionid}`);
         await expect(tab.locator('page-addon-mod-forum-discussion addon-mod-forum-post').first()).toBeVisible();
         if (round % 2) {
@@ -95,9 +91,8 @@ test('however often the app is killed while posts are sent, the site gets each o
             await open(tab, `view.php?f=${forum.id}`);
             for (const part of ['a', 'b']) {
                 await discuss(tab, `Discussion ${round}${part}`);
-                await expect(
-                    tab.locator('addon-mod-forum-index ion-item', { hasText: `Discussion ${round}${part}` }),
-                ).toBeVisible();
+                const row = tab.locator('addon-mod-forum-index ion-item', { hasText: `Discussion ${round}${part}` });
+                await expect(row.filter({ visible: true })).toBeVisible();
             }
             await setOffline(tab, false);
             void tab.evaluate(() => cronProvider.forceCronHandlerExecution('CoreWaitingWork')).catch(() => undefined);
