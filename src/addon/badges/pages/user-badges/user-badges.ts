@@ -14,6 +14,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -38,6 +39,7 @@ import { AddonBadgesBadge, AddonBadgesProvider } from '../../providers/badges';
         CoreEmptyBoxComponent,
         CoreExternalContentDirective,
         CoreFormatDatePipe,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSplitViewComponent,
         CoreUserHeadingComponent,
@@ -63,14 +65,13 @@ export class AddonBadgesUserBadgesPage implements OnInit {
 
     readonly badges = signal<AddonBadgesBadge[]>([]);
     readonly badgesLoaded = signal(false);
-    protected readonly hasFailed = signal(false);
     /** When the badges were read, in seconds. */
     readonly currentTime = signal(0);
     /** Of the badge that is open. */
     readonly badgeHash = signal<string | undefined>(undefined);
 
     private readonly badgesProvider = inject(AddonBadgesProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
@@ -99,17 +100,16 @@ export class AddonBadgesUserBadgesPage implements OnInit {
         this.currentTime.set(this.timeUtils.timestamp());
         try {
             this.badges.set(await this.badgesProvider.getUserBadges(this.where(), this.whose(), this.siteId));
-            this.hasFailed.set(false);
+            this.screen.loadError.set('');
         } catch (error) {
-            this.hasFailed.set(true);
-            this.screen.showError(error, 'addon.badges.errorloadbadges');
+            this.screen.showLoadError(error, 'addon.badges.errorloadbadges', this.badges().length > 0);
         }
     }
 
-    async refreshBadges(refresher: { complete(): unknown }): Promise<void> {
+    async refreshBadges(refresher?: { complete(): unknown }): Promise<void> {
         await this.utils.ignoreErrors(this.badgesProvider.invalidateUserBadges(this.where(), this.whose(), this.siteId));
         await this.fetchBadges();
-        refresher.complete();
+        refresher?.complete();
     }
 
     loadIssuedBadge(badgeHash: string): void {

@@ -5,6 +5,7 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
@@ -30,6 +31,7 @@ import { AddonCompetencyListComponent } from '../list/list';
         AddonCompetencyHeadComponent,
         AddonCompetencyListComponent,
         CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonContent,
         IonRefresher,
@@ -62,7 +64,7 @@ export class AddonCompetencyCourseComponent implements OnInit {
     private readonly helper = inject(AddonCompetencyHelperProvider);
     private readonly nav = inject(NavController);
     private readonly provider = inject(AddonCompetencyProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -76,14 +78,14 @@ export class AddonCompetencyCourseComponent implements OnInit {
             this.competencies.set(await this.provider.getCourseCompetencies(this.courseId(), this.userId(), this.siteId));
             void this.fetchUser();
         } catch (error) {
-            this.screen.showError(error, 'addon.competency.errorcoursecompetencies');
+            this.screen.showLoadError(error, 'addon.competency.errorcoursecompetencies', !!this.competencies());
         }
     }
 
-    async refreshCourseCompetencies(refresher: { complete(): unknown }): Promise<void> {
+    async refreshCourseCompetencies(refresher?: { complete(): unknown }): Promise<void> {
         await this.utils.ignoreErrors(this.provider.invalidateCourseCompetencies(this.courseId(), this.userId(), this.siteId));
         await this.fetchCourseCompetencies();
-        refresher.complete();
+        refresher?.complete();
     }
 
     openCompetency(competencyId: number): void {

@@ -14,7 +14,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import type { CoreUserProfile } from '@core/user/providers/records';
@@ -46,11 +46,11 @@ import {
     imports: [
         AddonCompetencyHeadComponent,
         CoreBackButtonComponent,
-        CoreEmptyBoxComponent,
         CoreExternalContentDirective,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreLinkDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonBadge,
         IonButtons,
@@ -96,7 +96,7 @@ export class AddonCompetencyCompetencyPage implements OnInit {
     private readonly competencies = inject(AddonCompetencyProvider);
     private readonly getNav = injectOpeningNav();
     private readonly helper = inject(AddonCompetencyHelperProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -117,11 +117,11 @@ export class AddonCompetencyCompetencyPage implements OnInit {
             const summary = await this.readCompetency();
             this.competency.set({ ...summary, evidence: summary.evidence?.map((evidence) => this.describe(evidence)) });
         } catch (error) {
-            this.screen.showError(error, 'addon.competency.errorcompetency');
+            this.screen.showLoadError(error, 'addon.competency.errorcompetency', !!this.competency());
         }
     }
 
-    async refreshCompetency(refresher: { complete(): unknown }): Promise<void> {
+    async refreshCompetency(refresher?: { complete(): unknown }): Promise<void> {
         const [planId, competencyId] = [this.planId(), this.competencyId()!];
         await this.utils.ignoreErrors(
             planId
@@ -129,7 +129,7 @@ export class AddonCompetencyCompetencyPage implements OnInit {
                 : this.competencies.invalidateCompetencyInCourse(this.courseId()!, competencyId, this.userId(), this.siteId),
         );
         await this.fetchCompetency();
-        refresher.complete();
+        refresher?.complete();
     }
 
     openCompetencySummary(competencyId: number): void {

@@ -11,7 +11,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -31,8 +31,8 @@ import { AddonCompetencySummary } from '../../providers/records';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButtons,
         IonCard,
@@ -58,7 +58,7 @@ export class AddonCompetencyCompetencySummaryPage implements OnInit {
 
     private readonly competencies = inject(AddonCompetencyProvider);
     private readonly getNav = injectOpeningNav();
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
@@ -87,16 +87,16 @@ export class AddonCompetencyCompetencySummaryPage implements OnInit {
             );
             this.competency.set(competency);
         } catch (error) {
-            this.screen.showError(error, 'addon.competency.errorcompetencysummary');
+            this.screen.showLoadError(error, 'addon.competency.errorcompetencysummary', !!this.competency());
         }
     }
 
-    async refreshCompetency(refresher: { complete(): unknown }): Promise<void> {
+    async refreshCompetency(refresher?: { complete(): unknown }): Promise<void> {
         await this.utils.ignoreErrors(
             this.competencies.invalidateCompetencySummary(this.competencyId()!, undefined, this.siteId),
         );
         await this.fetchCompetency();
-        refresher.complete();
+        refresher?.complete();
     }
 
     openCompetencySummary(competencyId: number): void {

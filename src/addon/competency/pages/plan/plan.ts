@@ -10,6 +10,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -39,6 +40,7 @@ import { AddonCompetencyPlan, AddonCompetencyPlanPageData } from '../../provider
         CoreEmptyBoxComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButtons,
         IonContent,
@@ -64,7 +66,7 @@ export class AddonCompetencyPlanPage implements OnInit {
     private readonly competencies = inject(AddonCompetencyProvider);
     private readonly getNav = injectOpeningNav();
     private readonly helper = inject(AddonCompetencyHelperProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -80,14 +82,14 @@ export class AddonCompetencyPlanPage implements OnInit {
             const statusname = this.helper.getPlanStatusName(data.plan.status);
             this.plan.set({ ...data, plan: { ...data.plan, statusname } });
         } catch (error) {
-            this.screen.showError(error, 'addon.competency.errorlearningplan');
+            this.screen.showLoadError(error, 'addon.competency.errorlearningplan', !!this.plan());
         }
     }
 
-    async refreshLearningPlan(refresher: { complete(): unknown }): Promise<void> {
+    async refreshLearningPlan(refresher?: { complete(): unknown }): Promise<void> {
         await this.utils.ignoreErrors(this.competencies.invalidateLearningPlan(this.planId()!, this.siteId));
         await this.fetchLearningPlan();
-        refresher.complete();
+        refresher?.complete();
     }
 
     openCompetency(competencyId: number): void {

@@ -24,6 +24,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -53,6 +54,7 @@ const STATUS_COLORS: Record<number, string> = {
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFormatDatePipe,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSplitViewComponent,
         IonBadge,
@@ -77,12 +79,11 @@ export class AddonCompetencyPlanListPage implements OnInit, AfterViewInit {
 
     protected readonly plans = signal<ShownPlan[]>([]);
     protected readonly plansLoaded = signal(false);
-    protected readonly hasFailed = signal(false);
     protected readonly shownPlanId = linkedSignal(() => this.planId());
 
     private readonly competencies = inject(AddonCompetencyProvider);
     private readonly helper = inject(AddonCompetencyHelperProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly utils = inject(CoreUtilsProvider);
@@ -119,17 +120,16 @@ export class AddonCompetencyPlanListPage implements OnInit, AfterViewInit {
                     statuscolor: STATUS_COLORS[plan.status] ?? 'warning',
                 })),
             );
-            this.hasFailed.set(false);
+            this.screen.loadError.set('');
         } catch (error) {
-            this.hasFailed.set(true);
-            this.screen.showError(error, 'addon.competency.errorlearningplans');
+            this.screen.showLoadError(error, 'addon.competency.errorlearningplans', this.plans().length > 0);
         }
     }
 
-    async refreshLearningPlans(refresher: { complete(): unknown }): Promise<void> {
+    async refreshLearningPlans(refresher?: { complete(): unknown }): Promise<void> {
         await this.utils.ignoreErrors(this.competencies.invalidateLearningPlans(this.userId(), this.siteId));
         await this.fetchLearningPlans();
-        refresher.complete();
+        refresher?.complete();
     }
 
     openPlan(planId: number): void {

@@ -14,6 +14,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -36,6 +37,7 @@ import { CoreGradesCourseGrade } from '../../providers/records';
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSplitViewComponent,
         IonBadge,
@@ -55,13 +57,12 @@ import { CoreGradesCourseGrade } from '../../providers/records';
 export class CoreGradesCoursesPage implements OnInit {
     readonly grades = signal<CoreGradesCourseGrade[]>([]);
     readonly gradesLoaded = signal(false);
-    protected readonly hasFailed = signal(false);
 
     protected readonly courseId = signal<number | undefined>(undefined);
 
     private readonly gradesHelper = inject(CoreGradesHelperProvider);
     private readonly gradesProvider = inject(CoreGradesProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly utils = inject(CoreUtilsProvider);
@@ -87,17 +88,16 @@ export class CoreGradesCoursesPage implements OnInit {
         try {
             const grades = await this.gradesProvider.getCoursesGrades(this.siteId);
             this.grades.set(await this.gradesHelper.getGradesCourseData(grades));
-            this.hasFailed.set(false);
+            this.screen.loadError.set('');
         } catch (error) {
-            this.hasFailed.set(true);
-            this.screen.showError(error, 'core.grades.errorloadinggrades');
+            this.screen.showLoadError(error, 'core.grades.errorloadinggrades', this.grades().length > 0);
         }
     }
 
-    async refreshGrades(refresher: { complete(): unknown }): Promise<void> {
+    async refreshGrades(refresher?: { complete(): unknown }): Promise<void> {
         await this.utils.ignoreErrors(this.gradesProvider.invalidateCoursesGradesData(this.siteId));
         await this.fetchData();
-        refresher.complete();
+        refresher?.complete();
     }
 
     gotoCourseGrades(courseId: number): void {

@@ -25,8 +25,8 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreChoice, CoreChoices } from '@components/choices/choices';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
@@ -96,8 +96,8 @@ interface Reply {
         AddonModForumPostComponent,
         AddonModForumWritingComponent,
         CoreBackButtonComponent,
-        CoreEmptyBoxComponent,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
         CoreRefusedWorkComponent,
@@ -133,7 +133,6 @@ export class AddonModForumDiscussionPage implements OnInit {
     protected readonly ratingInfo = signal<CoreRatingInfo | undefined>(undefined);
     /** Whether ratings of its posts wait to be sent. */
     protected readonly hasOfflineRatings = signal(false);
-    protected readonly loadError = signal('');
     protected readonly isLoaded = signal(false);
     protected readonly mode = signal<Mode>('nested');
     protected readonly reply = signal<Reply | undefined>(undefined);
@@ -181,7 +180,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     private readonly offline = inject(AddonModForumOfflineProvider);
     private readonly offlineRatings = inject(CoreRatingOfflineProvider);
     private readonly ratingSync = inject(CoreRatingSyncProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonModForumSyncProvider);
@@ -371,19 +370,13 @@ export class AddonModForumDiscussionPage implements OnInit {
             }
             this.ratingInfo.set(answer.ratinginfo);
             this.posts.set([...answer.posts, ...waiting]);
-            this.loadError.set('');
+            this.screen.loadError.set('');
             if (answer.posts.some(({ unread }) => unread)) {
                 void this.utils.ignoreErrors(this.markRead());
             }
             this.isLoaded.set(true);
         } catch (error) {
-            if (this.posts().length) {
-                this.screen.showError(error, 'addon.mod_forum.errorgetdiscussion');
-            } else {
-                this.loadError.set(
-                    this.domUtils.getErrorMessage(error) || this.translate.instant('addon.mod_forum.errorgetdiscussion'),
-                );
-            }
+            this.screen.showLoadError(error, 'addon.mod_forum.errorgetdiscussion', this.posts().length > 0);
             this.isLoaded.set(true);
         }
     }

@@ -18,7 +18,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
@@ -62,7 +62,7 @@ const EMPTY: AddonModForumWriting = { subject: '', message: '', files: [] };
     imports: [
         AddonModForumWritingComponent,
         CoreBackButtonComponent,
-        CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButton,
         IonButtons,
@@ -83,7 +83,6 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     protected readonly forum = signal<AddonModForumData | undefined>(undefined);
     protected readonly start = signal<AddonModForumWriting>(EMPTY);
     protected readonly isLoaded = signal(false);
-    protected readonly loadError = signal('');
     protected readonly groups = signal<CoreGroup[]>([]);
     protected readonly groupId = signal(0);
     protected readonly groupFieldId = `addon-mod-forum-group-${inject(CoreUtilsProvider).getUniqueId('AddonModForumNewDiscussionPage')}`;
@@ -102,7 +101,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     private readonly helper = inject(AddonModForumHelperProvider);
     private readonly nav = inject(NavController);
     private readonly offline = inject(AddonModForumOfflineProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly sync = inject(AddonModForumSyncProvider);
@@ -137,7 +136,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
 
     protected async load(): Promise<void> {
         this.isLoaded.set(false);
-        this.loadError.set('');
+        this.screen.loadError.set('');
         try {
             const waiting = this.timeCreated() ? await this.loadWaiting() : undefined;
             const forum = await this.forums.getForum(this.courseId(), this.cmId(), { siteId: this.siteId });
@@ -155,7 +154,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
             }
             this.forum.set(forum);
         } catch (error) {
-            this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant('addon.mod_forum.errorgetforum'));
+            this.screen.showLoadError(error, 'addon.mod_forum.errorgetforum');
         }
         this.isLoaded.set(true);
     }
