@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreEventName, CoreEventObserver, CoreEventsData, CoreEventsProvider } from '@providers/events';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 /**
  * The life of a page or component: what it listens to ends with it, and nobody is told any more what failed for it once it is gone.
@@ -15,6 +16,7 @@ export class CoreScreen {
     private readonly destroyRef = inject(DestroyRef);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
 
     get isGone(): boolean {
@@ -48,7 +50,8 @@ export class CoreScreen {
         if (hasContent) {
             this.showError(error, defaultMessage);
         } else {
-            this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant(defaultMessage));
+            const own = this.textUtils.getErrorMessageFromError(error) && this.domUtils.getErrorMessage(error);
+            this.loadError.set(own || this.translate.instant(defaultMessage));
         }
     }
 
