@@ -331,13 +331,22 @@ export class AddonMessagesOpenConversation {
 
     /** Tells the lists beside when another message is the newest one. */
     private announceNewest(): void {
-        const { text = '', timecreated = 0, useridfrom } = this.timeline.messages().at(-1) ?? {};
+        const { text = '', timecreated = 0, useridfrom, pending } = this.timeline.messages().at(-1) ?? {};
         if (text === this.lastMessage.text && timecreated === this.lastMessage.timecreated) {
             return;
         }
         this.lastMessage = { text, timecreated };
         const { id: conversationId, isfavourite, type } = this.conversation() ?? {};
-        const data = { conversationId, userId: this.userId(), message: text, timecreated, useridfrom, isfavourite, type };
+        const data = {
+            conversationId,
+            userId: this.userId(),
+            message: text,
+            timecreated,
+            useridfrom,
+            pending,
+            isfavourite,
+            type,
+        };
         this.events.trigger(AddonMessagesProvider.NEW_MESSAGE_EVENT, data, this.siteId);
     }
 

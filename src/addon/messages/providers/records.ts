@@ -256,6 +256,8 @@ declare module '@providers/events' {
             timecreated: number;
             /** Who wrote it. */
             useridfrom?: number;
+            /** Whether it still waits to be sent. */
+            pending?: boolean;
             isfavourite?: boolean;
             type?: AddonMessagesConversationType;
         };

@@ -74,13 +74,9 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
         screen.on(AddonMessagesSyncProvider.AUTO_SYNCED, () => this.refreshQuietly(false), siteId);
         screen.on(
             AddonMessagesProvider.NEW_MESSAGE_EVENT,
-            ({ userId, message, timecreated }) => {
-                const discussion = this.findDiscussion(userId);
-                if (discussion) {
-                    const { message: latest } = discussion;
-                    this.change(discussion.userId, {
-                        message: { user: discussion.userId, pending: false, ...latest, message, timecreated },
-                    });
+            ({ userId, message, timecreated, pending = false }) => {
+                if (userId && this.discussions()?.some((discussion) => discussion.userId === userId)) {
+                    this.change(userId, { message: { user: userId, message, timecreated, pending } });
                 } else if (userId && message) {
                     this.refreshQuietly();
                 }
@@ -166,10 +162,6 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
         if (this.loaded()) {
             void this.utils.ignoreErrors(this.invalidate(refreshUnreadCounts).then(() => this.load()));
         }
-    }
-
-    private findDiscussion(userId?: number): ListedDiscussion | undefined {
-        return this.discussions()?.find((discussion) => discussion.userId === userId);
     }
 
     private change(userId: number, changes: Partial<ListedDiscussion>): void {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, effect, inject, signal, untracked, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -70,6 +70,8 @@ import { AddonMessagesProvider } from '../../providers/messages';
 export class AddonMessagesContactsPage {
     protected readonly requestsCount = signal(0);
 
+    /** Who was selected without being chosen: their conversation opens once there is room beside the list. */
+    private readonly firstUserId = signal<number | undefined>(undefined);
     private readonly messages = inject(AddonMessagesProvider);
     private readonly nav = inject(NavController);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -81,11 +83,18 @@ export class AddonMessagesContactsPage {
             ({ count }) => this.requestsCount.set(count),
             this.siteId,
         );
+        effect(() => {
+            const userId = this.firstUserId();
+            if (userId && this.splitView().isOn()) {
+                untracked(() => this.openConversation({ userId, onInit: false }));
+            }
+        });
         void this.messages.refreshContactRequestsCount(this.siteId).catch(() => undefined);
     }
 
     protected openConversation({ userId, onInit }: AddonMessagesSelectedUser): void {
-        if (!onInit || this.splitView().isOn()) {
+        this.firstUserId.set(onInit ? userId : undefined);
+        if (!onInit) {
             void this.splitView().push('AddonMessagesDiscussionPage', { userId });
         }
     }
