@@ -4,6 +4,7 @@ import { Subject } from 'rxjs';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '../app';
 import { CoreConfigProvider } from '../config';
+import { CoreEventsProvider } from '../events';
 import { CoreSitesProvider } from '../sites';
 import { provideTesting } from '@testing/providers';
 
@@ -74,6 +75,15 @@ describe('Work that waits for a connection', () => {
         first.resolve();
         await sending;
         expect(sent()).toBe('aa');
+    });
+
+    it('leaves soon after the user has logged in anew, however often it failed before', async () => {
+        send.mockRejectedValue(new Error('The session has ended'));
+        await vi.advanceTimersByTimeAsync(40000);
+        send.mockReset().mockResolvedValue(undefined);
+        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.LOGIN, {}, 'a');
+        await vi.advanceTimersByTimeAsync(5000);
+        expect(sent()).toBe('a');
     });
 
     it('waits for a connection that the user allows, unless the user asks for it', async () => {

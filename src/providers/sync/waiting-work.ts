@@ -6,6 +6,7 @@ import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '../app';
 import { CoreConfigProvider } from '../config';
 import { CoreCronHandler } from '../cron';
+import { CoreEventsProvider } from '../events';
 import { CoreSiteSilence } from '../site/silence';
 import { CoreSitesProvider } from '../sites';
 import { CoreUtilsProvider } from '../utils/utils';
@@ -36,6 +37,7 @@ export class CoreWaitingWork implements CoreCronHandler {
 
     private readonly app = inject(CoreAppProvider);
     private readonly config = inject(CoreConfigProvider);
+    private readonly events = inject(CoreEventsProvider);
     private readonly network = inject(DeviceNetwork);
     private readonly silence = inject(CoreSiteSilence);
     private readonly sites = inject(CoreSitesProvider);
@@ -51,6 +53,7 @@ export class CoreWaitingWork implements CoreCronHandler {
     /** Begins to watch over all accounts. Called once all features are there. */
     watch(): void {
         merge(this.network.onConnect(), this.silence.ended).subscribe(() => void this.sendAll());
+        this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => this.startAnew(siteId));
         setTimeout(() => void this.sendAll(), FIRST_DELAY);
     }
 
@@ -83,6 +86,14 @@ export class CoreWaitingWork implements CoreCronHandler {
             },
             Math.min(FIRST_DELAY * 2 ** account.failures, MAX_DELAY),
         );
+    }
+
+    /** What failed while the session was over need not fail again. */
+    private startAnew(siteId: string): void {
+        const account = this.getAccount(siteId);
+        clearTimeout(account.timer);
+        Object.assign(account, { timer: undefined, failures: 0 });
+        this.sendLater(siteId);
     }
 
     /** Never fails. Without a connection, or one that the user allows for this, the work goes on waiting. */
