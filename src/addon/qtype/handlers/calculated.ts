@@ -29,7 +29,7 @@ export class AddonQtypeCalculatedHandler extends CoreQuestionBaseHandler {
     readonly type: string = 'qtype_calculated';
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/calculated')).AddonQtypeCalculatedComponent;
+        return (await import('../components/usual')).AddonQtypeCalculatedComponent;
     }
 
     /** Whether the unit is chosen, and not typed. */

@@ -18,7 +18,7 @@ export class AddonQtypeTrueFalseHandler extends CoreQuestionBaseHandler {
     readonly type: string = 'qtype_truefalse';
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/multichoice')).AddonQtypeMultichoiceComponent;
+        return (await import('../components/usual')).AddonQtypeMultichoiceComponent;
     }
 
     override isCompleteResponse(_question: CoreQuestionRecord, answers: CoreQuestionAnswers): CoreQuestionJudgement {

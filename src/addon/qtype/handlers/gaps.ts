@@ -31,7 +31,7 @@ export class AddonQtypeMatchHandler extends AddonQtypePartsHandler {
     readonly type: string = 'qtype_match';
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/match')).AddonQtypeMatchComponent;
+        return (await import('../components/usual')).AddonQtypeMatchComponent;
     }
 }
 
@@ -52,7 +52,7 @@ export class AddonQtypeGapSelectHandler extends AddonQtypePartsHandler {
     readonly type = 'qtype_gapselect';
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/gaps')).AddonQtypeGapSelectComponent;
+        return (await import('../components/usual')).AddonQtypeGapSelectComponent;
     }
 
     override isGradableResponse(_question: CoreQuestionRecord, answers: CoreQuestionAnswers): CoreQuestionJudgement {
@@ -69,7 +69,7 @@ export class AddonQtypeMultiAnswerHandler extends AddonQtypePartsHandler {
     private readonly helper = inject(CoreQuestionHelperProvider);
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/gaps')).AddonQtypeMultiAnswerComponent;
+        return (await import('../components/usual')).AddonQtypeMultiAnswerComponent;
     }
 
     override isCompleteResponse({ html }: CoreQuestionRecord, answers: CoreQuestionAnswers): CoreQuestionJudgement {

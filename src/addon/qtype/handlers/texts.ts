@@ -12,7 +12,7 @@ export class AddonQtypeShortAnswerHandler extends CoreQuestionBaseHandler {
     readonly type = 'qtype_shortanswer';
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/shortanswer')).AddonQtypeShortAnswerComponent;
+        return (await import('../components/usual')).AddonQtypeShortAnswerComponent;
     }
 
     override isCompleteResponse(_question: CoreQuestionRecord, answers: CoreQuestionAnswers): CoreQuestionJudgement {
@@ -35,7 +35,7 @@ export class AddonQtypeDescriptionHandler extends CoreQuestionBaseHandler {
     readonly type = 'qtype_description';
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/description')).AddonQtypeDescriptionComponent;
+        return (await import('../components/usual')).AddonQtypeDescriptionComponent;
     }
 
     getBehaviour(): string {

@@ -7,7 +7,6 @@ import { CoreError } from '@classes/error';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { look } from '@core/question/classes/question-html';
-import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import { CoreModals } from '@navigation/modals';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -55,7 +54,6 @@ export class AddonModQuizHelperProvider {
     private readonly links = inject(CoreContentLinksHelperProvider);
     private readonly modals = inject(CoreModals);
     private readonly offlineAttempts = inject(AddonModQuizOfflineProvider);
-    private readonly questions = inject(CoreQuestionHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly rules = inject(AddonModQuizAccessRuleDelegate);
     private readonly sites = inject(CoreSitesProvider);
@@ -209,7 +207,6 @@ export class AddonModQuizHelperProvider {
     showQuestions(quiz: AddonModQuizQuizWSData, questions: AddonModQuizQuestionWSData[]): AddonModQuizQuestionWSData[] {
         for (const question of questions) {
             question.readableMark = this.getQuestionMarkFromHtml(question.html);
-            this.questions.extractQuestionInfoBox(question, '.info');
             question.preferredBehaviour = quiz.preferredbehaviour;
             if (this.quizzes.isQuestionBlocked(question)) {
                 // It can only be read.
@@ -222,7 +219,10 @@ export class AddonModQuizHelperProvider {
 
     /** What the site says of a question's marks, such as "Mark 1.00 out of 1.00". Empty if it says nothing. */
     getQuestionMarkFromHtml(html: string): string {
-        return look(html).querySelector('.grade')?.textContent.trim() ?? '';
+        // A page may have many questions, and this is told of all before the first is shown.
+        const plain = /<\w+ class="grade">([^<&]*)</.exec(html)?.[1];
+
+        return (plain ?? look(html).querySelector('.grade')?.textContent ?? '').trim();
     }
 
     /** Gives the attempt as it is to be gone on with. */

@@ -25,8 +25,8 @@ import { AddonQtypePieceComponent } from './piece';
                         [context]="context()"
                         [isHeld]="board()!.held()?.from === $index"
                         [disabled]="layout.readOnly"
-                        [style.left.%]="(100 * place.x) / (size()?.width ?? 1)"
-                        [style.top.%]="(100 * place.y) / (size()?.height ?? 1)"
+                        [style.--left]="(100 * place.x) / (size()?.width ?? 1) + '%'"
+                        [style.--top]="(100 * place.y) / (size()?.height ?? 1) + '%'"
                         [title]="place.label"
                         (click)="board()!.tapPlace($index)"
                     ></button>

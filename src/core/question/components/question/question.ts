@@ -122,6 +122,7 @@ export class CoreQuestionComponent implements OnInit {
             return;
         }
         this.helper.extractQuestionScripts(question, this.usageId());
+        this.helper.extractQuestionInfoBox(question, '.info');
 
         const preferred = question.preferredBehaviour ?? '';
         const behaviour = this.types.getBehaviourForQuestion(question, preferred);
