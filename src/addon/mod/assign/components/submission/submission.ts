@@ -16,6 +16,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
@@ -63,6 +64,7 @@ const { ATTEMPT_REOPEN_METHOD_NONE, UNLIMITED_ATTEMPTS } = AddonModAssignProvide
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreTabComponent,
         CoreTabsComponent,
@@ -87,7 +89,6 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     readonly status = signal<AddonModAssignSubmissionStatus>({});
     /** Whose work a grader looks at, unless nobody may know. */
     protected readonly user = signal<CoreUserProfile | undefined>(undefined);
-    protected readonly loadError = signal('');
     /** What is on this device and not on the site. */
     protected readonly waiting = signal<AddonModAssignOfflineSubmissionEntry | undefined>(undefined);
     protected readonly unsupportedPlugins = signal<string[]>([]);
@@ -104,7 +105,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly nav = inject(NavController, { optional: true });
     private readonly offline = inject(AddonModAssignOfflineProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     protected readonly currentUserId = inject(CoreSitesProvider).getCurrentSiteUserId();
@@ -279,13 +280,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             this.waiting.set(waiting);
             this.status.set(status);
             this.assign.set(assign);
-            this.loadError.set('');
+            this.screen.loadError.set('');
         } catch (error) {
-            if (!this.assign()) {
-                const fallback = this.translate.instant('addon.mod_assign.errorgetassign');
-                this.loadError.set(this.domUtils.getErrorMessage(error) || fallback);
-            }
-            this.screen.showError(error, 'addon.mod_assign.errorgetassign');
+            this.screen.showLoadError(error, 'addon.mod_assign.errorgetassign', !!this.assign());
         }
         this.loaded.set(true);
     }

@@ -1,6 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -15,6 +14,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -23,7 +23,6 @@ import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
@@ -40,12 +39,12 @@ import { AddonModAssignSubmissionRows } from '../../providers/submission-rows';
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
         CoreSplitViewComponent,
         CoreUserAvatarComponent,
         IonAvatar,
-        IonButton,
         IonButtons,
         IonContent,
         IonHeader,
@@ -74,14 +73,12 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     /** Whether the site can tell who takes part. */
     protected readonly haveAllParticipants = signal(true);
     protected readonly loaded = signal(false);
-    protected readonly loadError = signal('');
     protected readonly selectedId = signal<number | undefined>(undefined);
 
     private readonly assignments = inject(AddonModAssignProvider);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly rowsProvider = inject(AddonModAssignSubmissionRows);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModAssignSyncProvider);
@@ -179,11 +176,9 @@ export class AddonModAssignSubmissionListPage implements OnInit {
             this.groupInfo.set(info);
             this.assign.set(assign);
             await this.setGroup(this.groups.validateGroupId(this.shownGroupId() || this.groupId(), info));
-            this.loadError.set('');
+            this.screen.loadError.set('');
         } catch (error) {
-            const fallback = 'addon.mod_assign.errorgetassign';
-            this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant(fallback));
-            this.screen.showError(error, fallback);
+            this.screen.showLoadError(error, 'addon.mod_assign.errorgetassign', this.rows().length > 0);
         }
         this.loaded.set(true);
     }
