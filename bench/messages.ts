@@ -15,6 +15,7 @@ export const benchMessages: Benchmark = async (context) => {
         async approach(page, { url }) {
             await page.locator('.core-course-open').first().waitFor();
             await page.evaluate((address) => window.handleOpenURL!(address), `quenlarkapp://link=${url}/message/index.php`);
+            await page.getByRole('button', { name: 'Private' }).click();
         },
     });
     const baseline = 'a plain list of 1,000 texts';
