@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, Injector, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { PopoverController } from '@ionic/angular/popover-controller';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
@@ -49,6 +49,7 @@ export class AddonCalendarPageButtonsComponent {
     // The toolkit's service is only there once something opens.
     private readonly injector = inject(Injector);
     private readonly nav = inject(NavController);
+    private readonly translate = inject(TranslateService);
 
     protected async chooseFilter(event: Event): Promise<void> {
         const [{ AddonCalendarFilterPopoverComponent }, { courses }] = await Promise.all([
@@ -61,6 +62,7 @@ export class AddonCalendarPageButtonsComponent {
             event,
             alignment: 'end',
             cssClass: 'core-context-menu-open',
+            htmlAttributes: { role: 'dialog', 'aria-label': this.translate.instant('addon.calendar.filter') },
         });
         await popover.present();
     }
