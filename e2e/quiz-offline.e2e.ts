@@ -32,6 +32,7 @@ test('a quiz is answered on the ferry, over a restart, handed in there, and mark
     await player.getByRole('button', { name: 'Hand in' }).click();
     await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
     await expect(quiz).toContainText('Handed in on this device, not sent yet');
+    await expect(quiz.getByRole('button', { name: 'Go on with your attempt' })).toBeHidden();
 
     await context.setOffline(false);
     const review = app.locator('page-addon-mod-quiz-review');

@@ -10,7 +10,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 @Component({
     selector: 'core-timer',
     template: `
-        <ion-item lines="none" class="core-timer" role="timer" [class]="[timeClass(), 'core-timer-' + (align() ?? 'start')]">
+        <ion-item lines="none" class="core-timer" [class]="[timeClass(), 'core-timer-' + (align() ?? 'start')]">
             <core-icon slot="start" name="timer" />
             @if (timeLeft() !== undefined) {
                 @if (timeLeft()! > 0) {
@@ -29,6 +29,8 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
     styleUrl: './timer.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreIconComponent, CoreSecondsToHMSPipe, IonItem, TranslatePipe],
+    // Items set their own role.
+    host: { role: 'timer' },
 })
 export class CoreTimerComponent implements OnInit, OnDestroy {
     /** The end, in seconds since 1970. Read once. */

@@ -65,8 +65,10 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     private readonly isBeyondApp = signal(false);
     private readonly attemptAccess = signal<AddonModQuizAttemptAccessInformation | undefined>(undefined);
 
-    /** Whether the last attempt can be gone on with. */
+    /** Whether the site has the last attempt as open. */
     private readonly isOpen = computed(() => this.attempts().at(-1)?.finished === false);
+    /** Whether it was handed in here, and there is nothing to do until the site has it. */
+    private readonly isWaiting = computed(() => this.isOpen() && !!this.attempts().at(-1)?.finishedOffline);
     private readonly hasMoreAttempts = computed(() => this.isOpen() || !this.attemptAccess()?.isfinished);
 
     /** Why the user cannot begin now, in the words of the site. */
@@ -80,7 +82,8 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     /** Key of the text of the button; nothing if there is none. */
     protected readonly buttonText = computed(() => {
         const access = this.access();
-        if (!access || this.activity()?.hasquestions === 0 || this.isBeyondApp() || !this.hasMoreAttempts()) {
+        const hasNothingToAnswer = this.activity()?.hasquestions === 0 || !this.hasMoreAttempts() || this.isWaiting();
+        if (!access || hasNothingToAnswer || this.isBeyondApp()) {
             return '';
         }
         if (access.canattempt) {
