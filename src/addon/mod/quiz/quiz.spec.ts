@@ -170,6 +170,21 @@ describe('An attempt that is made offline', () => {
         expect([await getRefused(play), (await getMarks(play)).slice(0, 2)]).toEqual([[], ['gradedright', 'gradedwrong']]);
     });
 
+    it('shows what was answered on another device since the download', async () => {
+        const play = await takeAway(LIGHTS);
+        setOnline(true);
+        await answerElsewhere(play, { '1_:sequencecheck': 1, '1_answer': 1 });
+        const synchronisation = TestBed.inject(AddonModQuizSyncProvider);
+        const { id } = play.quiz;
+        // What has just been downloaded is not asked for again.
+        await vi.waitUntil(() => synchronisation.getSyncTime(id));
+        await TestBed.inject(CoreSyncProvider).updateSyncRecord(synchronisation.component, id, { time: 1 });
+        await sync(play);
+        await vi.waitUntil(async () => (await synchronisation.getSyncTime(id)) > 1);
+        setOnline(false);
+        expect(await fillIn(play, 0, {})).toMatchObject({ [`q${play.attempt.uniqueid}:1_answer`]: '1' });
+    });
+
     it('stays handed in, whatever is saved after that', async () => {
         const play = await takeAway(LIGHTS);
         const late = await fillIn(play, 0, { '1_answer': '1' });

@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreError } from '@classes/error';
 import { removeQuestionPrefix } from '@core/question/classes/names';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
@@ -14,43 +13,31 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 
-import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
 import { AddonModQuizAttemptDownload } from './attempt-download';
+import { AddonModQuizAttemptRules } from './attempt-rules';
 import { AddonModQuizProvider } from './quiz';
-import { AddonModQuizHelperProvider } from './quiz-helper';
 import { AddonModQuizAttemptDBRecord, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from './quiz-offline';
-import type {
-    AddonModQuizAttemptWSData,
-    AddonModQuizPreflightData,
-    AddonModQuizQuestionWSData,
-    AddonModQuizQuizWSData,
-} from './records';
+import type { AddonModQuizPreflightData, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from './records';
 
 type Row = AddonModQuizAttemptDBRecord;
 
 /** The site has a newer state of a question than it had a moment ago. */
 const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
 
-/** A rule of the quiz has to ask the user before the site takes the attempt. */
-export class AddonModQuizPreflightError extends CoreError {}
-
 /** Takes an attempt that was made offline to the site. What was answered elsewhere meanwhile is newer, and stays. */
 @Service()
 export class AddonModQuizAttemptSender {
     private readonly download = inject(AddonModQuizAttemptDownload);
     private readonly files = inject(CoreFileProvider);
-    private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly questions = inject(CoreQuestionHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
-    private readonly rules = inject(AddonModQuizAccessRuleDelegate);
+    private readonly rules = inject(AddonModQuizAttemptRules);
     private readonly texts = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly types = inject(CoreQuestionDelegate);
     private readonly utils = inject(CoreUtilsProvider);
 
-    /** What the user told the rules for the next sending, by account and attempt. */
-    private readonly toldRules = new Map<string, AddonModQuizPreflightData>();
     /** The slots whose answers had to give way. */
     private readonly overtaken = new WeakMap<Row, Set<number>>();
 
@@ -63,8 +50,8 @@ export class AddonModQuizAttemptSender {
             throw CoreWSError.refused(this.say('warningattemptfinished'));
         }
 
-        const [{ preflightData, questions }, answers] = await Promise.all([
-            this.openAttempt(quiz, attempt, options),
+        const [{ answer: questions, preflightData }, answers] = await Promise.all([
+            this.rules.read({ quiz, attempt, siteId }, (data) => this.quizzes.getAttemptSummary(attempt.id, data, options)),
             this.offline.getAnswers(row.id, siteId),
         ]);
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: quiz.coursemodule, siteId };
@@ -84,7 +71,7 @@ export class AddonModQuizAttemptSender {
             // The user goes on with what the site has now. Until that is here, the answers stay.
             await this.download.prefetchAttempt(quiz, { ...attempt, state }, preflightData, options);
         }
-        this.toldRules.delete(getKey(row.id, siteId));
+        this.rules.forget(row.id, siteId);
         if (overtaken.size) {
             this.overtaken.set(row, overtaken);
             const reason = isLate ? 'warninganswerslate' : row.finished ? 'warningnotfinished' : 'warninganswersovertaken';
@@ -138,30 +125,6 @@ export class AddonModQuizAttemptSender {
         };
     }
 
-    /** Has the rules ask the user, for the next sending. */
-    async askRules(quiz: AddonModQuizQuizWSData, siteId: string): Promise<void> {
-        const options = { cmId: quiz.coursemodule, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-        const [accessInfo, attempts] = await Promise.all([
-            this.quizzes.getQuizAccessInformation(quiz.id, options),
-            this.quizzes.getUserAttempts(quiz.id, options),
-        ]);
-        const attempt = attempts.at(-1);
-        if (attempt && !this.quizzes.isAttemptFinished(attempt.state)) {
-            const preflightData: AddonModQuizPreflightData = {};
-            const title = 'core.settings.synchronizenow';
-            await this.helper.getAndCheckPreflightData({
-                quiz,
-                accessInfo,
-                attempt,
-                preflightData,
-                prefetch: true,
-                title,
-                siteId,
-            });
-            this.toldRules.set(getKey(attempt.id, siteId), preflightData);
-        }
-    }
-
     private async getAttempt(row: Row, options: { siteId: string; readingStrategy: CoreSitesReadingStrategy }) {
         const attempts = await this.quizzes.getUserAttempts(row.quizid, options);
 
@@ -187,38 +150,6 @@ export class AddonModQuizAttemptSender {
 
     private async getAnswers(row: Row, siteId: string): Promise<Map<number, AddonModQuizClassifiedAnswers>> {
         return this.offline.classifyAnswersInQuestions(await this.offline.getAnswers(row.id, siteId));
-    }
-
-    /** Reads the questions as they are on the site, with what the rules want to know. */
-    private async openAttempt(
-        quiz: AddonModQuizQuizWSData,
-        attempt: AddonModQuizAttemptWSData,
-        options: { siteId: string; cmId: number; readingStrategy: CoreSitesReadingStrategy },
-    ): Promise<{ preflightData: AddonModQuizPreflightData; questions: AddonModQuizQuestionWSData[] }> {
-        const { siteId } = options;
-        const { activerulenames } = await this.quizzes.getQuizAccessInformation(quiz.id, options);
-        const told = this.toldRules.get(getKey(attempt.id, siteId));
-        const checkRules = async () => {
-            if (await this.rules.isPreflightCheckRequired(activerulenames, quiz, attempt, true, siteId)) {
-                throw new AddonModQuizPreflightError(this.say('warningpreflight'));
-            }
-        };
-        if (!told) {
-            await checkRules();
-        }
-        const preflightData = { ...told };
-        await this.rules.getFixedPreflightData(activerulenames, quiz, preflightData, attempt, true, siteId);
-        try {
-            return { preflightData, questions: await this.quizzes.getAttemptSummary(attempt.id, preflightData, options) };
-        } catch (error) {
-            if (this.utils.isWebServiceError(error)) {
-                this.toldRules.delete(getKey(attempt.id, siteId));
-                await this.rules.notifyPreflightCheckFailed(activerulenames, quiz, attempt, preflightData, true, siteId);
-                // A changed password is no reason to give the answers up.
-                await checkRules();
-            }
-            throw error;
-        }
     }
 
     /**
@@ -306,8 +237,6 @@ export class AddonModQuizAttemptSender {
         return this.translate.instant(`addon.mod_quiz.${key}`);
     }
 }
-
-const getKey = (attemptId: number, siteId: string) => `${siteId}#${attemptId}`;
 
 /** Numbers of choices tell nobody anything. */
 const isWriting = (value: unknown) => /\p{L}|\d[.,]\d/u.test(String(value));

@@ -12,6 +12,12 @@ export class AddonModQuizDownloadStatus {
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
 
+    async isDownloaded(cmId: number, siteId: string): Promise<boolean> {
+        const status = await this.filepool.getPackageStatus(siteId, AddonModQuizProvider.COMPONENT, cmId);
+
+        return status === CoreConstants.DOWNLOADED;
+    }
+
     /** Corrects the status of a quiz that was downloaded before. */
     async setStatusAfterPrefetch(
         quizId: number,
@@ -24,9 +30,7 @@ export class AddonModQuizDownloadStatus {
             this.filepool.getPackageStatus(siteId, COMPONENT, cmId),
         ]);
         if (status !== CoreConstants.NOT_DOWNLOADED) {
-            const last = attempts.at(-1);
-            const isOpen = !!last && !this.quizzes.isAttemptFinished(last.state);
-            const correct = isOpen ? CoreConstants.DOWNLOADED : CoreConstants.NOT_DOWNLOADED;
+            const correct = this.quizzes.getOpenAttempt(attempts) ? CoreConstants.DOWNLOADED : CoreConstants.NOT_DOWNLOADED;
             await this.filepool.storePackageStatus(siteId, correct, COMPONENT, cmId);
         }
     }

@@ -12,7 +12,7 @@ import { AddonModQuizDownloadStatus } from './download-status';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizHelperProvider, AddonModQuizPreflight } from './quiz-helper';
 import { AddonModQuizSyncProvider, AddonModQuizSyncResult } from './quiz-sync';
-import type { AddonModQuizAttemptWSData, AddonModQuizPreflightData, AddonModQuizQuizWSData } from './records';
+import type { AddonModQuizPreflightData, AddonModQuizQuizWSData } from './records';
 
 /** Downloads quizzes that can be taken offline, with an attempt to go on with: a new one, if there is none. */
 @Service()
@@ -46,7 +46,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         }
         const attempts = await this.quizzes.getUserAttempts(quiz.id, { cmId: id, siteId });
 
-        return !quiz.attempts || quiz.attempts > attempts.length || !!this.getOpenAttempt(attempts);
+        return !quiz.attempts || quiz.attempts > attempts.length || !!this.quizzes.getOpenAttempt(attempts);
     }
 
     override async invalidateModule(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<void> {
@@ -120,7 +120,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
             this.quizzes.getQuizRequiredQtypes(quiz.id, options),
         ]);
         const preflightData: AddonModQuizPreflightData = {};
-        const open = this.getOpenAttempt(before);
+        const open = this.quizzes.getOpenAttempt(before);
         if (!open && !isUpdate && newAttemptAccess.preventnewattemptreasons.length) {
             throw CoreWSError.refused(this.texts.buildMessage(newAttemptAccess.preventnewattemptreasons));
         }
@@ -179,11 +179,5 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         if (!(await this.syncService.hasDataToSync(quizId, siteId))) {
             await this.syncService.setSyncTime(quizId, siteId);
         }
-    }
-
-    private getOpenAttempt(attempts: readonly AddonModQuizAttemptWSData[]): AddonModQuizAttemptWSData | undefined {
-        const last = attempts.at(-1);
-
-        return last && !this.quizzes.isAttemptFinished(last.state) ? last : undefined;
     }
 }

@@ -8,11 +8,16 @@ import type { CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { AddonModQuizAttemptSender, AddonModQuizPreflightError } from './attempt-sender';
+import { AddonModQuizAttemptDownload } from './attempt-download';
+import { AddonModQuizAttemptRules, AddonModQuizPreflightError } from './attempt-rules';
+import { AddonModQuizAttemptSender } from './attempt-sender';
 import { AddonModQuizDownloadStatus } from './download-status';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizOfflineProvider } from './quiz-offline';
-import type { AddonModQuizAttemptWSData, AddonModQuizQuizWSData } from './records';
+import type { AddonModQuizAttemptWSData, AddonModQuizPreflightData, AddonModQuizQuizWSData } from './records';
+
+/** How long people wait for the newest state of an attempt before they go on with it, in milliseconds. */
+const REFRESH_PATIENCE = 3000;
 
 export interface AddonModQuizSyncResult extends CoreSyncResult {
     /** Whether an attempt was handed in that the site had as open before. */
@@ -26,9 +31,11 @@ export interface AddonModQuizSyncResult extends CoreSyncResult {
 export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider {
     static readonly AUTO_SYNCED = 'addon_mod_quiz_autom_synced';
 
+    private readonly download = inject(AddonModQuizAttemptDownload);
     private readonly downloadStatus = inject(AddonModQuizDownloadStatus);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly rules = inject(AddonModQuizAttemptRules);
     private readonly sender = inject(AddonModQuizAttemptSender);
     private readonly types = inject(CoreQuestionDelegate);
     /** The attempts that were handed in since the app was started. */
@@ -76,6 +83,11 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         askPreflight = false,
         siteId = this.sitesProvider.getCurrentSiteId(),
     ): Promise<AddonModQuizSyncResult> {
+        const isWaiting = await this.hasDataToSync(quiz.id, siteId);
+        if (!isWaiting) {
+            // Who goes on with the attempt waits for that, and nobody else.
+            void this.utils.ignoreErrors(this.bringUpToDate(quiz, siteId));
+        }
         try {
             return await this.syncActivity(quiz.id, siteId);
         } catch (error) {
@@ -83,7 +95,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
                 throw error;
             }
         }
-        await this.sender.askRules(quiz, siteId);
+        await this.rules.ask(quiz, siteId);
 
         return this.syncActivity(quiz.id, siteId);
     }
@@ -123,6 +135,36 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         } finally {
             await this.downloadStatus.setStatusAfterPrefetch(Number(module.instance), { cmId: module.id, siteId });
         }
+    }
+
+    /** Reads the attempt that was downloaded again: the user may have gone on with it on another device. */
+    private async bringUpToDate(quiz: AddonModQuizQuizWSData, siteId: string): Promise<void> {
+        const { coursemodule: cmId, id } = quiz;
+        if (!(await this.downloadStatus.isDownloaded(cmId, siteId)) || !(await this.isSyncNeeded(id, siteId))) {
+            return;
+        }
+        const site = await this.sitesProvider.getSite(siteId);
+        const options = { cmId, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const refresh = async (): Promise<void> => {
+            const attempt = this.quizzes.getOpenAttempt(await this.quizzes.getUserAttempts(id, options));
+            if (attempt) {
+                const read = (data: AddonModQuizPreflightData) => this.download.prefetchAttempt(quiz, attempt, data, options);
+                await this.rules.read({ quiz, attempt, siteId }, read);
+            }
+        };
+        const work = async (): Promise<CoreSyncResult> => {
+            const refreshing = refresh();
+            // Where the site is slow, what was downloaded has to do.
+            const remains = await site.outlasts(refreshing, REFRESH_PATIENCE);
+            if (remains) {
+                refreshing.catch(() => undefined);
+            } else {
+                await refreshing;
+            }
+
+            return { warnings: [], updated: false, remains };
+        };
+        await this.runSync(id, this.courseProvider.translateModuleName('quiz'), work, siteId);
     }
 
     /** Without a connection the attempt shows as handed in too. */

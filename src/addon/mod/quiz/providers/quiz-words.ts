@@ -95,6 +95,13 @@ export abstract class AddonModQuizWords {
         return attempts.findLast(({ state }) => this.isAttemptFinished(state));
     }
 
+    /** The one that the user can go on with: none but the last. */
+    getOpenAttempt<Attempt extends AddonModQuizAttemptWSData>(attempts: readonly Attempt[]): Attempt | undefined {
+        const last = attempts.at(-1);
+
+        return last && !this.isAttemptFinished(last.state) ? last : undefined;
+    }
+
     /** When an attempt has to be handed in, by the clock of the site, in milliseconds; 0 for never. */
     getAttemptDueDate(quiz: AddonModQuizQuizWSData, { state, timestart }: AddonModQuizAttemptWSData): number {
         const timelimit = Number(quiz.timelimit);

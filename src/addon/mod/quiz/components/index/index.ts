@@ -144,11 +144,11 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         return this.quizzes.invalidateContent(this.module()!.id, this.courseId(), this.siteId);
     }
 
-    /** The user is there to be asked, should the quiz want its password before it takes what waits. */
-    protected override async sync(): Promise<CoreSyncResult | undefined> {
-        const quiz = this.activity();
+    /** Once there is something to see, the user can be asked, should the quiz want its password before it takes what waits. */
+    protected override async sync(): Promise<CoreSyncResult> {
+        const quiz = await this.quizzes.getQuiz(this.courseId(), this.module()!.id, { siteId: this.siteId });
 
-        return quiz ? this.offlineWork.syncQuiz(quiz, true, this.siteId) : super.sync();
+        return this.offlineWork.syncQuiz(quiz, !!this.activity(), this.siteId);
     }
 
     protected override async loadActivity(record: AddonModQuizQuizWSData): Promise<void> {

@@ -46,7 +46,7 @@ export class AddonModQuizAttemptOpener {
             quiz,
             accessInfo,
             preflightData,
-            attempt: last && !this.quizzes.isAttemptFinished(last.state) ? last : undefined,
+            attempt: this.quizzes.getOpenAttempt(attempts),
             offline,
             title: 'addon.mod_quiz.startattempt',
             siteId,

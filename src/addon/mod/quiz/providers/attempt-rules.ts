@@ -1,0 +1,83 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreError } from '@classes/error';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
+import { AddonModQuizProvider } from './quiz';
+import { AddonModQuizHelperProvider } from './quiz-helper';
+import type { AddonModQuizPlay, AddonModQuizPreflightData, AddonModQuizQuizWSData } from './records';
+
+/** A rule of a quiz has to ask the user something first. */
+export class AddonModQuizPreflightError extends CoreError {}
+
+/** Gets past the rules of quizzes while nobody looks, with what they know and what the user told them before. */
+@Service()
+export class AddonModQuizAttemptRules {
+    private readonly helper = inject(AddonModQuizHelperProvider);
+    private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly rules = inject(AddonModQuizAccessRuleDelegate);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    /** What the user told the rules, by account and attempt. */
+    private readonly told = new Map<string, AddonModQuizPreflightData>();
+
+    /**
+     * Reads an attempt on the site. Fails with an `AddonModQuizPreflightError` if the user has to be asked, since a changed password is
+     * no reason to give answers up.
+     */
+    async read<T>(
+        { attempt, quiz, siteId }: Pick<AddonModQuizPlay, 'attempt' | 'quiz'> & { siteId: string },
+        read: (preflightData: AddonModQuizPreflightData) => Promise<T>,
+    ): Promise<{ answer: T; preflightData: AddonModQuizPreflightData }> {
+        const options = { cmId: quiz.coursemodule, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork, siteId };
+        const { activerulenames } = await this.quizzes.getQuizAccessInformation(quiz.id, options);
+        const checkRules = async () => {
+            if (await this.rules.isPreflightCheckRequired(activerulenames, quiz, attempt, true, siteId)) {
+                throw new AddonModQuizPreflightError(this.translate.instant('addon.mod_quiz.warningpreflight'));
+            }
+        };
+        const told = this.told.get(getKey(attempt.id, siteId));
+        if (!told) {
+            await checkRules();
+        }
+        const preflightData = { ...told };
+        await this.rules.getFixedPreflightData(activerulenames, quiz, preflightData, attempt, true, siteId);
+        try {
+            return { answer: await read(preflightData), preflightData };
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                this.forget(attempt.id, siteId);
+                await this.rules.notifyPreflightCheckFailed(activerulenames, quiz, attempt, preflightData, true, siteId);
+                await checkRules();
+            }
+            throw error;
+        }
+    }
+
+    /** Asks the user about the attempt that is open, for the next reading. */
+    async ask(quiz: AddonModQuizQuizWSData, siteId: string): Promise<void> {
+        const options = { cmId: quiz.coursemodule, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork, siteId };
+        const [accessInfo, attempts] = await Promise.all([
+            this.quizzes.getQuizAccessInformation(quiz.id, options),
+            this.quizzes.getUserAttempts(quiz.id, options),
+        ]);
+        const attempt = this.quizzes.getOpenAttempt(attempts);
+        if (attempt) {
+            const preflightData: AddonModQuizPreflightData = {};
+            const title = 'core.settings.synchronizenow';
+            const preflight = { quiz, accessInfo, attempt, preflightData, prefetch: true, title, siteId };
+            await this.helper.getAndCheckPreflightData(preflight);
+            this.told.set(getKey(attempt.id, siteId), preflightData);
+        }
+    }
+
+    forget(attemptId: number, siteId: string): void {
+        this.told.delete(getKey(attemptId, siteId));
+    }
+}
+
+const getKey = (attemptId: number, siteId: string) => `${siteId}#${attemptId}`;
