@@ -159,4 +159,15 @@ describe('Messages', () => {
         expect(stored[0]).toMatchObject({ text: '<p>On my way</p>', useridfrom: 2 });
         expect(conversations.find(({ id }) => id === conversation.id)?.lastmessage).toBe('<p>On my way</p>');
     });
+
+    it('do not come back without a network once their conversation was deleted', async () => {
+        const conversation = await getConversation();
+        await messages.getConversations(1, false);
+        await messages.getConversationMessages(conversation.id);
+        await messages.deleteConversation(conversation.id);
+        setOnline(false);
+        const { conversations } = await messages.getConversations(1, false);
+        expect(conversations.map(({ id }) => id)).not.toContain(conversation.id);
+        expect((await messages.getConversationMessages(conversation.id)).messages).toEqual([]);
+    });
 });

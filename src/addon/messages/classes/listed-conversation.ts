@@ -1,14 +1,7 @@
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
 
-import type { AddonMessagesProvider } from '../providers/messages';
+import { AddonMessagesProvider } from '../providers/messages';
 import type { AddonMessagesConversation, AddonMessagesMessage } from '../providers/records';
-
-/** The lists that people see, by type and whether they hold favourites. */
-const LISTS = [
-    [undefined, true],
-    [2, false],
-    [1, false],
-] as const;
 
 /** What stored lists tell of a conversation that was never opened on this device. */
 export async function findListedConversation(
@@ -18,7 +11,7 @@ export async function findListedConversation(
 ): Promise<AddonMessagesConversation | undefined> {
     const { OnlyCache } = CoreSitesReadingStrategy;
     const lists = await Promise.all(
-        LISTS.map(([type, favourites]) =>
+        AddonMessagesProvider.LISTS.map(([type, favourites]) =>
             messages
                 .getConversations(type, favourites, 0, siteId, undefined, undefined, undefined, OnlyCache)
                 .catch(() => ({ conversations: [] })),

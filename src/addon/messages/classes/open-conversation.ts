@@ -11,7 +11,7 @@ import { AddonMessagesProvider } from '../providers/messages';
 import { AddonMessagesOfflineProvider } from '../providers/messages-offline';
 import { AddonMessagesSyncProvider } from '../providers/messages-sync';
 import type { AddonMessagesConversation, AddonMessagesDiscussionMessage, AddonMessagesMember } from '../providers/records';
-import { getFooter } from './footer';
+import { getFooter, hasAsked } from './footer';
 import { findListedConversation, getNewestMessages } from './listed-conversation';
 import { AddonMessagesReadMarks } from './read-marks';
 import {
@@ -58,6 +58,12 @@ export class AddonMessagesOpenConversation {
     );
     readonly title = computed(() => this.conversation()?.name || this.person()?.fullname || '');
     readonly footer = computed(() => getFooter(this.otherMember(), this.currentUserId));
+    /** Whether the user may ask them to become a contact, and has not done so yet. */
+    readonly canAskForContact = computed(() => {
+        const member = this.otherMember();
+
+        return !!member && !member.iscontact && this.footer() === 'message' && !hasAsked(member, this.currentUserId, member.id);
+    });
 
     /** Under which ids refused messages are kept: the first ones may have gone to the user, before there was a conversation. */
     readonly refusedIds = computed(() => {
@@ -68,6 +74,9 @@ export class AddonMessagesOpenConversation {
             ...(userId ? [this.sync.getSyncId(undefined, userId)] : []),
         ];
     });
+
+    /** Tells it from others, also before two people have a conversation. */
+    readonly key = computed(() => this.refusedIds().at(-1) ?? '');
 
     /** Whether somebody is looking, so that what is shown is read. */
     isSeen = true;
@@ -104,7 +113,11 @@ export class AddonMessagesOpenConversation {
         } else {
             this.source = new AddonMessagesDiscussionSource(this.messages, userId!, this.siteId);
         }
-        const page = await this.source?.readNewest(1, strategy).catch(() => undefined);
+        const [page] = await Promise.all([
+            this.source?.readNewest(1, strategy).catch(() => undefined),
+            // Nobody should begin to write where they cannot.
+            this.hasConversations && this.showMember(strategy),
+        ]);
         if (page) {
             this.show(page);
         }
@@ -256,13 +269,20 @@ export class AddonMessagesOpenConversation {
 
     private async loadMember(): Promise<void> {
         const userId = this.userId();
-        if (!userId || this.isGroup()) {
-            this.otherMember.set(undefined);
-
-            return;
+        if (userId) {
+            await this.utils.ignoreErrors(this.messages.invalidateMemberInfo(userId, this.siteId));
         }
-        await this.utils.ignoreErrors(this.messages.invalidateMemberInfo(userId, this.siteId));
-        this.otherMember.set(await this.messages.getMemberInfo(userId, this.siteId).catch(() => undefined));
+        await this.showMember();
+    }
+
+    private async showMember(readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
+        const userId = this.isGroup() ? undefined : this.userId();
+        const member = userId
+            ? await this.messages.getMemberInfo(userId, this.siteId, undefined, readingStrategy).catch(() => undefined)
+            : undefined;
+        const { otherUser } = this.conversation() ?? {};
+        // The record of a conversation tells less, but it does tell who is blocked.
+        this.otherMember.set(member ?? (otherUser?.isblocked ? otherUser : undefined));
     }
 
     private async loadPerson(): Promise<void> {

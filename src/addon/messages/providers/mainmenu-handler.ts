@@ -39,7 +39,8 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
     private readonly utils = inject(CoreUtilsProvider);
 
     private readonly counts = new Map<string, Counts>();
-    private isCounting = false;
+    /** The account whose counts are on their way. */
+    private countedSiteId?: string;
     /** The menu is always given this one record. */
     private readonly displayData: CoreMainMenuHandlerData = {
         icon: 'chatbubbles',
@@ -80,7 +81,7 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
     getDisplayData(): CoreMainMenuHandlerData {
         const hasConversations = this.messages.isGroupMessagingEnabled();
         this.displayData.page = hasConversations ? 'AddonMessagesGroupConversationsPage' : 'AddonMessagesIndexPage';
-        if (this.displayData.loading && !this.isCounting) {
+        if (this.displayData.loading && !this.sites.isCurrentSite(this.countedSiteId)) {
             void this.refreshBadge();
         }
 
@@ -92,13 +93,13 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
         if (!siteId) {
             return;
         }
-        this.isCounting = true;
+        this.countedSiteId = siteId;
         const hasRequests = !unreadOnly && (await this.messages.isGroupMessagingEnabledInSite(siteId).catch(() => false));
         await Promise.allSettled([
             this.messages.refreshUnreadConversationCounts(siteId),
             hasRequests && this.messages.refreshContactRequestsCount(siteId),
         ]);
-        this.isCounting = false;
+        this.countedSiteId = this.countedSiteId === siteId ? undefined : this.countedSiteId;
         await this.updateBadge(siteId);
     }
 

@@ -292,9 +292,13 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
     /** Deletes them for the user alone, with what waits to be sent to them. */
     async deleteConversations(conversationIds: number[], siteId?: string, userId?: number): Promise<void> {
         const site = await this.sites.getSite(siteId);
-        const data = { userid: userId ?? site.getUserId(), conversationids: conversationIds };
+        const userid = userId ?? site.getUserId();
+        const data = { userid, conversationids: conversationIds };
         await site.write('core_message_delete_conversations_by_id', data, { responseExpected: false });
-        await Promise.allSettled(conversationIds.map((id) => this.offline.deleteConversationMessages(id, site.getId())));
+        await Promise.allSettled([
+            ...conversationIds.map((id) => this.offline.deleteConversationMessages(id, site.getId())),
+            this.forgetConversations(conversationIds, site, userid),
+        ]);
     }
 
     deleteConversation(conversationId: number, siteId?: string, userId?: number): Promise<void> {
@@ -385,6 +389,24 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
             group: Number(types[AddonMessagesSite.MESSAGE_CONVERSATION_TYPE_GROUP]),
             self: Number(types[AddonMessagesSite.MESSAGE_CONVERSATION_TYPE_SELF]) || 0,
         };
+    }
+
+    /** Without a connection too, nobody must meet again what they have deleted. */
+    private async forgetConversations(conversationIds: number[], site: CoreSite, userId: number): Promise<void> {
+        const lists = AddonMessagesSite.LISTS.map(([type, favourites]) =>
+            site.changeStored<{ conversations: AddonMessagesSiteConversation[] }>(
+                this.getCacheKeyForConversations(userId, type, favourites),
+                (answer) =>
+                    (answer.conversations = answer.conversations.filter(({ id }) => !conversationIds.includes(Number(id)))),
+            ),
+        );
+        const messages = conversationIds.map((id) =>
+            site.changeStored<MessagesAnswer>(
+                this.getCacheKeyForConversationMessages(userId, id),
+                (answer) => (answer.messages = []),
+            ),
+        );
+        await Promise.all([...lists, ...messages]);
     }
 
     private async invalidateChanged(conversationIds: number[], site: CoreSite, userId: number): Promise<void> {

@@ -182,7 +182,12 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
     }
 
     /** What the user and another person are to each other. */
-    async getMemberInfo(otherUserId: number, siteId?: string, userId?: number): Promise<AddonMessagesMember> {
+    async getMemberInfo(
+        otherUserId: number,
+        siteId?: string,
+        userId?: number,
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<AddonMessagesMember> {
         const site = await this.sites.getSite(siteId);
         userId ??= site.getUserId();
         const [member] = await site.read<AddonMessagesMember[]>(
@@ -192,6 +197,7 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
                 cacheKey: this.getCacheKeyForMemberInfo(userId, otherUserId),
                 updateFrequency: CoreSite.FREQUENCY_OFTEN,
                 shape: MEMBERS_SHAPE,
+                ...this.sites.getReadingStrategyPreSets(readingStrategy),
             },
         );
         if (!member) {

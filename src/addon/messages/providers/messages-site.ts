@@ -40,6 +40,13 @@ export abstract class AddonMessagesSite {
     static readonly MESSAGE_CONVERSATION_TYPE_GROUP = 2;
     static readonly MESSAGE_CONVERSATION_TYPE_SELF = 3;
 
+    /** The lists that people see, by type and whether they hold favourites. */
+    static readonly LISTS = [
+        [undefined, true],
+        [2, false],
+        [1, false],
+    ] as const;
+
     // Page sizes.
     static readonly LIMIT_CONTACTS = 50;
     static readonly LIMIT_MESSAGES = 50;

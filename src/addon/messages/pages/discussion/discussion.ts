@@ -43,6 +43,7 @@ import { AddonMessagesOpenConversation } from '../../classes/open-conversation';
 import { AddonMessagesShownMessage } from '../../classes/timeline';
 import { AddonMessagesGroupPictureComponent } from '../../components/group-picture/group-picture';
 import { onNews } from '../../components/news';
+import { AddonMessagesDrafts } from '../../providers/drafts';
 import { AddonMessagesProvider } from '../../providers/messages';
 import { AddonMessagesSyncProvider } from '../../providers/messages-sync';
 import { AddonMessagesConversationActions } from './actions';
@@ -105,6 +106,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     private readonly app = inject(CoreAppProvider);
     private readonly destroyRef = inject(DestroyRef);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly drafts = inject(AddonMessagesDrafts);
     private readonly events = inject(CoreEventsProvider);
     private readonly list = viewChild(AddonMessagesMessageListComponent);
     private readonly messages = inject(AddonMessagesProvider);
@@ -120,6 +122,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
 
     constructor() {
         onNews(this.siteId, () => this.look());
+        this.destroyRef.onDestroy(() => this.drafts.keep(this.siteId, this.talk.key(), this.draft() ?? ''));
     }
 
     async ngOnInit(): Promise<void> {
@@ -151,7 +154,10 @@ export class AddonMessagesDiscussionPage implements OnInit {
         if (await this.talk.showStored(this.conversationId(), this.userId())) {
             this.isLoaded.set(true);
         }
+        this.takeDraft();
         await this.load();
+        // Now it is known for certain with whom the user talks.
+        this.takeDraft();
     }
 
     ionViewDidEnter(): void {
@@ -253,6 +259,12 @@ export class AddonMessagesDiscussionPage implements OnInit {
             this.events.trigger(AddonMessagesProvider.OPEN_CONVERSATION_EVENT, { userId }, this.siteId);
         } else {
             await this.nav.push('AddonMessagesDiscussionPage', { userId });
+        }
+    }
+
+    private takeDraft(): void {
+        if (!this.screen.isGone && !this.draft()) {
+            this.draft.set(this.drafts.take(this.siteId, this.talk.key()));
         }
     }
 
