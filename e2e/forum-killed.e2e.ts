@@ -48,6 +48,8 @@ test('however often the app is killed while posts are sent, the site gets each o
         tab.evaluate((value) => void (appProvider.forceOffline = value), isOffline);
     const typeAndSend = async (tab: Page, page: string, text: string) => {
         await tab.locator(`${page} [contenteditable=true]`).click();
+        // The draft of what was on its way when the app was killed may be there again.
+        await tab.keyboard.press('ControlOrMeta+A');
         await tab.keyboard.type(text);
         await tab.locator(page).getByRole('button', { name: 'Send', exact: true }).click();
     };

@@ -80,7 +80,7 @@ export class CoreRatingRateComponent extends CoreRatedItemComponent {
     constructor() {
         super();
         effect(() => {
-            if (this.item()) {
+            if (this.isShown()) {
                 untracked(() => void this.findWaiting());
             }
         });

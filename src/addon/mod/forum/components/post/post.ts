@@ -53,6 +53,12 @@ export class AddonModForumPostComponent {
 
     protected readonly component = AddonModForumProvider.COMPONENT;
     protected readonly isWaiting = computed(() => this.post().id < 0);
+    /** Most people may neither rate a post nor see how it is rated, and a thousand posts owe their speed to that. */
+    protected readonly rating = computed(() =>
+        this.forum().assessed && !this.isWaiting()
+            ? this.ratingInfo()?.ratings?.find(({ itemid }) => Number(itemid) === Number(this.post().id))
+            : undefined,
+    );
     protected readonly groups = computed(() => (this.post().author.groups ?? []).map(({ name }) => name).join(', '));
     protected readonly author = computed(() => {
         const { id, fullname = '', urls } = this.post().author;
