@@ -28,6 +28,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import type { CoreQuestionField } from '@core/question/providers/records';
+import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
@@ -44,7 +45,7 @@ import { AddonModQuizQuestionListComponent } from '../../components/question-lis
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
 import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
-import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
+import type { AddonModQuizPlay, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from '../../providers/records';
 import { AddonModQuizClock } from '../../providers/site-clock';
 import { AddonModQuizAnswers } from './answers';
 import { AddonModQuizAttemptOpener } from './attempt-opener';
@@ -68,6 +69,7 @@ const RETRY_INTERVAL = 30_000;
         AddonModQuizQuestionListComponent,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
         CoreIconComponent,
         CoreLoadingComponent,
         IonButton,
@@ -85,7 +87,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     readonly courseId = input.required({ transform: Number });
 
     protected readonly play = signal<AddonModQuizPlay | undefined>(undefined);
-    protected readonly title = signal('');
+    protected readonly quiz = signal<AddonModQuizQuizWSData | undefined>(undefined);
     protected readonly rules = signal<string[]>([]);
     /** When the attempt ends by the clock of the site, in seconds; 0 if it does not. */
     protected readonly endTime = signal(0);
@@ -189,7 +191,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         try {
             await this.editing.ready;
             const quiz = await this.quizzes.getQuizById(this.courseId(), this.quizId(), { siteId: this.siteId });
-            this.title.set(quiz.name);
+            this.quiz.set(quiz);
             const { play, rules } = await this.opener.open(quiz, this.siteId, this.screen);
             const { attempt } = play;
             this.play.set(play);
@@ -208,7 +210,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
                 return;
             }
-            const fallback = this.title() ? 'addon.mod_quiz.errorgetquestions' : 'addon.mod_quiz.errorgetquiz';
+            const fallback = this.quiz() ? 'addon.mod_quiz.errorgetquestions' : 'addon.mod_quiz.errorgetquiz';
             this.loadError.set(this.dom.getErrorMessage(error) || this.translate.instant(fallback));
         } finally {
             this.loaded.set(true);
