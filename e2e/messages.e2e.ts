@@ -79,6 +79,13 @@ test('two people talk to each other, and twenty messages written in a tunnel arr
     await expect(teacher.bubbles.last()).toContainText('Message 20');
     expect(await teacher.getLastTexts(21)).toEqual(['Both.', ...written]);
     expect(await student.getLastTexts(21)).toEqual(['Both.', ...written]);
+
+    // What was begun is still there when the user comes back.
+    const field = teacher.page.getByRole('textbox');
+    await field.fill('Before I forget');
+    await teacher.page.getByRole('button', { name: 'Information' }).click();
+    await teacher.page.page().locator('page-core-user-profile').getByText('Message', { exact: true }).click();
+    await expect(field.last()).toHaveValue('Before I forget');
     await other.close();
 });
 

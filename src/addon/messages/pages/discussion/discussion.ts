@@ -39,11 +39,11 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { AddonMessagesDraft } from '../../classes/draft';
 import { AddonMessagesOpenConversation } from '../../classes/open-conversation';
 import { AddonMessagesShownMessage } from '../../classes/timeline';
 import { AddonMessagesGroupPictureComponent } from '../../components/group-picture/group-picture';
 import { onNews } from '../../components/news';
-import { AddonMessagesDrafts } from '../../providers/drafts';
 import { AddonMessagesProvider } from '../../providers/messages';
 import { AddonMessagesSyncProvider } from '../../providers/messages-sync';
 import { AddonMessagesConversationActions } from './actions';
@@ -98,7 +98,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     protected readonly isLoaded = signal(false);
     protected readonly loadError = signal('');
     protected readonly loadMoreError = signal(false);
-    protected readonly draft = signal<string | undefined>('');
+    protected readonly draft = new AddonMessagesDraft(this.siteId);
     protected readonly isDeleting = signal(false);
     protected readonly canDelete = computed(() => this.talk.timeline.messages().some(({ sending }) => !sending));
     protected readonly hasInfo = signal(true);
@@ -106,7 +106,6 @@ export class AddonMessagesDiscussionPage implements OnInit {
     private readonly app = inject(CoreAppProvider);
     private readonly destroyRef = inject(DestroyRef);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly drafts = inject(AddonMessagesDrafts);
     private readonly events = inject(CoreEventsProvider);
     private readonly list = viewChild(AddonMessagesMessageListComponent);
     private readonly messages = inject(AddonMessagesProvider);
@@ -122,7 +121,6 @@ export class AddonMessagesDiscussionPage implements OnInit {
 
     constructor() {
         onNews(this.siteId, () => this.look());
-        this.destroyRef.onDestroy(() => this.drafts.keep(this.siteId, this.talk.key(), this.draft() ?? ''));
     }
 
     async ngOnInit(): Promise<void> {
@@ -154,10 +152,9 @@ export class AddonMessagesDiscussionPage implements OnInit {
         if (await this.talk.showStored(this.conversationId(), this.userId())) {
             this.isLoaded.set(true);
         }
-        this.takeDraft();
+        void this.restoreDraft();
         await this.load();
-        // Now it is known for certain with whom the user talks.
-        this.takeDraft();
+        await this.restoreDraft();
     }
 
     ionViewDidEnter(): void {
@@ -201,13 +198,14 @@ export class AddonMessagesDiscussionPage implements OnInit {
     protected async sendMessage(html: string): Promise<void> {
         this.isDeleting.set(false);
         this.talk.readMarks.unreadFrom.set(undefined);
+        this.draft.save();
         this.list()?.scrollToEnd();
         try {
             await this.talk.send(html);
         } catch (error) {
             // What was refused can be changed, beside what was written since.
             const text = this.textUtils.decodeHTML(html.replaceAll('<br>', '\n'));
-            this.draft.update((draft) => [text, draft].filter(Boolean).join('\n'));
+            this.draft.text.update((draft) => [text, draft].filter(Boolean).join('\n'));
             this.app.closeKeyboard();
             this.screen.showError(error, 'addon.messages.messagenotsent');
         }
@@ -262,10 +260,11 @@ export class AddonMessagesDiscussionPage implements OnInit {
         }
     }
 
-    private takeDraft(): void {
-        if (!this.screen.isGone && !this.draft()) {
-            this.draft.set(this.drafts.take(this.siteId, this.talk.key()));
-        }
+    private restoreDraft(): Promise<void> {
+        return this.draft.restore({
+            userId: this.talk.isGroup() ? undefined : this.talk.userId(),
+            conversationId: this.talk.isGroup() ? this.talk.conversation()?.id : undefined,
+        });
     }
 
     /** Looks for what is new while somebody is looking. */
