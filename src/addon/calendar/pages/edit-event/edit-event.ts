@@ -23,8 +23,8 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
@@ -57,8 +57,8 @@ import { AddonCalendarDuration, AddonCalendarEventType } from '../../providers/r
     imports: [
         CoreBackButtonComponent,
         CoreEditorComponentsModule,
-        CoreEmptyBoxComponent,
         CoreInputErrorsComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreMarkRequiredComponent,
         IonButton,
@@ -88,7 +88,6 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     private readonly nav = inject(NavController);
     private readonly offline = inject(AddonCalendarOfflineProvider);
     private readonly page = inject(NAV_PAGE);
-    private readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonCalendarSyncProvider);
@@ -104,7 +103,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     protected readonly form = new AddonCalendarEventForm();
     protected readonly value = toSignal(this.form.group.valueChanges, { initialValue: this.form.group.value });
     protected readonly isLoaded = signal(false);
-    protected readonly loadError = signal('');
+    protected readonly screen = new CoreScreen();
     private readonly allowedTypes = signal<AddonCalendarEventType[]>([]);
     /** An event keeps its type, also if the user may make no other of that. */
     protected readonly types = computed(() => [...new Set([...this.allowedTypes(), this.value().eventtype!])]);
@@ -143,13 +142,13 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
 
     protected async load(): Promise<void> {
         this.isLoaded.set(false);
-        this.loadError.set('');
+        this.screen.loadError.set('');
         try {
             await this.loadTypes();
             await Promise.all([this.loadEvent(), this.loadChoices()]);
             this.original = this.getState();
         } catch (error) {
-            this.loadError.set(this.domUtils.getErrorMessage(error) || this.translate.instant('addon.calendar.errorloadevent'));
+            this.screen.showLoadError(error, 'addon.calendar.errorloadevent');
         }
         this.isLoaded.set(true);
     }

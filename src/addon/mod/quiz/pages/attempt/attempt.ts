@@ -11,13 +11,12 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
@@ -39,8 +38,8 @@ interface Shown {
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButton,
         IonButtons,
@@ -61,13 +60,11 @@ export class AddonModQuizAttemptPage implements OnInit {
     protected readonly component = AddonModQuizProvider.COMPONENT;
     protected readonly shown = signal<Shown | undefined>(undefined);
     protected readonly loaded = signal(false);
-    protected readonly loadError = signal('');
+    protected readonly screen = new CoreScreen();
 
-    private readonly dom = inject(CoreDomUtilsProvider);
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly nav = inject(NavController);
     private readonly quizzes = inject(AddonModQuizProvider);
-    private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly translate = inject(TranslateService);
 
@@ -92,13 +89,9 @@ export class AddonModQuizAttemptPage implements OnInit {
     private async load(): Promise<void> {
         try {
             this.shown.set(await this.read());
-            this.loadError.set('');
+            this.screen.loadError.set('');
         } catch (error) {
-            if (this.shown()) {
-                this.screen.showError(error, 'addon.mod_quiz.errorgetattempt');
-            } else {
-                this.loadError.set(this.dom.getErrorMessage(error) || this.translate.instant('addon.mod_quiz.errorgetattempt'));
-            }
+            this.screen.showLoadError(error, 'addon.mod_quiz.errorgetattempt', !!this.shown());
         } finally {
             this.loaded.set(true);
         }

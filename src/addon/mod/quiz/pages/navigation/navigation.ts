@@ -8,9 +8,10 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreModalRef } from '@navigation/modals';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreScreen } from '@navigation/screen';
 
 import { AddonModQuizStateComponent } from '../../components/state/state';
 import type { AddonModQuizQuestionWSData } from '../../providers/records';
@@ -31,6 +32,7 @@ export interface AddonModQuizPlace {
     imports: [
         AddonModQuizStateComponent,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButton,
         IonButtons,
@@ -53,21 +55,25 @@ export class AddonModQuizNavigationModalPage implements OnInit {
 
     protected readonly questions = signal<AddonModQuizQuestionWSData[]>([]);
     protected readonly loaded = signal(false);
-    protected readonly loadError = signal('');
+    protected readonly screen = new CoreScreen();
     protected readonly answered = computed(() => {
         const asked = this.questions().filter(({ type }) => type !== 'description');
 
         return { answered: asked.filter(({ state }) => state === 'complete').length, all: asked.length };
     });
 
-    private readonly dom = inject(CoreDomUtilsProvider);
     private readonly translate = inject(TranslateService);
 
-    async ngOnInit(): Promise<void> {
+    ngOnInit(): void {
+        void this.read();
+    }
+
+    protected async read(): Promise<void> {
         try {
             this.questions.set(await this.load()());
+            this.screen.loadError.set('');
         } catch (error) {
-            this.loadError.set(this.dom.getErrorMessage(error) || this.translate.instant('addon.mod_quiz.errorgetquestions'));
+            this.screen.showLoadError(error, 'addon.mod_quiz.errorgetquestions');
         } finally {
             this.loaded.set(true);
         }

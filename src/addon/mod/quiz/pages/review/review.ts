@@ -19,11 +19,11 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
@@ -56,9 +56,9 @@ const ALL = -1;
     imports: [
         AddonModQuizQuestionComponent,
         CoreBackButtonComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButton,
         IonButtons,
@@ -83,7 +83,7 @@ export class AddonModQuizReviewPage implements OnInit {
     protected readonly reviewed = signal<AddonModQuizReview | undefined>(undefined);
     protected readonly currentPage = signal(ALL);
     protected readonly loaded = signal(false);
-    protected readonly loadError = signal('');
+    protected readonly screen = new CoreScreen();
     protected readonly numPages = computed(() => (this.navigation().at(-1)?.page ?? ALL) + 1);
     protected readonly summary = computed(() => {
         const [quiz, options, reviewed] = [this.quiz(), this.options(), this.reviewed()];
@@ -101,10 +101,8 @@ export class AddonModQuizReviewPage implements OnInit {
     private readonly injector = inject(Injector);
     private readonly modals = inject(CoreModals);
     private readonly quizzes = inject(AddonModQuizProvider);
-    private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly summaries = inject(AddonModQuizReviewSummary);
-    private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
     async ngOnInit(): Promise<void> {
@@ -129,13 +127,9 @@ export class AddonModQuizReviewPage implements OnInit {
             this.options.set(reviewOptions);
             this.navigation.set(all.questions.map((question) => ({ ...question })));
             this.reviewed.set(part ?? { ...all, questions: this.helper.showQuestions(quiz, all.questions) });
-            this.loadError.set('');
+            this.screen.loadError.set('');
         } catch (error) {
-            if (this.reviewed()) {
-                this.screen.showError(error, 'addon.mod_quiz.errorgetquiz');
-            } else {
-                this.loadError.set(this.dom.getErrorMessage(error) || this.translate.instant('addon.mod_quiz.errorgetquiz'));
-            }
+            this.screen.showLoadError(error, 'addon.mod_quiz.errorgetquiz', !!this.reviewed());
         } finally {
             this.loaded.set(true);
         }
