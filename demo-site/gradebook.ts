@@ -1,7 +1,6 @@
 import type { Call } from './call.ts';
 import { SiteError } from './errors.ts';
-import { day } from './school/build.ts';
-import { now, type Course, type Module, type SiteState } from './state.ts';
+import { day, now, type Course, type Module, type SiteState } from './state.ts';
 
 /** What somebody reached in an activity, or in something else that a teacher grades. */
 export interface Grade {

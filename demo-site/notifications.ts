@@ -2,7 +2,7 @@ import type { Call } from './call.ts';
 import { notFound } from './errors.ts';
 import { plainText } from './filters.ts';
 import { fullName } from './people.ts';
-import { now, type SiteState } from './state.ts';
+import { hour, now, type SiteState } from './state.ts';
 
 export interface Notification {
     id: number;
@@ -19,8 +19,6 @@ export interface Notification {
     /** 0 while it is unread. */
     read: number;
 }
-
-const hour = 3600;
 
 /** What the student finds at first: `[hours ago, read, subject, text, component, event, activity]`. */
 const first: [number, boolean, string, string, string, string, string][] = [

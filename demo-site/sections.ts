@@ -4,7 +4,7 @@ import type { Call } from './call.ts';
 import { isTracked } from './courses.ts';
 import { SiteError } from './errors.ts';
 import { parts } from './parts.ts';
-import { context, type Course, type Module, type Section } from './state.ts';
+import { context, week, type Course, type Module, type Section } from './state.ts';
 
 /** What is wanted of a course's contents. */
 interface ContentsOptions {
@@ -88,7 +88,6 @@ function sectionName(course: Course, section: Section, number: number): string {
     if (course.format !== 'weeks') {
         return `Topic ${number}`;
     }
-    const week = 7 * 24 * 60 * 60;
     const date = (time: number) =>
         new Date(time * 1000).toLocaleDateString('en-GB', { day: 'numeric', month: 'long', timeZone: 'UTC' });
     const start = course.startdate + (number - 1) * week;

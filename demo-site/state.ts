@@ -187,6 +187,10 @@ export interface Mail {
 }
 
 export const now = (): number => Math.floor(Date.now() / 1000);
+export const minute = 60;
+export const hour = 60 * minute;
+export const day = 24 * hour;
+export const week = 7 * day;
 export const secret = (): string => randomBytes(16).toString('hex');
 
 export const context = {

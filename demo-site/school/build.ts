@@ -1,8 +1,6 @@
 import { CompletionTracking } from '../../src/core/course/constants.ts';
 import { GroupMode } from '../../src/core/course/providers/groups-constants.ts';
-import { context, now, type Course, type Module, type Section, type SiteFile, type SiteState, type User } from '../state.ts';
-
-export const day = 24 * 60 * 60;
+import { context, day, now, type Course, type Module, type Section, type SiteFile, type SiteState, type User } from '../state.ts';
 
 /** A file of a text, which names it `@@PLUGINFILE@@/name`. */
 export interface Attachment {

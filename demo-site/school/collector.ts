@@ -1,6 +1,6 @@
 import { CompletionTracking } from '../../src/core/course/constants.ts';
-import { now, type SiteState, type User } from '../state.ts';
-import { day, newCourse, type CourseBuilder } from './build.ts';
+import { day, now, type SiteState, type User } from '../state.ts';
+import { newCourse, type CourseBuilder } from './build.ts';
 import { cover, postcard, type Cover } from './drawings.ts';
 import { h, items, p, picture } from './text.ts';
 

@@ -1,6 +1,5 @@
 import { demoPassword } from '../accounts.ts';
-import { context, now, type SiteFile, type SiteState, type User } from '../state.ts';
-import { day } from './build.ts';
+import { context, day, now, type SiteFile, type SiteState, type User } from '../state.ts';
 import { portrait } from './media.ts';
 
 export function addPerson(

@@ -1,8 +1,8 @@
 import { demoAccounts } from '../accounts.ts';
 import { CompletionState, CompletionTracking } from '../../src/core/course/constants.ts';
-import { now, siteHomeId, type SiteState } from '../state.ts';
+import { day, now, siteHomeId, type SiteState } from '../state.ts';
 import { parts } from '../parts.ts';
-import { day, newCourse, School } from './build.ts';
+import { newCourse, School } from './build.ts';
 import { collection } from './collector.ts';
 import { cover } from './drawings.ts';
 import { addPerson } from './people.ts';

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 
 import { CompletionTracking } from '../../src/core/course/constants.ts';
-import { now, type SiteState } from '../state.ts';
-import { day, newCourse } from './build.ts';
+import { day, now, type SiteState } from '../state.ts';
+import { newCourse } from './build.ts';
 import { cover, moonAndTides, zonesOfTheShore } from './drawings.ts';
 import { shipsBell } from './sound.ts';
 import { both, h, items, p, picture, steps, table, to } from './text.ts';

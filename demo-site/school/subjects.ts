@@ -1,7 +1,7 @@
 import { CompletionTracking, CourseDisplay } from '../../src/core/course/constants.ts';
 import { GroupMode } from '../../src/core/course/providers/groups-constants.ts';
-import { now, type SiteState } from '../state.ts';
-import { day, newCourse } from './build.ts';
+import { day, now, type SiteState } from '../state.ts';
+import { newCourse } from './build.ts';
 import { pdf } from './documents.ts';
 import { aperture, cover, plot, safetySigns } from './drawings.ts';
 import { both, h, items, p, picture, steps, table, to } from './text.ts';

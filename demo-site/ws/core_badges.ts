@@ -1,9 +1,9 @@
 import type { Call } from '../call.ts';
 import { fn, int, optional, text } from '../functions.ts';
 import type { Part } from '../parts.ts';
-import { attach, day, type School } from '../school/build.ts';
+import { attach, type School } from '../school/build.ts';
 import { drawing } from '../school/drawings.ts';
-import { context, now, type SiteState } from '../state.ts';
+import { context, day, now, type SiteState } from '../state.ts';
 
 interface Badge {
     id: number;

@@ -1,10 +1,10 @@
 import { SiteError } from '../errors.ts';
 import { fn, int, list, optional, record, text } from '../functions.ts';
 import type { Part } from '../parts.ts';
-import { attach, day, type School } from '../school/build.ts';
+import { attach, type School } from '../school/build.ts';
 import { postcard } from '../school/drawings.ts';
 import { p, picture } from '../school/text.ts';
-import { context, now, type SiteState } from '../state.ts';
+import { context, day, now, type SiteState } from '../state.ts';
 
 interface Entry {
     id: number;

@@ -3,7 +3,7 @@ import { SiteError } from '../errors.ts';
 import { escapeHtml } from '../filters.ts';
 import { fn, int, list, optional, record, text } from '../functions.ts';
 import { fullName } from '../people.ts';
-import { now } from '../state.ts';
+import { day, now } from '../state.ts';
 
 interface Comment {
     id: number;
@@ -20,8 +20,6 @@ const item = { contextlevel: text, instanceid: int, component: text, itemid: int
 
 const nameOf = (values: { contextlevel: string; instanceid: number; component: string; itemid: number; area: string }) =>
     [values.contextlevel, values.instanceid, values.component, values.itemid, values.area].join(':');
-
-const day = 24 * 60 * 60;
 
 /** All comments, oldest first. */
 const commentsOf = (call: Call): Comment[] =>

@@ -2,7 +2,7 @@ import type { Call } from '../call.ts';
 import { SiteError } from '../errors.ts';
 import { escapeHtml } from '../filters.ts';
 import { fn, int, list, oneOf, optional, record, text } from '../functions.ts';
-import { now } from '../state.ts';
+import { day, now } from '../state.ts';
 
 interface Note {
     id: number;
@@ -15,8 +15,6 @@ interface Note {
     usermodified: number;
     publishstate: 'personal' | 'course' | 'site';
 }
-
-const day = 24 * 60 * 60;
 
 const notesOf = (call: Call): Note[] =>
     call.site.store('core_notes', () => [

@@ -1,5 +1,6 @@
 import type { Call } from '../call.ts';
 import { SiteError } from '../errors.ts';
+import { escapeHtml } from '../filters.ts';
 import { bool, fn, int, optional, record, text } from '../functions.ts';
 import { fullName } from '../people.ts';
 import type { Module } from '../state.ts';
@@ -33,8 +34,6 @@ const tags: Tag[] = [
         .map((name, index) => ({ id: 10 + index, name, collection: 1, people: ['student'] })),
 ];
 
-const escape = (value: string) => value.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('"', '&quot;');
-
 /** The kinds of things that carry a tag, as the site renders each of them. */
 function areasOf(call: Call, tag: Tag) {
     const { site, url } = call;
@@ -42,7 +41,7 @@ function areasOf(call: Call, tag: Tag) {
     const modules = tag.activities ? courses.flatMap((course) => course.sections.flatMap((section) => section.modules)) : [];
     const books = [site.moduleCalled('A book')].filter((module) => call.canOpen(module));
     const chapterLink = ({ instance, name }: Module) =>
-        `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/mod/book/view.php?b=${instance}&amp;chapterid=15">On the shore</a></div><div>${escape(name)}</div></div></li>`;
+        `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/mod/book/view.php?b=${instance}&amp;chapterid=15">On the shore</a></div><div>${escapeHtml(name)}</div></div></li>`;
     const posts = site.store('core_blog', () => [] as { id: number; userid: number; subject: string; tags: string[] }[]);
     const people = [...site.users.values()].filter(({ username }) => tag.people?.includes(username));
 
@@ -53,7 +52,7 @@ function areasOf(call: Call, tag: Tag) {
             itemtype: 'user',
             items: people.map(
                 (user) =>
-                    `<div class="user-box"><a href="${url}/user/profile.php?id=${user.id}"><img class="userpicture" src="${call.userPicture(user)}" alt=""></a>${escape(fullName(user))}</div>`,
+                    `<div class="user-box"><a href="${url}/user/profile.php?id=${user.id}"><img class="userpicture" src="${call.userPicture(user)}" alt=""></a>${escapeHtml(fullName(user))}</div>`,
             ),
         },
         {
@@ -62,7 +61,7 @@ function areasOf(call: Call, tag: Tag) {
             itemtype: 'course',
             items: courses.map(
                 ({ id, fullname }) =>
-                    `<div class="coursebox" data-courseid="${id}"><h3 class="coursename"><a href="${url}/course/view.php?id=${id}">${escape(fullname)}</a></h3></div>`,
+                    `<div class="coursebox" data-courseid="${id}"><h3 class="coursename"><a href="${url}/course/view.php?id=${id}">${escapeHtml(fullname)}</a></h3></div>`,
             ),
         },
         {
@@ -71,7 +70,7 @@ function areasOf(call: Call, tag: Tag) {
             itemtype: 'course_modules',
             items: modules.map(
                 (module) =>
-                    `<li class="media"><div class="itemimage"><img src="${url}/theme/image.php/icon/${module.modname}" alt=""></div><div class="media-body"><div class="media-heading"><a href="${url}/mod/${module.modname}/view.php?id=${module.id}">${escape(module.name)}</a></div><div>${escape(site.courses.get(module.course)!.fullname)}</div></div></li>`,
+                    `<li class="media"><div class="itemimage"><img src="${url}/theme/image.php/icon/${module.modname}" alt=""></div><div class="media-body"><div class="media-heading"><a href="${url}/mod/${module.modname}/view.php?id=${module.id}">${escapeHtml(module.name)}</a></div><div>${escapeHtml(site.courses.get(module.course)!.fullname)}</div></div></li>`,
             ),
             list: true,
         },
@@ -90,7 +89,7 @@ function areasOf(call: Call, tag: Tag) {
                 .filter(({ tags: carried }) => carried.includes(tag.name))
                 .map(
                     ({ id, userid, subject }) =>
-                        `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/blog/index.php?entryid=${id}">${escape(subject)}</a></div><div>${escape(fullName(site.users.get(userid)!))}</div></div></li>`,
+                        `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/blog/index.php?entryid=${id}">${escapeHtml(subject)}</a></div><div>${escapeHtml(fullName(site.users.get(userid)!))}</div></div></li>`,
                 ),
             list: true,
         },

@@ -1,4 +1,5 @@
 import type { Call } from '../call.ts';
+import { escapeHtml } from '../filters.ts';
 import { fn, int, optional } from '../functions.ts';
 import {
     addManualItem,
@@ -33,7 +34,6 @@ export const part: Part = {
                     '<path d="M240 120l60-60" stroke="#c8443a" stroke-width="5"/><text x="306" y="58" font-size="20" fill="#c8443a">here</text>',
             ),
         ]);
-        const text = (name: string) => name.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
         addManualItem(
             site,
             course,
@@ -55,7 +55,7 @@ export const part: Part = {
         addManualItem(
             site,
             course,
-            { name: text('Width of the <b>beach</b>, in m'), max: 10, category: 'Practical work' },
+            { name: escapeHtml('Width of the <b>beach</b>, in m'), max: 10, category: 'Practical work' },
             new Map(),
         );
         addManualItem(

@@ -4,7 +4,7 @@ import { SiteError } from '../errors.ts';
 import { fn, int, list, optional } from '../functions.ts';
 import type { Part } from '../parts.ts';
 import { fullName } from '../people.ts';
-import { now, type Module, type SiteState } from '../state.ts';
+import { day, now, type Module, type SiteState } from '../state.ts';
 
 interface ChoiceSettings {
     options: string[];
@@ -20,8 +20,6 @@ interface ChoiceSettings {
     /** How many may choose each option. */
     places?: number;
 }
-
-const day = 24 * 60 * 60;
 
 const defaults = {
     options: ['One', 'Another'],

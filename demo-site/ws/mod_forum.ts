@@ -7,7 +7,7 @@ import { bool, fn, int, list, optional, record, text } from '../functions.ts';
 import type { Part } from '../parts.ts';
 import { fullName } from '../people.ts';
 import { ratingInfo, type RatingSettings } from '../ratings.ts';
-import { context, now, type Module, type SiteState, type User } from '../state.ts';
+import { context, day, hour, now, type Module, type SiteState, type User } from '../state.ts';
 
 interface Post {
     id: number;
@@ -41,8 +41,6 @@ interface ForumSettings extends RatingSettings {
 }
 
 const ALL_PARTICIPANTS = -1;
-const hour = 60 * 60;
-const day = 24 * hour;
 
 const settingsOf = (module: Module): ForumSettings => module.settings;
 

@@ -5,13 +5,10 @@ import { escapeHtml } from '../../filters.ts';
 import { decodeForm } from '../../forms.ts';
 import { bool, fn, int, list, optional, record, text } from '../../functions.ts';
 import type { Part } from '../../parts.ts';
-import { now, siteHomeId } from '../../state.ts';
+import { day, now, siteHomeId, week } from '../../state.ts';
 import { addEvent, type CalendarEvent, eventsOf, findEvent, mayChange, tell, visibleEvents } from './events.ts';
 
 export * from './action-events.ts';
-
-const day = 24 * 60 * 60;
-const week = 7 * day;
 
 export const part: Part = {
     school(school) {

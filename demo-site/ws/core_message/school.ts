@@ -1,11 +1,7 @@
 import { escapeHtml } from '../../filters.ts';
 import { fullName } from '../../people.ts';
-import { context, now, type SiteState } from '../../state.ts';
+import { context, day, hour, minute, now, type SiteState } from '../../state.ts';
 import { ConversationType, type Conversation, type Messaging } from './store.ts';
-
-const minute = 60;
-const hour = 60 * minute;
-const day = 24 * hour;
 
 /** A conversation as one reads it: who wrote, how many minutes ago, what. */
 type Talk = [from: number, minutesAgo: number, text: string][];

@@ -1,12 +1,10 @@
 import { GroupMode } from '../../../src/core/course/providers/groups-constants.ts';
 import { addPerson } from '../../school/people.ts';
-import { attach, day, newCourse, type School } from '../../school/build.ts';
+import { attach, newCourse, type School } from '../../school/build.ts';
 import { pdf } from '../../school/documents.ts';
 import { p } from '../../school/text.ts';
-import { now, type Module } from '../../state.ts';
+import { day, hour, now, type Module } from '../../state.ts';
 import { attemptsOf, feedbackArea, memoryOf, settingsOf, studentsOf, type AssignSettings } from './work.ts';
-
-const hour = 60 * 60;
 
 const texts = [
     'Eleven limpets, two crabs and a lot of weed. The limpets sit where the stone is smooth.',

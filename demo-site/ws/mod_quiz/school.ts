@@ -1,11 +1,9 @@
 import { CompletionTracking } from '../../../src/core/course/constants.ts';
 import { answer } from '../../quiz/behaviours.ts';
-import { day, type School } from '../../school/build.ts';
+import type { School } from '../../school/build.ts';
 import { p } from '../../school/text.ts';
-import { now } from '../../state.ts';
+import { day, hour, now } from '../../state.ts';
 import { endAttempt, type QuizSettings, startAttempt } from './attempts.ts';
-
-const hour = 60 * 60;
 
 /** A quiz for each rule that there is. */
 const quizzes: Record<string, [intro: string, Partial<QuizSettings>]> = {

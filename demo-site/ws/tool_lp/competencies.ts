@@ -1,10 +1,8 @@
 import { notAllowed } from '../../errors.ts';
 import type { Call } from '../../call.ts';
-import { now, type Course, type SiteState, type User } from '../../state.ts';
+import { day, now, type Course, type SiteState, type User } from '../../state.ts';
 
 /** What people are to be able to do, and how far they are. */
-
-const day = 24 * 60 * 60;
 
 export const framework = { id: 1, name: 'Tidewater: what we can do', idnumber: 'TW' };
 
