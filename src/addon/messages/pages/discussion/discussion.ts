@@ -24,6 +24,7 @@ import { CoreContextMenuComponent } from '@components/context-menu/context-menu'
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreSendMessageFormComponent } from '@components/send-message-form/send-message-form';
@@ -63,6 +64,7 @@ import { AddonMessagesMessageListComponent } from './message-list';
         CoreContextMenuItemComponent,
         CoreEmptyBoxComponent,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreRefusedWorkComponent,
         CoreSendMessageFormComponent,
@@ -96,7 +98,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     );
     protected readonly canMute = inject(AddonMessagesProvider).isMuteConversationEnabled();
     protected readonly isLoaded = signal(false);
-    protected readonly loadError = signal('');
+    protected readonly screen = new CoreScreen();
     protected readonly loadMoreError = signal(false);
     protected readonly draft = new AddonMessagesDraft(this.siteId);
     protected readonly isDeleting = signal(false);
@@ -113,7 +115,6 @@ export class AddonMessagesDiscussionPage implements OnInit {
     private readonly nav = inject(NavController);
     private readonly getOpeningNav = injectOpeningNav();
     private readonly page = inject(NAV_PAGE);
-    private readonly screen = new CoreScreen();
     private readonly splitView = inject(CoreSplitViewRef, { optional: true });
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -171,14 +172,12 @@ export class AddonMessagesDiscussionPage implements OnInit {
     protected async load(): Promise<void> {
         try {
             await this.talk.load();
-            this.loadError.set('');
+            this.screen.loadError.set('');
         } catch (error) {
-            if (!this.talk.timeline.messages().length) {
-                const text = this.textUtils.getErrorMessageFromError(error);
-                this.loadError.set(text || this.translate.instant('addon.messages.errorwhileretrievingmessages'));
-            } else if (this.utils.isWebServiceError(error)) {
-                // Without a connection, what is shown will do.
-                this.screen.showError(error, 'addon.messages.errorwhileretrievingmessages');
+            const hasMessages = this.talk.timeline.messages().length > 0;
+            // Without a connection, what is shown will do.
+            if (!hasMessages || this.utils.isWebServiceError(error)) {
+                this.screen.showLoadError(error, 'addon.messages.errorwhileretrievingmessages', hasMessages);
             }
         }
         this.isLoaded.set(true);
