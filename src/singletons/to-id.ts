@@ -1,4 +1,4 @@
 /** Reads an id that may have come as a text, as links hand them on; none for anything else. */
 export function toId(value: unknown): number | undefined {
-    return Number(value) || undefined;
+    return parseInt(String(value), 10) || undefined;
 }

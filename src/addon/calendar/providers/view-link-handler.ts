@@ -4,6 +4,7 @@ import dayjs from 'dayjs';
 import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-handler';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
+import { toId } from '@singletons/to-id';
 
 import { AddonCalendarProvider } from './calendar';
 
@@ -32,7 +33,7 @@ export class AddonCalendarViewLinkHandler extends CoreContentLinksHandlerBase {
         { view = 'month', time, course }: Record<string, string>,
     ): CoreContentLinksAction[] {
         const day = dayjs(Number(time) ? Number(time) * 1000 : undefined);
-        const courseId = Number(course) || undefined;
+        const courseId = toId(course);
         const month = { courseId, year: day.year(), month: day.month() + 1 };
 
         return [

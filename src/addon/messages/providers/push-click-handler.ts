@@ -6,6 +6,7 @@ import type {
     CorePushNotificationsNotificationData,
 } from '@core/pushnotifications/providers/delegate';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { toId } from '@singletons/to-id';
 
 import { AddonMessagesProvider } from './messages';
 
@@ -27,9 +28,9 @@ export class AddonMessagesPushClickHandler implements CorePushNotificationsClick
 
     async handleClick({ site, convid, userfromid }: CorePushNotificationsNotificationData): Promise<void> {
         await this.utils.ignoreErrors(this.messages.invalidateDiscussionsCache(site));
-        const discussionUserId = Number(userfromid) || undefined;
+        const discussionUserId = toId(userfromid);
         if (await this.messages.isGroupMessagingEnabledInSite(site)) {
-            const conversationId = Number(convid) || undefined;
+            const conversationId = toId(convid);
             const params = conversationId ? { conversationId } : { discussionUserId };
             await this.linkHelper.goInSite(undefined, 'AddonMessagesGroupConversationsPage', params, site);
         } else {

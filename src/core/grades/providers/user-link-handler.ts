@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-handler';
 import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
+import { toId } from '@singletons/to-id';
 
 import { CoreGradesProvider } from './grades';
 import { CoreGradesHelperProvider } from './grades-helper';
@@ -43,8 +44,4 @@ export class CoreGradesUserLinkHandler extends CoreContentLinksHandlerBase {
             },
         ];
     }
-}
-
-function toId(value?: number | string): number | undefined {
-    return parseInt(String(value), 10) || undefined;
 }

@@ -5,18 +5,17 @@ import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/con
 import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-
-const toNumber = (value: unknown): number | undefined => parseInt(String(value), 10) || undefined;
+import { toId } from '@singletons/to-id';
 
 /** Where an address, and what came with it, leads in a discussion. */
 export function readDiscussionParams(params: Record<string, string>, data: Record<string, unknown> = {}, courseId?: unknown) {
     return {
-        courseId: toNumber(courseId) ?? toNumber(params['courseid']) ?? toNumber(params['cid']),
-        discussionId: toNumber(params['d']) ?? toNumber(data['discussionid']) ?? 0,
-        cmId: toNumber(data['cmid']),
-        forumId: toNumber(data['instance']),
-        postId: toNumber(data['postid']) ?? toNumber(params['urlHash']?.replace('p', '')),
-        parent: toNumber(params['parent']),
+        courseId: toId(courseId) ?? toId(params['courseid']) ?? toId(params['cid']),
+        discussionId: toId(params['d']) ?? toId(data['discussionid']) ?? 0,
+        cmId: toId(data['cmid']),
+        forumId: toId(data['instance']),
+        postId: toId(data['postid']) ?? toId(params['urlHash']?.replace('p', '')),
+        parent: toId(params['parent']),
     };
 }
 

@@ -7,6 +7,7 @@ import type { CoreContentLinksAction } from '@core/contentlinks/providers/delega
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { toId } from '@singletons/to-id';
 
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizHelperProvider } from './quiz-helper';
@@ -49,7 +50,7 @@ export class AddonModQuizReviewLinkHandler extends CoreContentLinksHandlerBase {
         data?: { instance?: unknown },
     ): CoreContentLinksAction[] {
         const { attempt, page } = params;
-        const quizId = Number(data?.instance) || undefined;
+        const quizId = toId(data?.instance);
 
         return [
             {
