@@ -3,6 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
@@ -26,13 +27,15 @@ import { AddonCalendarEventsComponent } from '../events/events';
                     [timeFormat]="data.timeFormat()"
                     (eventClicked)="eventClicked.emit($event)"
                 />
+            } @else if (screen.loadError()) {
+                <core-load-error [message]="screen.loadError()" (retry)="refresh()" />
             } @else {
                 <core-empty-box icon="calendar-outline" [message]="'addon.calendar.noevents' | translate" />
             }
         </core-loading>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonCalendarEventsComponent, CoreEmptyBoxComponent, CoreLoadingComponent, TranslatePipe],
+    imports: [AddonCalendarEventsComponent, CoreEmptyBoxComponent, CoreLoadErrorComponent, CoreLoadingComponent, TranslatePipe],
 })
 export class AddonCalendarUpcomingEventsComponent implements OnInit {
     readonly filter = input.required<AddonCalendarFilter>();
@@ -40,7 +43,7 @@ export class AddonCalendarUpcomingEventsComponent implements OnInit {
 
     private readonly calendar = inject(AddonCalendarProvider);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
     private readonly reading = new AddonCalendarReading();
@@ -74,12 +77,13 @@ export class AddonCalendarUpcomingEventsComponent implements OnInit {
                 (readingStrategy) => this.calendar.getUpcomingEvents({ siteId: this.siteId, readingStrategy }),
                 (events) => {
                     this.events.set(events);
+                    this.screen.loadError.set('');
                     this.isLoaded.set(true);
                 },
             );
             void this.utils.ignoreErrors(this.reminders.followEvents(this.events(), this.siteId));
         } catch (error) {
-            this.screen.showError(error, 'addon.calendar.errorloadevents');
+            this.screen.showLoadError(error, 'addon.calendar.errorloadevents', this.shown().length > 0);
         }
         this.isLoaded.set(true);
     }

@@ -5,6 +5,7 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreScreen } from '@navigation/screen';
@@ -34,6 +35,7 @@ const byName = (one: AddonMessagesMember, other: AddonMessagesMember): number =>
     imports: [
         AddonMessagesRowComponent,
         CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSearchBoxComponent,
         IonContent,
@@ -59,7 +61,7 @@ export class AddonMessagesContactsComponent implements OnInit {
     private readonly app = inject(CoreAppProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly messages = inject(AddonMessagesProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly site: CoreSite = inject(CoreSitesProvider).getCurrentSite()!;
 
     constructor() {
@@ -87,8 +89,9 @@ export class AddonMessagesContactsComponent implements OnInit {
             const contacts = await this.messages.getAllContacts(this.site.getId());
             this.contacts.set(Object.fromEntries(SHOWN.map((type) => [type, contacts[type].toSorted(byName)])));
             this.clearSearch();
+            this.screen.loadError.set('');
         } catch (error) {
-            this.screen.showError(error, 'addon.messages.errorwhileretrievingcontacts');
+            this.screen.showLoadError(error, 'addon.messages.errorwhileretrievingcontacts', this.groups().length > 0);
         }
         this.loaded.set(true);
     }

@@ -5,6 +5,7 @@ import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreScreen } from '@navigation/screen';
@@ -40,6 +41,7 @@ interface ListedDiscussion extends Omit<AddonMessagesDiscussion, 'unread'> {
     imports: [
         AddonMessagesRowComponent,
         CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSearchBoxComponent,
         IonContent,
@@ -62,7 +64,7 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
     private readonly app = inject(CoreAppProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly messages = inject(AddonMessagesProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -105,8 +107,9 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
     async fetchData(): Promise<void> {
         try {
             await Promise.all([this.load(), this.messages.getUnreadConversationCounts(this.siteId)]);
+            this.screen.loadError.set('');
         } catch (error) {
-            this.screen.showError(error, 'addon.messages.errorwhileretrievingdiscussions');
+            this.screen.showLoadError(error, 'addon.messages.errorwhileretrievingdiscussions', !!this.discussions()?.length);
         }
         this.loaded.set(true);
     }

@@ -1,9 +1,8 @@
 import { ChangeDetectionStrategy, Component, effect, inject, input, model, signal } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import type { CoreQuestionContext } from '@core/question/providers/question-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
@@ -22,9 +21,7 @@ export interface AddonQtypePictureSize {
     selector: 'addon-qtype-picture',
     template: `
         @if (hasFailed()) {
-            <core-empty-box inline [message]="'core.question.errorpicture' | translate">
-                <ion-button fill="outline" (click)="load()">{{ 'core.tryagain' | translate }}</ion-button>
-            </core-empty-box>
+            <core-load-error inline [message]="'core.question.errorpicture' | translate" (retry)="load()" />
         } @else {
             @if (address(); as address) {
                 <img alt="" draggable="false" [src]="address" (load)="loaded($event)" (error)="hasFailed.set(true)" />
@@ -38,7 +35,7 @@ export interface AddonQtypePictureSize {
     `,
     styleUrl: './picture.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreEmptyBoxComponent, IonButton, IonSpinner, TranslatePipe],
+    imports: [CoreLoadErrorComponent, IonSpinner, TranslatePipe],
 })
 export class AddonQtypePictureComponent {
     readonly src = input.required<string>();

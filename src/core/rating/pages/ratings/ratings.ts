@@ -16,6 +16,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreModalRef } from '@navigation/modals';
@@ -36,6 +37,7 @@ import type { CoreRatingItem, CoreRatingItemRating } from '../../providers/recor
         CoreDateDayOrTimePipe,
         CoreEmptyBoxComponent,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreUserAvatarComponent,
         IonAvatar,
@@ -68,7 +70,7 @@ export class CoreRatingRatingsPage implements OnInit {
 
     readonly modal = inject<CoreModalRef<void>>(CoreModalRef);
     private readonly provider = inject(CoreRatingProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -76,12 +78,12 @@ export class CoreRatingRatingsPage implements OnInit {
         return this.fetchData();
     }
 
-    protected async refreshRatings(event: Event): Promise<void> {
+    protected async refreshRatings(refresher?: { complete(): unknown }): Promise<void> {
         await this.utils.ignoreErrors(
             this.provider.invalidateRatingItems(this.getItem(), this.scaleId(), undefined, this.siteId),
         );
         await this.fetchData();
-        await (event.target as HTMLIonRefresherElement).complete();
+        refresher?.complete();
     }
 
     protected closeModal(): void {
@@ -92,8 +94,9 @@ export class CoreRatingRatingsPage implements OnInit {
         try {
             const options = { courseId: this.courseId(), siteId: this.siteId };
             this.ratings.set(await this.provider.getItemRatings(this.getItem(), this.scaleId(), undefined, options));
+            this.screen.loadError.set('');
         } catch (error) {
-            this.screen.showError(error, 'core.errorloadingcontent');
+            this.screen.showLoadError(error, 'core.errorloadingcontent', this.ratings().length > 0);
         } finally {
             this.loaded.set(true);
         }
