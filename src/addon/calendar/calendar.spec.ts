@@ -163,6 +163,75 @@ describe('Calendar', () => {
         expect(await reminders.getEventReminders(5, siteId)).toHaveLength(1);
     });
 
+    it('reminds of events as the user left them offline, and of none that was given up', async () => {
+        const notifications = TestBed.inject(CoreLocalNotificationsProvider);
+        vi.spyOn(notifications, 'isAvailable').mockReturnValue(true);
+        const asked = new Map<number, string>();
+        vi.spyOn(notifications, 'schedule').mockImplementation(async ({ id, title, trigger }) => {
+            asked.set(id!, `${title} ${dayjs(trigger!.at).diff(day, 'hour')}`);
+        });
+        vi.spyOn(notifications, 'cancel').mockImplementation(async (id) => void asked.delete(id));
+        const shown = () => [...asked.values()].sort();
+        await sync.submitEvent(undefined, eventOn(day, 'My race'), siteId);
+        const [race] = (await getDay()).filter(({ name }) => name === 'My race');
+
+        setOnline(false);
+        await sync.submitEvent(undefined, eventOn(day, 'My rest'), siteId);
+        await sync.submitEvent(race.id, eventOn(day.add(5, 'hour'), 'My race'), siteId);
+        expect(shown()).toEqual(['My race 4', 'My rest -1']);
+        await sync.deleteEvent(race, false, siteId);
+        expect(shown()).toEqual(['My rest -1']);
+        await sync.undoDelete(race.id, siteId);
+        await sync.discard(race.id, siteId);
+        expect(shown()).toEqual(['My race -1', 'My rest -1']);
+
+        setOnline(true);
+        await sync.syncWaiting(siteId);
+        expect(shown()).toEqual(['My race -1', 'My rest -1']);
+        const [rest] = (await getDay()).filter(({ name }) => name === 'My rest');
+        await sync.deleteEvent(rest, false, siteId);
+        expect(shown()).toEqual(['My race -1']);
+    });
+
+    it('keeps all languages of a text that the user leaves alone, also if the device knows only one', async () => {
+        const description = '<span class="multilang" lang="en">Tea</span> <span class="multilang" lang="de">Tee</span>';
+        await sync.submitEvent(undefined, eventOn(day, 'My break', { description }), siteId);
+        const [{ id }] = (await getDay()).filter(({ name }) => name === 'My break');
+        const readWritten = () => calendar.getEvent(id, { siteId, filter: false });
+        const rename = async (name: string) => {
+            const form = TestBed.runInInjectionContext(() => new AddonCalendarEventForm());
+            const event = await readWritten();
+            form.fillWithEvent(event, TestBed.inject(AddonCalendarHelperProvider).getTexts(event), 'user');
+            form.controls.name.setValue(name);
+            await sync.submitEvent(id, form.getData(), siteId);
+        };
+
+        setOnline(false);
+        await expect(readWritten()).resolves.toMatchObject({ description: 'Tea', isFiltered: true });
+        await rename('My long break');
+        setOnline(true);
+        await sync.syncWaiting(siteId);
+        // Now it is known as it was written, and stays so.
+        setOnline(false);
+        expect(await readWritten()).toMatchObject({ name: 'My long break', description });
+        await rename('My break');
+        setOnline(true);
+        await sync.syncWaiting(siteId);
+        expect(await readWritten()).toMatchObject({ name: 'My break', description });
+    });
+
+    it('keeps what months tell of an event when a list tells less', async () => {
+        const reminders = TestBed.inject(AddonCalendarRemindersProvider);
+        const trip = ({ name }: AddonCalendarEvent) => name === 'A night on the island';
+        const list = (await calendar.getEventsList()).filter(trip);
+        const ofDay = (await getDay()).filter(trip);
+        for (const events of [list, ofDay, list]) {
+            await reminders.followEvents(events, siteId);
+        }
+        setOnline(false);
+        expect(await calendar.getEvent(list[0].id)).toMatchObject({ course: ofDay[0].course, normalisedeventtype: 'course' });
+    });
+
     it('reads the list of an older site, and one event of it without a connection', async () => {
         await calendar.getEventsList(undefined, 0, 30);
         const events = await calendar.getEventsList(undefined, 0, 30);

@@ -2,7 +2,6 @@ import { inject } from '@angular/core';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import dayjs from 'dayjs';
 
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import {
@@ -10,6 +9,7 @@ import {
     AddonCalendarEvent,
     AddonCalendarEventFormData,
     AddonCalendarEventType,
+    AddonCalendarTexts,
 } from '../providers/records';
 
 const field = <T>(value: T) => new FormControl<T>(value, { nonNullable: true });
@@ -42,10 +42,10 @@ export class AddonCalendarEventForm {
     };
     readonly group = new FormGroup(this.controls);
 
-    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     /** The series that the event is one of. */
     private repeatid?: number;
+    private filtered?: AddonCalendarTexts;
 
     constructor() {
         const { timestart, timedurationuntil } = this.controls;
@@ -71,19 +71,18 @@ export class AddonCalendarEventForm {
         });
     }
 
-    fillWithEvent(event: AddonCalendarEvent, eventtype: AddonCalendarEventType): void {
+    fillWithEvent(event: AddonCalendarEvent, texts: AddonCalendarTexts, eventtype: AddonCalendarEventType): void {
         const courseid = event.course?.id ?? event.courseid ?? undefined;
         const end = event.timestart + event.timeduration;
         this.fill({
-            name: this.textUtils.decodeHTMLEntities(event.name),
+            ...texts,
+            filtered: event.isFiltered ? texts : undefined,
             timestart: event.timestart,
             eventtype,
             courseid,
             groupcourseid: courseid,
             groupid: event.groupid ?? undefined,
             categoryid: event.category?.id ?? event.categoryid ?? undefined,
-            description: event.description ?? '',
-            location: event.location ?? '',
             duration: event.timeduration > 0 ? AddonCalendarDuration.until : AddonCalendarDuration.none,
             timedurationuntil: event.timeduration > 0 ? end : undefined,
             repeatid: event.repeatid ?? undefined,
@@ -93,6 +92,7 @@ export class AddonCalendarEventForm {
 
     fill(data: AddonCalendarEventFormData): void {
         this.repeatid = data.repeatid;
+        this.filtered = data.filtered;
         this.group.patchValue({
             name: data.name,
             timestart: toInput(data.timestart),
@@ -136,6 +136,7 @@ export class AddonCalendarEventForm {
             ...(duration === AddonCalendarDuration.minutes && { timedurationminutes: Number(value.timedurationminutes) }),
             ...(value.repeat && { repeats: Number(value.repeats) }),
             ...(this.repeatid && { repeatid: this.repeatid, repeateditall: value.repeateditall }),
+            ...(this.filtered && { filtered: this.filtered }),
         };
     }
 

@@ -17,6 +17,7 @@ import {
     AddonCalendarFilter,
     AddonCalendarMonth,
     AddonCalendarShownEvent,
+    AddonCalendarTexts,
     AddonCalendarWeek,
 } from './records';
 
@@ -101,6 +102,15 @@ export class AddonCalendarHelperProvider {
             type: this.getEventType(event),
             ...(!isOfType &&
                 event.modulename && { moduleIcon: this.course.getModuleIconSrc(event.modulename, event.icon?.iconurl) }),
+        };
+    }
+
+    /** The texts of an event as a form takes them. */
+    getTexts({ name, description, location }: AddonCalendarEvent): AddonCalendarTexts {
+        return {
+            name: this.textUtils.decodeHTMLEntities(name).trim(),
+            description: description ?? '',
+            location: location ?? '',
         };
     }
 

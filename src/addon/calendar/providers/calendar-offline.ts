@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
+import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
 
-import { AddonCalendarDuration, AddonCalendarEventFormData, AddonCalendarEventType } from './records';
+import { AddonCalendarDuration, AddonCalendarEventFormData, AddonCalendarEventType, AddonCalendarTexts } from './records';
 
 export type AddonCalendarOfflineEvent = CoreOfflineRow<AddonCalendarOfflineProvider['events']>;
 export type AddonCalendarOfflineDeletedEvent = CoreOfflineRow<AddonCalendarOfflineProvider['deletions']>;
@@ -41,6 +41,7 @@ export class AddonCalendarOfflineProvider {
             /** The series that a changed event is one of, and 1 if all of it changes. */
             repeatid: integerOrNull,
             repeateditall: integer,
+            filtered: json<AddonCalendarTexts | null>(),
             userid: integer,
             /** When it was saved, in milliseconds. */
             timecreated: integer,
@@ -88,6 +89,7 @@ export class AddonCalendarOfflineProvider {
             repeats: data.repeats ?? null,
             repeatid: data.repeatid ?? null,
             repeateditall: Number(!!data.repeateditall),
+            filtered: data.filtered ?? null,
             userid: site.getUserId(),
             timecreated,
         };
@@ -111,6 +113,23 @@ export class AddonCalendarOfflineProvider {
             repeats: row.repeats ?? undefined,
             repeatid: row.repeatid ?? undefined,
             repeateditall: row.repeateditall === 1,
+            filtered: row.filtered ?? undefined,
+        };
+    }
+
+    /**
+     * The texts of a changed event as they are to be: those that the user left alone are as people wrote them, with all their languages.
+     *
+     * @param written The texts before the change.
+     */
+    getTexts(
+        { filtered, name, description, location }: AddonCalendarOfflineEvent,
+        written: AddonCalendarTexts,
+    ): AddonCalendarTexts {
+        return {
+            name: name === filtered?.name ? written.name : name,
+            description: description === filtered?.description ? written.description : description,
+            location: location === filtered?.location ? written.location : location,
         };
     }
 

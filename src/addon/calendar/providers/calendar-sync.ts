@@ -7,7 +7,8 @@ import { isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 
-import { AddonCalendarProvider } from './calendar';
+import { AddonCalendarProvider, AddonCalendarReadOptions } from './calendar';
+import { AddonCalendarHelperProvider } from './calendar-helper';
 import { AddonCalendarOfflineDeletedEvent, AddonCalendarOfflineEvent, AddonCalendarOfflineProvider } from './calendar-offline';
 import { AddonCalendarLocalEventsProvider } from './local-events';
 import { AddonCalendarEvent, AddonCalendarEventFormData } from './records';
@@ -22,6 +23,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
 
     private readonly calendar = inject(AddonCalendarProvider);
     private readonly eventBus = inject(CoreEventsProvider);
+    private readonly helper = inject(AddonCalendarHelperProvider);
     private readonly localEvents = inject(AddonCalendarLocalEventsProvider);
     private readonly offline = inject(AddonCalendarOfflineProvider);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
@@ -35,15 +37,17 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         getItemId: ({ id }: { id: number }) => id,
         getActivityId: () => AddonCalendarSyncProvider.SYNC_ID,
         event: AddonCalendarProvider.CHANGED_EVENT,
-        // One change may move a whole series, to days that nobody here knows.
-        cleanUp: (_row: object, siteId: string) => this.calendar.invalidateAllEvents(siteId),
+        cleanUp: async ({ id }: { id: number }, siteId: string) => {
+            await this.reminders.followWaiting(id, siteId);
+            // One change may move a whole series, to days that nobody here knows.
+            await this.calendar.invalidateAllEvents(siteId);
+        },
     } as const;
 
     private readonly events = this.createOutbox<AddonCalendarOfflineEvent, AddonCalendarEvent>({
         ...this.common,
         table: this.offline.events,
-        send: (row, { siteId }) =>
-            this.calendar.submitEventOnline(this.getSiteEventId(row, siteId), this.offline.toFormData(row), siteId),
+        send: (row, { fresh }) => this.sendEvent(row, fresh),
         hasArrived: (row, siteId) => this.hasEvent(row, siteId),
         updateStored: (row, stored) => this.enterEvent(row, stored),
         describe: ({ name, timestart, description }) => ({
@@ -71,30 +75,33 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
      * @param eventId Nothing for a new event.
      */
     async submitEvent(eventId: number | undefined, data: AddonCalendarEventFormData, siteId: string): Promise<boolean> {
-        const { sent } = await this.events.submit(await this.offline.createEvent(eventId, data, siteId), siteId);
-        this.announce(siteId);
-
-        return sent;
+        const row = await this.offline.createEvent(eventId, data, siteId);
+        try {
+            return (await this.events.submit(row, siteId)).sent;
+        } finally {
+            await this.announceChange(row.id, siteId);
+        }
     }
 
     /** Deletes an event, or all of its series, now or later. Gives whether the site has done it. */
     async deleteEvent({ id, name }: AddonCalendarEvent, deleteAll: boolean, siteId: string): Promise<boolean> {
-        const { sent } = await this.deletions.submit(this.offline.createDeletion(id, name, deleteAll), siteId);
-        this.announce(siteId);
-
-        return sent;
+        try {
+            return (await this.deletions.submit(this.offline.createDeletion(id, name, deleteAll), siteId)).sent;
+        } finally {
+            await this.announceChange(id, siteId);
+        }
     }
 
     /** Takes back a deletion that the site has not heard of. */
     async undoDelete(id: number, siteId: string): Promise<void> {
         await this.offline.unmarkDeleted(id, siteId);
-        this.announce(siteId);
+        await this.announceChange(id, siteId);
     }
 
     /** Takes back what was made or changed offline. */
     async discard(id: number, siteId: string): Promise<void> {
         await this.offline.deleteEvent(id, siteId);
-        this.announce(siteId);
+        await this.announceChange(id, siteId);
     }
 
     /** Sends all that waits in an account. Screens hear of what changed, also when some of it has to go on waiting. */
@@ -128,8 +135,28 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         return { updated, warnings: [...deletions.warnings, ...events.warnings], remains: deletions.remains || events.remains };
     }
 
+    /** Of an event that the user changed on this device. */
+    private async announceChange(id: number, siteId: string): Promise<void> {
+        await this.utils.ignoreErrors(this.reminders.followWaiting(id, siteId));
+        this.announce(siteId);
+    }
+
     private announce(siteId: string): void {
         this.eventBus.trigger(AddonCalendarProvider.CHANGED_EVENT, {}, siteId);
+    }
+
+    private async sendEvent(
+        row: AddonCalendarOfflineEvent,
+        fresh: AddonCalendarReadOptions & { siteId: string },
+    ): Promise<AddonCalendarEvent> {
+        const id = this.getSiteEventId(row, fresh.siteId);
+        const data = this.offline.toFormData(row);
+        if (row.filtered) {
+            const event = await this.calendar.getEvent(id, { ...fresh, filter: false });
+            Object.assign(data, this.offline.getTexts(row, this.helper.getTexts(event)));
+        }
+
+        return this.calendar.submitEventOnline(id, data, fresh.siteId);
     }
 
     private getSiteEventId({ id }: AddonCalendarOfflineEvent, siteId: string): number {
@@ -189,6 +216,12 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         }
         const before = await this.localEvents.find(after.id, siteId);
         await this.storedEvents.enter({ id: after.id, before, after }, stored);
+        stored.change<{ event?: AddonCalendarEvent }>(this.calendar.getEventCacheKey(after.id, false), (answer) => {
+            if (answer.event) {
+                const texts = this.offline.getTexts(row, this.helper.getTexts(answer.event));
+                answer.event = { ...after, ...texts, name: this.textUtils.escapeHTML(texts.name) };
+            }
+        });
         await this.reminders.followEvents([after], siteId);
     }
 

@@ -151,19 +151,21 @@ export class AddonCalendarProvider {
         return events;
     }
 
-    /** One event; without a connection, the copy that the device keeps. */
+    /** One event; without a connection, the copy that the device keeps, unless the site itself must be asked. */
     async getEvent(id: number, options: AddonCalendarReadOptions = {}): Promise<AddonCalendarEvent> {
         const site = await this.sites.getSite(options.siteId);
         try {
             return await this.readEvent(site, id, options);
         } catch (error) {
             // What the site refuses is gone, or was never for this user.
-            const copy = this.utils.isWebServiceError(error) ? undefined : await this.localEvents.find(id, site.getId());
+            const mustAsk = options.readingStrategy === CoreSitesReadingStrategy.OnlyNetwork;
+            const copy =
+                mustAsk || this.utils.isWebServiceError(error) ? undefined : await this.localEvents.find(id, site.getId());
             if (!copy) {
                 throw error;
             }
 
-            return copy;
+            return options.filter === false ? { ...copy, isFiltered: true } : copy;
         }
     }
 
@@ -232,7 +234,7 @@ export class AddonCalendarProvider {
     /** @param eventId Of an event that the site has; 0 for a new one. */
     async submitEventOnline(eventId: number, data: AddonCalendarEventFormData, siteId?: string): Promise<AddonCalendarEvent> {
         const site = await this.sites.getSite(siteId);
-        const { description, repeats, ...values } = data;
+        const { description, repeats, filtered: _, ...values } = data;
         const form = {
             ...values,
             description: { text: description, format: 1 },
@@ -334,8 +336,9 @@ export class AddonCalendarProvider {
         return `${ROOT_CACHE_KEY}events:upcoming`;
     }
 
-    getEventCacheKey(id: number): string {
-        return `${ROOT_CACHE_KEY}events:event:${id}`;
+    /** @param filter False for the event with its texts as people wrote them. */
+    getEventCacheKey(id: number, filter = true): string {
+        return `${ROOT_CACHE_KEY}events:event:${id}${filter ? '' : ':written'}`;
     }
 
     private getEventsListPrefix(): string {
@@ -347,7 +350,10 @@ export class AddonCalendarProvider {
     }
 
     private async readEvent(site: CoreSite, id: number, options: AddonCalendarReadOptions): Promise<AddonCalendarEvent> {
-        const preSets = { ...this.getPreSets(this.getEventCacheKey(id), options), updateFrequency: CoreSite.FREQUENCY_RARELY };
+        const preSets = {
+            ...this.getPreSets(this.getEventCacheKey(id, options.filter), options),
+            updateFrequency: CoreSite.FREQUENCY_RARELY,
+        };
         if (site.wsAvailable('core_calendar_get_calendar_event_by_id')) {
             const { event } = await site.read<{ event: AddonCalendarEvent }>(
                 'core_calendar_get_calendar_event_by_id',

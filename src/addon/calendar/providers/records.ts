@@ -37,6 +37,16 @@ export interface AddonCalendarEvent {
     /** The page of the activity. */
     url?: string;
     icon?: { component?: string; iconurl?: string };
+    /** Whether the texts are as the site shows them to this user, though they were asked for as people wrote them. */
+    isFiltered?: boolean;
+}
+
+/** What people write about an event. */
+export interface AddonCalendarTexts {
+    name: string;
+    /** HTML. */
+    description: string;
+    location: string;
 }
 
 /** An event as the screens show it. */
@@ -87,14 +97,10 @@ export enum AddonCalendarDuration {
 }
 
 /** An event as the form gives it. */
-export interface AddonCalendarEventFormData {
-    name: string;
+export interface AddonCalendarEventFormData extends AddonCalendarTexts {
     eventtype: AddonCalendarEventType;
     /** Seconds. */
     timestart: number;
-    /** HTML. */
-    description: string;
-    location: string;
     courseid?: number;
     categoryid?: number;
     groupcourseid?: number;
@@ -108,6 +114,8 @@ export interface AddonCalendarEventFormData {
     /** The series that a changed event is one of, and whether all of it changes. */
     repeatid?: number;
     repeateditall?: boolean;
+    /** The texts that the form began with, if this device only knew them filtered, such as in one of their languages. */
+    filtered?: AddonCalendarTexts;
 }
 
 /** An event as it was before, and is after, a change that the site has taken. */

@@ -9,6 +9,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import { AddonCalendarProvider } from './calendar';
+import { AddonCalendarHelperProvider } from './calendar-helper';
 import { AddonCalendarLocalEventsProvider } from './local-events';
 import { AddonCalendarEvent } from './records';
 
@@ -27,6 +28,7 @@ export interface AddonCalendarReminder {
 }
 
 const getEnd = ({ timestart, timeduration }: AddonCalendarEvent) => (timestart + (timeduration || 0)) * 1000;
+const isOver = (event: AddonCalendarEvent) => getEnd(event) <= Date.now();
 
 /**
  * When a reminder is shown, in milliseconds; nothing if never.
@@ -57,6 +59,7 @@ export function getReminderTime(
 @Service()
 export class AddonCalendarRemindersProvider {
     private readonly calendar = inject(AddonCalendarProvider);
+    private readonly helper = inject(AddonCalendarHelperProvider);
     private readonly localEvents = inject(AddonCalendarLocalEventsProvider);
     private readonly notifications = inject(CoreLocalNotificationsProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -96,8 +99,8 @@ export class AddonCalendarRemindersProvider {
      */
     async followEvents(events: readonly AddonCalendarEvent[], siteId = this.sites.getCurrentSiteId()): Promise<void> {
         const getKey = (event: AddonCalendarEvent) => `${siteId}#${event.id}`;
-        const getState = ({ name, timestart, timeduration, timemodified }: AddonCalendarEvent) =>
-            [timestart, timeduration, timemodified, name].join();
+        const getState = ({ name, timestart, timeduration, timemodified, normalisedeventtype }: AddonCalendarEvent) =>
+            [timestart, timeduration, timemodified, normalisedeventtype, name].join();
         // An event that lasts several days stands on each of them, and people look at the same month again and again.
         const unique = [...new Map(events.map((event) => [event.id, event])).values()].filter(
             (event) => this.followed.get(getKey(event)) !== getState(event),
@@ -107,9 +110,8 @@ export class AddonCalendarRemindersProvider {
         }
         await this.turns.run(siteId, async () => {
             const db = await this.sites.getSiteDb(siteId);
-            const isOver = (event: AddonCalendarEvent) => getEnd(event) <= Date.now();
             const coming = unique.filter((event) => !isOver(event));
-            const copies = await this.localEvents.findAll(coming, db);
+            const copies = await this.localEvents.findAll(unique, db);
             // An event that was over has lost its reminders, and may have been moved.
             const fresh = coming.filter(({ id }) => !copies.has(id) || isOver(copies.get(id)!));
             const reminded = new Set((await this.readReminders(fresh, db)).map(({ eventid }) => eventid));
@@ -117,10 +119,35 @@ export class AddonCalendarRemindersProvider {
                 REMINDERS_TABLE,
                 fresh.filter(({ id }) => !reminded.has(id)).map(({ id }) => ({ eventid: id, time: AT_DEFAULT_TIME })),
             );
-            await this.localEvents.keep(unique, db);
+            // Lists tell less of an event than months do.
+            const keepDetails = (event: AddonCalendarEvent) =>
+                event.normalisedeventtype ? event : { ...copies.get(event.id), ...event };
+            await this.localEvents.keep(unique.map(keepDetails), db);
             await this.deleteReminders(await this.readReminders(unique.filter(isOver), db), siteId, db);
             await this.schedule(coming, siteId, db);
             unique.forEach((event) => this.followed.set(getKey(event), getState(event)));
+        });
+    }
+
+    /** Reminds of an event as the user left it just now, which the site may not know yet, or has refused. */
+    async followWaiting(id: number, siteId: string): Promise<void> {
+        await this.turns.run(siteId, async () => {
+            const db = await this.sites.getSiteDb(siteId);
+            const [{ events }, copy, reminders] = await Promise.all([
+                this.helper.getWaiting(siteId),
+                this.localEvents.find(id, siteId),
+                this.readReminders([{ id }], db),
+            ]);
+            const event = events.find((waiting) => waiting.id === id) ?? copy;
+            if (!event) {
+                await this.deleteReminders(reminders, siteId, db);
+
+                return;
+            }
+            if (!reminders.length && !isOver(event) && (!copy || isOver(copy))) {
+                await db.insertRecord(REMINDERS_TABLE, { eventid: id, time: AT_DEFAULT_TIME });
+            }
+            await this.schedule([event], siteId, db);
         });
     }
 
@@ -132,7 +159,7 @@ export class AddonCalendarRemindersProvider {
                 const site = await this.sites.getSite(siteId);
                 if (!this.calendar.canViewMonthInSite(site)) {
                     // There, nobody looks at what is over.
-                    const over = (await this.localEvents.getAll(siteId)).filter((event) => getEnd(event) < Date.now());
+                    const over = (await this.localEvents.getAll(siteId)).filter(isOver);
                     await this.forgetEvents(over, siteId);
                 }
                 if (this.isAvailable() && !this.calendar.isCalendarDisabledInSite(site)) {
@@ -181,9 +208,9 @@ export class AddonCalendarRemindersProvider {
     async setDefaultNotificationTime(minutes: number, siteId: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
         await site.setLocalSiteConfig(DEFAULT_TIME_SETTING, minutes);
-        const events = await this.localEvents.getAll(siteId);
+        const [copies, waiting] = await Promise.all([this.localEvents.getAll(siteId), this.helper.getWaiting(siteId)]);
         await this.schedule(
-            events.filter((event) => getEnd(event) > Date.now()),
+            [...copies, ...waiting.events].filter((event) => !isOver(event)),
             siteId,
             site.getDb(),
         );
@@ -210,11 +237,16 @@ export class AddonCalendarRemindersProvider {
         if (!this.isAvailable() || !events.length) {
             return;
         }
-        const byId = new Map(events.map((event) => [event.id, event]));
-        const [reminders, minutes] = await Promise.all([this.readReminders(events, db), this.getDefaultNotificationTime(siteId)]);
+        const [reminders, minutes, waiting] = await Promise.all([
+            this.readReminders(events, db),
+            this.getDefaultNotificationTime(siteId),
+            this.helper.getWaiting(siteId),
+        ]);
+        // What the user did counts, also if the site does not know of it yet.
+        const byId = new Map([...events, ...waiting.events].map((event) => [event.id, event]));
         for (const reminder of reminders) {
             const event = byId.get(reminder.eventid)!;
-            const time = getReminderTime(event, reminder, minutes);
+            const time = waiting.deleted.has(event.id) ? undefined : getReminderTime(event, reminder, minutes);
             this.ask(reminder.id, time && time > Date.now() ? { event, time } : undefined, siteId);
         }
     }

@@ -33,7 +33,7 @@ import { CoreCoursesCategory, CoreCoursesCourseBase } from '@core/courses/provid
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -261,14 +261,16 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         // What is being sent must not change meanwhile.
         this.editing ??= this.sync.startEditing(id, this.siteId);
         await Promise.all([this.editing.ready, this.sync.waitForSync(AddonCalendarSyncProvider.SYNC_ID, this.siteId)]);
+        // An old answer would take back what was changed elsewhere.
+        const options = { siteId: this.siteId, filter: false, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
         const [[row], event] = await Promise.all([
             this.offline.events.getAll({ id }, this.siteId),
-            id > 0 ? this.calendar.getEvent(id, { siteId: this.siteId, filter: false }) : undefined,
+            id > 0 ? this.calendar.getEvent(id, options) : undefined,
         ]);
         if (row) {
             this.form.fill(this.offline.toFormData(row));
         } else if (event) {
-            this.form.fillWithEvent(event, this.helper.getEventType(event));
+            this.form.fillWithEvent(event, this.helper.getTexts(event), this.helper.getEventType(event));
         } else {
             throw CoreWSError.refused(this.translate.instant('addon.calendar.alreadysent'));
         }

@@ -34,6 +34,7 @@ import { getFilter } from '../../providers/calendar-helper';
 import { AddonCalendarSyncProvider } from '../../providers/calendar-sync';
 import { AddonCalendarEventTimes } from '../../providers/event-times';
 import { AddonCalendarEvent } from '../../providers/records';
+import { AddonCalendarRemindersProvider } from '../../providers/reminders';
 
 /** One event, with its reminders. */
 @Component({
@@ -70,6 +71,7 @@ export class AddonCalendarEventPage implements OnInit {
     private readonly nav = inject(NavController);
     private readonly getOpeningNav = injectOpeningNav();
     private readonly page = inject(NAV_PAGE);
+    private readonly reminders = inject(AddonCalendarRemindersProvider);
     private readonly screen = new CoreScreen();
     private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
     private readonly siteId = this.site.getId();
@@ -127,7 +129,7 @@ export class AddonCalendarEventPage implements OnInit {
     }
 
     protected async refresh(refresher?: { complete(): unknown }): Promise<void> {
-        const keys = [this.calendar.getEventCacheKey(this.id())];
+        const keys = [true, false].map((filter) => this.calendar.getEventCacheKey(this.id(), filter));
         await this.utils.ignoreErrors(this.calendar.invalidateKeys(keys, this.siteId));
         await this.load();
         refresher?.complete();
@@ -226,9 +228,12 @@ export class AddonCalendarEventPage implements OnInit {
                 return;
             }
             this.answer.set(undefined);
-            // Somebody may have deleted it.
-            const key = this.utils.isWebServiceError(error) ? 'addon.calendar.eventgone' : 'addon.calendar.errorloadevent';
-            this.loadError.set(this.translate.instant(key));
+            // Somebody may have deleted it, and nobody wants to be reminded of it then.
+            const isGone = this.utils.isWebServiceError(error);
+            if (isGone) {
+                void this.utils.ignoreErrors(this.reminders.forgetEvents([{ id }], this.siteId));
+            }
+            this.loadError.set(this.translate.instant(isGone ? 'addon.calendar.eventgone' : 'addon.calendar.errorloadevent'));
         }
     }
 }
