@@ -23,8 +23,12 @@ test('conversations are found by list, by search and by contact, also without a 
     await expectNames(app);
     await row('Mateo Quispe').click();
     await expect(page(app, 'discussion')).toContainText('Have you seen the weather?');
+    await page(app, 'discussion').getByRole('textbox').fill('I have not');
     await back(app, 'discussion');
     await expect(row('Mateo Quispe')).not.toContainText('unread');
+    await row('Mateo Quispe').click();
+    await expect(page(app, 'discussion').getByRole('textbox')).toHaveValue('I have not');
+    await back(app, 'discussion');
 
     // A group leads to its members.
     await lists.getByRole('button', { name: 'Groups' }).click();

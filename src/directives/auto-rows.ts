@@ -1,4 +1,4 @@
-import { AfterViewInit, DestroyRef, Directive, ElementRef, inject, output } from '@angular/core';
+import { afterRenderEffect, AfterViewInit, DestroyRef, Directive, ElementRef, inject, input, output } from '@angular/core';
 
 /** The toolkit needs this long to lay out a text area, or to take over a new text. */
 const DELAY = 300;
@@ -9,6 +9,8 @@ const DELAY = 300;
     host: { '(input)': 'resize()', '(change)': 'resizeLater()' },
 })
 export class CoreAutoRowsDirective implements AfterViewInit {
+    /** The text, where others than the user change it too. */
+    readonly text = input<unknown>(undefined, { alias: 'core-auto-rows' });
     /** The height changed. */
     // eslint-disable-next-line @angular-eslint/no-output-on-prefix
     readonly onResize = output<void>();
@@ -19,6 +21,10 @@ export class CoreAutoRowsDirective implements AfterViewInit {
 
     constructor() {
         inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+        afterRenderEffect(() => {
+            this.text();
+            this.resize();
+        });
     }
 
     ngAfterViewInit(): void {

@@ -13,9 +13,14 @@ interface CoreSplitViewList<Item> {
 
 /** Beside the list there is always an item to look at, also when a phone is turned. For the constructor of the list's page. */
 export function openFirst<Item>({ splitView, items, isLoaded, shown, open }: CoreSplitViewList<Item>): void {
+    let wasOn = true;
     effect(() => {
         const first = items().at(0);
-        if (first && isLoaded() && splitView().isOn() && untracked(shown) === undefined) {
+        const isOn = splitView().isOn();
+        // Who went back to the list and turns the phone then has nothing open, whatever was open last.
+        const isEmpty = untracked(() => shown() === undefined || (!wasOn && !splitView().hasItem()));
+        wasOn = isOn;
+        if (first && isLoaded() && isOn && isEmpty) {
             untracked(() => open(first));
         }
     });

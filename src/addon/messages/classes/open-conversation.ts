@@ -87,6 +87,8 @@ export class AddonMessagesOpenConversation {
     private changes = 0;
     private sendingCount = 0;
     private reading?: Promise<void>;
+    /** The record of the conversation while it is on its way. Only that tells what is unread now. */
+    private finding?: Promise<AddonMessagesConversation>;
     private lastMessage = { text: '', timecreated: 0 };
 
     constructor(private readonly siteId: string) {}
@@ -136,10 +138,11 @@ export class AddonMessagesOpenConversation {
         }
 
         // Both are on their way before either has come, where it is known what to ask for.
+        this.finding = this.findConversation(this.getId());
         const early = this.source && this.refresh(true);
         early?.catch(() => undefined);
         try {
-            this.take(await this.findConversation(this.getId()));
+            this.take(await this.finding);
         } catch (error) {
             if (this.source || !this.isNew(error)) {
                 throw error;
@@ -371,6 +374,7 @@ export class AddonMessagesOpenConversation {
     }
 
     private async markRead(page: readonly AddonMessagesDiscussionMessage[]): Promise<void> {
+        await this.finding?.catch(() => undefined);
         const conversation = this.conversation();
         if (!this.isSeen || document.visibilityState !== 'visible') {
             return;

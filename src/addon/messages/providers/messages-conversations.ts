@@ -297,7 +297,15 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
         await site.write('core_message_delete_conversations_by_id', data, { responseExpected: false });
         await Promise.allSettled([
             ...conversationIds.map((id) => this.offline.deleteConversationMessages(id, site.getId())),
-            this.forgetConversations(conversationIds, site, userid),
+            ...conversationIds.map((id) =>
+                site.changeStored<MessagesAnswer>(
+                    this.getCacheKeyForConversationMessages(userid, id),
+                    (answer) => (answer.messages = []),
+                ),
+            ),
+            this.changeStoredLists(site, userid, (conversations) =>
+                conversations.filter(({ id }) => !conversationIds.includes(Number(id))),
+            ),
         ]);
     }
 
@@ -391,22 +399,20 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
         };
     }
 
-    /** Without a connection too, nobody must meet again what they have deleted. */
-    private async forgetConversations(conversationIds: number[], site: CoreSite, userId: number): Promise<void> {
-        const lists = AddonMessagesSite.LISTS.map(([type, favourites]) =>
-            site.changeStored<{ conversations: AddonMessagesSiteConversation[] }>(
-                this.getCacheKeyForConversations(userId, type, favourites),
-                (answer) =>
-                    (answer.conversations = answer.conversations.filter(({ id }) => !conversationIds.includes(Number(id)))),
+    /** Changes the stored lists, so that they do not show again how things were before. Never fails. */
+    protected async changeStoredLists(
+        site: CoreSite,
+        userId: number,
+        change: (conversations: AddonMessagesSiteConversation[]) => AddonMessagesSiteConversation[],
+    ): Promise<void> {
+        await Promise.allSettled(
+            AddonMessagesSite.LISTS.map(([type, favourites]) =>
+                site.changeStored<{ conversations: AddonMessagesSiteConversation[] }>(
+                    this.getCacheKeyForConversations(userId, type, favourites),
+                    (answer) => (answer.conversations = change(answer.conversations)),
+                ),
             ),
         );
-        const messages = conversationIds.map((id) =>
-            site.changeStored<MessagesAnswer>(
-                this.getCacheKeyForConversationMessages(userId, id),
-                (answer) => (answer.messages = []),
-            ),
-        );
-        await Promise.all([...lists, ...messages]);
     }
 
     private async invalidateChanged(conversationIds: number[], site: CoreSite, userId: number): Promise<void> {

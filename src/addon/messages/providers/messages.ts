@@ -152,8 +152,14 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
 
     async markAllConversationMessagesRead(conversationId: number): Promise<void> {
         const site = await this.sites.getSite();
-        const data = { userid: site.getUserId(), conversationid: conversationId };
+        const userid = site.getUserId();
+        const data = { userid, conversationid: conversationId };
         await site.write('core_message_mark_all_conversation_messages_as_read', data, { responseExpected: false });
+        await this.changeStoredLists(site, userid, (conversations) =>
+            conversations.map((listed) =>
+                Number(listed.id) === conversationId ? { ...listed, isread: true, unreadcount: null } : listed,
+            ),
+        );
     }
 
     async markAllMessagesRead(userIdFrom: number): Promise<boolean> {
