@@ -21,6 +21,8 @@ export class AddonMessagesDraft {
     private readonly store = inject(CoreEditorOfflineProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly pageInstance = `messages_${Date.now()}`;
+    private isRestoring = false;
+    /** Known once what was stored there is on screen: nothing may take its place before. */
     private address?: DraftAddress;
 
     constructor(private readonly siteId: string) {
@@ -38,17 +40,19 @@ export class AddonMessagesDraft {
 
     /** Brings back what was written before, once it is known to whom. */
     async restore({ userId, conversationId }: Addressee): Promise<void> {
-        if (this.address || !(userId || conversationId)) {
+        if (this.isRestoring || this.address || !(userId || conversationId)) {
             return;
         }
         const address: DraftAddress = userId
             ? ['user', userId, 'message', undefined]
             : ['conversation', conversationId!, 'message', undefined];
-        this.address = address;
+        this.isRestoring = true;
         const draft = await this.utils.ignoreErrors(
             this.store.resumeDraft(...address, this.pageInstance, undefined, this.siteId),
         );
         this.text.update((text) => text || draft?.drafttext);
+        this.address = address;
+        this.isRestoring = false;
     }
 
     readonly save = (): void => {
