@@ -55,8 +55,12 @@ export class Switches {
         return rule?.failure;
     }
 
-    /** Makes the answer fail as told. Returns whether it did. */
-    async spoil(exchange: Exchange, names: string[]): Promise<boolean> {
+    /**
+     * Makes the answer fail as told. Returns whether it did.
+     *
+     * @param work What was asked for. The site has done it when only its answer gets lost on the way.
+     */
+    async spoil(exchange: Exchange, names: string[], work?: () => Promise<unknown>): Promise<boolean> {
         const delay = this.delayFor(names);
         if (delay) {
             await new Promise((resolve) => setTimeout(resolve, delay));
@@ -79,6 +83,7 @@ export class Switches {
                 exchange.html('<!doctype html><title>Log in</title><p>Please log in to the network of this hotel.</p>');
                 return true;
             case 'truncated':
+                await work?.();
                 exchange.send(200, 'application/json', '{"courses":[{"id":2,"fullna');
                 return true;
             case 'silence':

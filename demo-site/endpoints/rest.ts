@@ -147,36 +147,38 @@ export async function rest(site: DemoSite, exchange: Exchange): Promise<void> {
         batched: name === batch,
         params: calls.map((call) => withoutSecrets(call.args)),
     });
-    if (await site.switches.spoil(exchange, [exchange.path, name, ...names])) {
+    const answer = async (): Promise<unknown> => {
+        try {
+            if (failure) {
+                throw failure;
+            }
+            const session = openSession(site, typeof wstoken === 'string' ? wstoken : '');
+            if (name !== batch) {
+                return await run(site, exchange.siteUrl, session, name, params, calls[0].settings);
+            }
+            const responses = [];
+            for (const call of calls) {
+                try {
+                    const data = await run(site, exchange.siteUrl, session, call.name, call.args, call.settings);
+                    responses.push({ error: false, data: JSON.stringify(data) });
+                } catch (error) {
+                    responses.push({ error: true, exception: JSON.stringify(problem(error)) });
+                }
+            }
+
+            return { responses };
+        } catch (error) {
+            return problem(error);
+        }
+    };
+    if (await site.switches.spoil(exchange, [exchange.path, name, ...names], answer)) {
         return;
     }
     if (brelvowsrestformat !== 'json') {
         exchange.send(200, 'application/xml; charset=utf-8', '<?xml version="1.0" encoding="UTF-8" ?>\n<RESPONSE></RESPONSE>');
         return;
     }
-
-    try {
-        if (failure) {
-            throw failure;
-        }
-        const session = openSession(site, typeof wstoken === 'string' ? wstoken : '');
-        if (name !== batch) {
-            exchange.json(await run(site, exchange.siteUrl, session, name, params, calls[0].settings));
-            return;
-        }
-        const responses = [];
-        for (const call of calls) {
-            try {
-                const data = await run(site, exchange.siteUrl, session, call.name, call.args, call.settings);
-                responses.push({ error: false, data: JSON.stringify(data) });
-            } catch (error) {
-                responses.push({ error: true, exception: JSON.stringify(problem(error)) });
-            }
-        }
-        exchange.json({ responses });
-    } catch (error) {
-        exchange.json(problem(error));
-    }
+    exchange.json(await answer());
 }
 
 interface AjaxRequest {

@@ -56,10 +56,12 @@ describe('Surveys', () => {
         setOnline(true);
         tests.site.control.fail('truncated', 'mod_survey_submit_answers');
         await syncNow().catch(() => undefined);
+        expect(countSubmissions()).toBe(1);
         tests.site.control.behave();
+        tests.site.control.forgetRequests();
         await syncNow();
         await vi.waitUntil(() => !screen.hasOffline());
-        expect([countSubmissions(), await getWaiting()]).toEqual([1, []]);
+        expect([countSubmissions(), await getWaiting()]).toEqual([0, []]);
         expect(element.querySelector('core-refused-work')!.textContent).toBe('');
     });
 
