@@ -1,9 +1,11 @@
+import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
+import type { CoreQuestionNamedValue } from '@core/question/providers/records';
 import { DeviceDatabases } from '@device/databases';
 import { CoreModals } from '@navigation/modals';
 import { CoreAppProvider } from '@providers/app';
@@ -15,6 +17,8 @@ import { useActivities } from '@testing/activities';
 
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
 import { AddonModQuizAccessPasswordHandler } from './accessrules/password/handler';
+import type { AddonModQuizQuestionComponent } from './components/question/question';
+import { AddonModQuizAnswers } from './pages/player/answers';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
 import { AddonModQuizOfflineProvider } from './providers/quiz-offline';
@@ -149,6 +153,39 @@ describe('An attempt that is made offline', () => {
         setOnline(true);
         await quizzes().processAttemptOnline(play.attempt.id, {}, play.preflightData, { finish: true });
         expect((await getMarks(play)).slice(0, 2)).toEqual(['gradedright', 'gradedwrong']);
+    });
+
+    it('goes on with what the site makes of an answer that was checked there on the way', async () => {
+        const name = 'Who checks as they go?';
+        tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { allowofflineattempts: true } });
+        const play = await takeAway(name);
+        await answer(play, 0, { '1_answer': '0', '2_answer': '0' });
+        const { questions } = await quizzes().getAttemptData(play.attempt.id, 0, play.preflightData, stored);
+        const prefix = `q${play.attempt.uniqueid}:`;
+        const form = convertToElement(questions.map(({ html }) => html).join('')) as HTMLFormElement;
+        form.querySelectorAll<HTMLInputElement>(`[name="${prefix}1_answer"]`).forEach((radio) => {
+            radio.checked = radio.value === '1';
+        });
+        const host = {
+            updateSequenceCheck: (checks: Record<number, CoreQuestionNamedValue>) =>
+                Object.values(checks).forEach(({ name: field, value }) =>
+                    form.querySelector(`[name="${field}"]`)!.setAttribute('value', value),
+                ),
+        } as AddonModQuizQuestionComponent;
+        const shown = { play: signal(play), questions: signal(questions), hosts: signal([host]), form: () => form };
+        const page = TestBed.runInInjectionContext(() => new AddonModQuizAnswers(shown));
+        const check = { id: '', name: `${prefix}1_-submit`, value: 'Check', disabled: false };
+
+        setOnline(true);
+        tests.site.control.fail('truncated', 'mod_quiz_process_attempt');
+        await expect(page.press(check)).rejects.toThrow();
+        tests.site.control.behave();
+        await sync(play);
+        expect([await getRefused(play), (await getStates(play))[0]]).toEqual([[], 'gradedright']);
+
+        await page.press({ ...check, name: `${prefix}2_-submit` });
+        expect(await TestBed.inject(AddonModQuizOfflineProvider).getAnswers(play.attempt.id)).toEqual({});
+        expect(await sync(play)).toMatchObject({ warnings: [] });
     });
 
     it('goes on after its sending although the network is gone at once', async () => {

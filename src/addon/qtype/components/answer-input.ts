@@ -24,6 +24,12 @@ import { AddonQtypeCorrectMarkComponent } from './correct-mark';
         </label>
         <addon-qtype-correct-mark [isCorrect]="isCorrect()" />
     `,
+    styles: `
+        label {
+            display: grid;
+            gap: var(--core-space-2);
+        }
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [AddonQtypeCorrectMarkComponent, TranslatePipe],
     host: { class: 'core-field' },

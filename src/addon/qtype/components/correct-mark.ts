@@ -16,6 +16,8 @@ import { CoreIconComponent } from '@components/icon/icon';
             />
         }
     `,
+    // Without a word to say it takes no room either.
+    styles: ':host(:empty) { display: none; }',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreIconComponent, TranslatePipe],
 })

@@ -219,6 +219,17 @@ export class AddonModQuizOfflineProvider {
         ]);
     }
 
+    /** Removes what was answered to some questions, and what became of them by that. */
+    async removeQuestionsAndAnswers(attemptId: number, slots: readonly number[], siteId?: string): Promise<void> {
+        const { COMPONENT } = AddonModQuizWords;
+        await Promise.all(
+            slots.flatMap((slot) => [
+                this.store.removeQuestion(COMPONENT, attemptId, slot, siteId),
+                this.store.removeQuestionAnswers(COMPONENT, attemptId, slot, siteId),
+            ]),
+        );
+    }
+
     /** What the answers make of their questions, where that is something else than before. */
     private async getChangedStates(
         questions: readonly AddonModQuizQuestionWSData[],

@@ -10,6 +10,7 @@ import type { CoreWSError } from '@providers/ws';
 
 import type { AddonModQuizQuestionComponent } from '../../components/question/question';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
+import { AddonModQuizOfflineProvider } from '../../providers/quiz-offline';
 import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
 import { AddonModQuizAutoSave } from './auto-save';
 
@@ -25,17 +26,26 @@ export interface AddonModQuizShown {
     form: () => HTMLFormElement | undefined;
 }
 
+/** How answers leave the page. */
+interface Way {
+    /** Whether the user is still at it. */
+    isDraft?: boolean;
+    /** Whether they are for the device's store; by default as the attempt is made. */
+    offline?: boolean;
+}
+
 /** The answers on a page of an attempt, and their way to the site or into the device's store. To be made in a field. */
 export class AddonModQuizAnswers {
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly helper = inject(CoreQuestionHelperProvider);
+    private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly types = inject(CoreQuestionDelegate);
 
     readonly autoSave = new AddonModQuizAutoSave(
         {
             read: () => this.helper.getAnswersFromForm(this.shown.form()),
-            save: () => this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers), true),
+            save: () => this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers), { isDraft: true }),
             canSave: () => !!this.shown.play()!.quiz.autosaveperiod,
             getDelay: () => this.getSaveDelay(),
         },
@@ -64,26 +74,38 @@ export class AddonModQuizAnswers {
     /** Has the site do what a button in a question says, whether or not the attempt is made offline. */
     async press({ name, value }: CoreQuestionField): Promise<void> {
         await this.autoSave.settle();
+        const play = this.shown.play()!;
+        if (!play.offline) {
+            await this.handInOnline({ [name]: value });
+
+            return;
+        }
+        const { attempt, siteId } = play;
+        // Should the site's reply get lost, this tells later whose answers it has.
+        await this.send((answers) => this.quizzes.saveAttempt(play, answers), { isDraft: true });
+        const stored = await this.offline.getAnswers(attempt.id, siteId);
+        await this.offline.noteSending(attempt.id, stored, siteId);
         await this.handInOnline({ [name]: value });
+        await this.offline.noteSent(attempt.id, stored, siteId);
+        // What is stored would hide what the site makes of the answers.
+        const slots = this.shown.questions().map(({ slot }) => slot);
+        await this.offline.removeQuestionsAndAnswers(attempt.id, slots, siteId);
     }
 
     /** Gives the site the answers, on which the user may go on working. Gives the state that the attempt has then. */
     async handInOnline(more: CoreQuestionAnswers = {}): Promise<string> {
         const { attempt, preflightData, siteId } = this.shown.play()!;
 
-        return this.send((answers) =>
-            this.quizzes.processAttemptOnline(attempt.id, { ...answers, ...more }, preflightData, {}, siteId),
+        return this.send(
+            (answers) => this.quizzes.processAttemptOnline(attempt.id, { ...answers, ...more }, preflightData, {}, siteId),
+            { offline: false },
         );
     }
 
-    /**
-     * Sends the answers; once more if the site has moved on meanwhile.
-     *
-     * @param isDraft Whether the user is still at it.
-     */
-    private async send<T>(send: (answers: CoreQuestionAnswers) => Promise<T>, isDraft = false): Promise<T> {
+    /** Sends the answers; once more if the site has moved on meanwhile. */
+    private async send<T>(send: (answers: CoreQuestionAnswers) => Promise<T>, way: Way = {}): Promise<T> {
         try {
-            return await send(await this.prepare(isDraft));
+            return await send(await this.prepare(way));
         } catch (error) {
             if ((error as Partial<CoreWSError> | undefined)?.errorcode !== OUT_OF_SEQUENCE) {
                 throw error;
@@ -92,13 +114,12 @@ export class AddonModQuizAnswers {
                 throw error;
             });
 
-            return send(await this.prepare(isDraft));
+            return send(await this.prepare(way));
         }
     }
 
-    private async prepare(isDraft: boolean): Promise<CoreQuestionAnswers> {
+    private async prepare({ isDraft, offline = this.shown.play()!.offline }: Way): Promise<CoreQuestionAnswers> {
         const answers = this.helper.getAnswersFromForm(this.shown.form());
-        const { offline } = this.shown.play()!;
         // Files are uploaded once, with the whole page. Types leave them alone where the field that leads to them is missing.
         const later = isDraft && !offline ? Object.entries(answers).filter(([name]) => name.endsWith('_attachments')) : [];
         later.forEach(([name]) => delete answers[name]);
@@ -137,11 +158,11 @@ export class AddonModQuizAnswers {
 
     private getSaveDelay(): number | undefined {
         const { attempt, offline, quiz, siteId } = this.shown.play()!;
-        if (this.quizzes.isAttemptTimeNearlyOver(quiz, attempt, siteId)) {
-            return undefined;
+        if (offline) {
+            // Only the site has to be spared, and could be too late.
+            return 0;
         }
 
-        // Only the site has to be spared.
-        return offline ? 0 : Number(quiz.autosaveperiod);
+        return this.quizzes.isAttemptTimeNearlyOver(quiz, attempt, siteId) ? undefined : Number(quiz.autosaveperiod);
     }
 }

@@ -1,5 +1,7 @@
 import { inject, Signal } from '@angular/core';
 
+import type { CoreSitesReadingStrategy } from '@providers/sites';
+
 import { AddonModQuizProvider } from '../../providers/quiz';
 import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
 import { AddonModQuizAttemptOpener } from './attempt-opener';
@@ -23,9 +25,11 @@ export class AddonModQuizOverview {
         this.isOld = true;
     }
 
-    async read(): Promise<AddonModQuizQuestionWSData[]> {
+    /** @param readingStrategy In place of the usual one of the attempt. */
+    async read(readingStrategy?: CoreSitesReadingStrategy): Promise<AddonModQuizQuestionWSData[]> {
         const play = this.play()!;
-        const options = { ...this.opener.getOptions(play), loadLocal: play.offline };
+        const usual = this.opener.getOptions(play);
+        const options = { ...usual, readingStrategy: readingStrategy ?? usual.readingStrategy, loadLocal: play.offline };
         this.known = await this.quizzes.getAttemptSummary(play.attempt.id, play.preflightData, options);
         this.isOld = false;
 

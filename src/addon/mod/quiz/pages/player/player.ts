@@ -268,6 +268,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                 this.keepHeight();
                 // What was read before does not know of it.
                 await this.loadPage(this.play()!.attempt.currentpage, CoreSitesReadingStrategy.OnlyNetwork);
+                if (this.play()!.offline) {
+                    await this.utils.ignoreErrors(this.overview.read(CoreSitesReadingStrategy.OnlyNetwork));
+                }
             });
         } catch (error) {
             this.screen.showError(error, 'Error performing action.');
