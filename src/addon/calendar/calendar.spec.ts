@@ -124,6 +124,7 @@ describe('Calendar', () => {
         const [first] = (await getDay()).filter(({ name }) => name === 'My lesson');
         const [second] = (await getDay(nextWeek)).filter(({ name }) => name === 'My lesson');
         expect(second).toMatchObject({ name: 'My lesson', eventcount: 3, repeatid: first.repeatid });
+        await calendar.getEvent(first.id);
         await reminders.followEvents([first, second], siteId);
         expect(await reminders.getEventReminders(second.id, siteId)).toHaveLength(1);
 
@@ -218,6 +219,14 @@ describe('Calendar', () => {
         setOnline(true);
         await sync.syncWaiting(siteId);
         expect(await readWritten()).toMatchObject({ name: 'My break', description });
+    });
+
+    it('shows the days of a month that was seen also without a connection', async () => {
+        await sync.submitEvent(undefined, eventOn(day, 'My picnic'), siteId);
+        await calendar.getMonthlyEvents(day.year(), day.month() + 1);
+        setOnline(false);
+        expect(await namesOn()).toEqual(['My picnic']);
+        await expect(namesOn(day.add(2, 'month'))).rejects.toBeTruthy();
     });
 
     it('keeps what months tell of an event when a list tells less', async () => {

@@ -14,6 +14,7 @@ import { CoreConstants } from '@singletons/constants';
 import { EVENT_TYPES, TIME_FORMATS } from '../constants';
 import { AddonCalendarLocalEventsProvider } from './local-events';
 import {
+    AddonCalendarDay,
     AddonCalendarEvent,
     AddonCalendarEventFormData,
     AddonCalendarEventType,
@@ -87,13 +88,23 @@ export class AddonCalendarProvider {
         options: AddonCalendarReadOptions = {},
     ): Promise<AddonCalendarEvent[]> {
         const site = await this.sites.getSite(options.siteId);
-        const { events } = await site.read<{ events: AddonCalendarEvent[] }>(
-            'core_calendar_get_calendar_day_view',
-            { year, month, day },
-            { ...this.getPreSets(this.getDayCacheKey(year, month, day), options), shape: { events: [EVENT_SHAPE] } },
-        );
+        try {
+            const { events } = await site.read<{ events: AddonCalendarEvent[] }>(
+                'core_calendar_get_calendar_day_view',
+                { year, month, day },
+                { ...this.getPreSets(this.getDayCacheKey(year, month, day), options), shape: { events: [EVENT_SHAPE] } },
+            );
 
-        return events;
+            return events;
+        } catch (error) {
+            // Whoever has seen the month has seen this day of it.
+            const seen = this.mayUseCopy(error, options) && (await this.findStoredDay(year, month, day, site.getId()));
+            if (!seen) {
+                throw error;
+            }
+
+            return seen.events;
+        }
     }
 
     async getUpcomingEvents(options: AddonCalendarReadOptions = {}): Promise<AddonCalendarEvent[]> {
@@ -157,10 +168,7 @@ export class AddonCalendarProvider {
         try {
             return await this.readEvent(site, id, options);
         } catch (error) {
-            // What the site refuses is gone, or was never for this user.
-            const mustAsk = options.readingStrategy === CoreSitesReadingStrategy.OnlyNetwork;
-            const copy =
-                mustAsk || this.utils.isWebServiceError(error) ? undefined : await this.localEvents.find(id, site.getId());
+            const copy = this.mayUseCopy(error, options) && (await this.localEvents.find(id, site.getId()));
             if (!copy) {
                 throw error;
             }
@@ -349,10 +357,24 @@ export class AddonCalendarProvider {
         return `${ROOT_CACHE_KEY}allowedEventTypes:`;
     }
 
+    /** What the site refuses is gone, or was never for this user. */
+    private mayUseCopy(error: unknown, { readingStrategy }: AddonCalendarReadOptions): boolean {
+        return readingStrategy !== CoreSitesReadingStrategy.OnlyNetwork && !this.utils.isWebServiceError(error);
+    }
+
+    private async findStoredDay(year: number, month: number, day: number, siteId: string): Promise<AddonCalendarDay | undefined> {
+        const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        const stored = await this.getMonthlyEvents(year, month, options).catch(() => undefined);
+
+        return stored?.weeks.flatMap(({ days }) => days).find(({ mday }) => mday === day);
+    }
+
     private async readEvent(site: CoreSite, id: number, options: AddonCalendarReadOptions): Promise<AddonCalendarEvent> {
         const preSets = {
             ...this.getPreSets(this.getEventCacheKey(id, options.filter), options),
             updateFrequency: CoreSite.FREQUENCY_RARELY,
+            // An event that the site says is gone must not look alive.
+            deleteCacheIfWSError: true,
         };
         if (site.wsAvailable('core_calendar_get_calendar_event_by_id')) {
             const { event } = await site.read<{ event: AddonCalendarEvent }>(
