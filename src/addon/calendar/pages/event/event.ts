@@ -11,8 +11,8 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import dayjs from 'dayjs';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -47,10 +47,10 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
         AddonCalendarRemindersComponent,
         AddonCalendarTitlePipe,
         CoreBackButtonComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreLinkDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButton,
         IonButtons,
@@ -72,7 +72,6 @@ export class AddonCalendarEventPage implements OnInit {
     private readonly getOpeningNav = injectOpeningNav();
     private readonly page = inject(NAV_PAGE);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
-    private readonly screen = new CoreScreen();
     private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
     private readonly siteId = this.site.getId();
     private readonly sync = inject(AddonCalendarSyncProvider);
@@ -84,9 +83,9 @@ export class AddonCalendarEventPage implements OnInit {
     private readonly reading = new AddonCalendarReading();
 
     private isDeleting = false;
+    protected readonly screen = new CoreScreen();
     protected readonly answer = signal<AddonCalendarEvent | undefined>(undefined);
-    protected readonly loadError = signal('');
-    protected readonly isLoaded = computed(() => !!this.answer() || !!this.loadError());
+    protected readonly isLoaded = computed(() => !!this.answer() || !!this.screen.loadError());
     /** The event as the user left it. */
     protected readonly event = computed(() => {
         const answer = this.answer();
@@ -216,7 +215,7 @@ export class AddonCalendarEventPage implements OnInit {
                 (readingStrategy) => this.calendar.getEvent(id, { siteId: this.siteId, readingStrategy }),
                 (event) => {
                     this.answer.set(event);
-                    this.loadError.set('');
+                    this.screen.loadError.set('');
                 },
             );
             if (this.canEdit()) {
@@ -233,7 +232,9 @@ export class AddonCalendarEventPage implements OnInit {
             if (isGone) {
                 void this.utils.ignoreErrors(this.reminders.forgetEvents([{ id }], this.siteId));
             }
-            this.loadError.set(this.translate.instant(isGone ? 'addon.calendar.eventgone' : 'addon.calendar.errorloadevent'));
+            this.screen.loadError.set(
+                this.translate.instant(isGone ? 'addon.calendar.eventgone' : 'addon.calendar.errorloadevent'),
+            );
         }
     }
 }

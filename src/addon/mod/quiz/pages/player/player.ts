@@ -24,8 +24,8 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreTurns } from '@classes/turns';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import type { CoreQuestionField } from '@core/question/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -68,9 +68,9 @@ const RETRY_INTERVAL = 30_000;
         AddonModQuizQuestionComponent,
         AddonModQuizQuestionListComponent,
         CoreBackButtonComponent,
-        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButton,
         IonButtons,
@@ -96,7 +96,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** All questions, shown in place of a page of them. */
     protected readonly summary = signal<AddonModQuizQuestionWSData[] | undefined>(undefined);
     protected readonly loaded = signal(false);
-    protected readonly loadError = signal('');
+    protected readonly screen = new CoreScreen();
     /** Whether answers are on their way. Nothing can be changed meanwhile. */
     protected readonly isBusy = signal(false);
 
@@ -129,7 +129,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private readonly page = inject(NAV_PAGE);
     private readonly quizHelper = inject(AddonModQuizHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
-    private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly sync = inject(AddonModQuizSyncProvider);
     private readonly translate = inject(TranslateService);
@@ -185,7 +184,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     protected async start(): Promise<void> {
         this.loaded.set(false);
-        this.loadError.set('');
+        this.screen.loadError.set('');
         // Answers that were given offline stay where they are while the attempt goes on.
         this.editing ??= this.sync.startEditing(this.quizId(), this.siteId);
         try {
@@ -211,7 +210,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                 return;
             }
             const fallback = this.quiz() ? 'addon.mod_quiz.errorgetquestions' : 'addon.mod_quiz.errorgetquiz';
-            this.loadError.set(this.dom.getErrorMessage(error) || this.translate.instant(fallback));
+            this.screen.showLoadError(error, fallback);
         } finally {
             this.loaded.set(true);
         }
