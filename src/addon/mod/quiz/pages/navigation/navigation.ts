@@ -10,6 +10,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { getState } from '@core/question/classes/states';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreScreen } from '@navigation/screen';
 
@@ -59,7 +60,7 @@ export class AddonModQuizNavigationModalPage implements OnInit {
     protected readonly answered = computed(() => {
         const asked = this.questions().filter(({ type }) => type !== 'description');
 
-        return { answered: asked.filter(({ state }) => state === 'complete').length, all: asked.length };
+        return { answered: asked.filter(({ state }) => isAnswered(state)).length, all: asked.length };
     });
 
     private readonly translate = inject(TranslateService);
@@ -88,3 +89,6 @@ export class AddonModQuizNavigationModalPage implements OnInit {
         return [name, status].filter(Boolean).join(', ');
     }
 }
+
+/** Answers that were checked on the way count as well. */
+const isAnswered = (state?: string) => state === 'complete' || (getState(state).finished && state !== 'gaveup');
