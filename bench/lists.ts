@@ -118,10 +118,12 @@ export async function compareLists(
             const opened = await open(target, shown);
             await slowDown(target, 1);
             // The app makes most rows while the user looks at the first ones.
-            await target.waitForFunction(([rows, length]) => document.querySelectorAll(rows).length >= length, [
-                shown.rows,
-                shown.length ?? 1000,
-            ] as const);
+            await target.waitForFunction(
+                ([rows, length]) => document.querySelectorAll(rows).length >= length,
+                [shown.rows, shown.length ?? 1000] as const,
+                // On a busy machine there are few idle moments.
+                { timeout: 180_000 },
+            );
             await slowDown(target, SLOWDOWN);
             const scrolled = await scroll(target, shown);
             await slowDown(target, 1);
