@@ -7,7 +7,6 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreWSProvider } from '@providers/ws';
 import { useActivities } from '@testing/activities';
-import { TestOverlays } from '@testing/overlays';
 
 import { AddonModPageIndexComponent } from './components/index/index';
 import { AddonModPageModule } from './page.module';
@@ -60,8 +59,7 @@ describe('Pages', () => {
         await tests.getModule(NAME);
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
         const { element } = await open();
-        await TestBed.inject(TestOverlays).nextAlert();
-        await vi.waitUntil(() => element.querySelector('core-empty-box ion-button'));
+        await vi.waitUntil(() => element.querySelector('core-load-error ion-button'));
     });
 
     it.each([

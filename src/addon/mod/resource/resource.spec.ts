@@ -7,7 +7,6 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
-import { TestOverlays } from '@testing/overlays';
 
 import { AddonModResourceIndexComponent } from './components/index/index';
 import { AddonModResourcePrefetchHandler } from './providers/prefetch-handler';
@@ -70,8 +69,7 @@ describe('Resources', () => {
         await tests.getModule('A little website');
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
         const { element } = await tests.open<AddonModResourceIndexComponent>('A little website');
-        expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toMatch(/network|connection|online/i);
-        expect(element.querySelector('core-empty-box ion-button')).toBeTruthy();
+        await vi.waitUntil(() => /network|connection|online/i.test(element.querySelector('core-load-error')?.textContent ?? ''));
     });
 
     it('never count as current when they lie elsewhere, and are left out if an old site cannot send them', async () => {
