@@ -66,7 +66,7 @@ test('a teacher rates a post offline, and sees what that makes of it once the si
     await post.getByRole('button', { name: 'Rating: None' }).click();
     await app.getByRole('menuitemradio', { name: '4' }).click();
     await expect(post.getByRole('button', { name: 'Rating: 4' })).toBeVisible();
-    await expect(app.getByText('is still on this device')).toBeVisible();
+    await expect(app.locator('page-addon-mod-forum-discussion').getByText('is still on this device')).toBeVisible();
 
     await context.setOffline(false);
     await expect(post).toContainText('Average of ratings: 4 (1)');

@@ -94,8 +94,12 @@ test('a quiz asks for its password, keeps answers when the app is killed, and en
     await expect(goneOn.getByRole('textbox')).toHaveValue('Reef knot');
 
     site.control.changeModule(site.control.findModule(name), { settings: { timelimit: 1 } });
-    await again.clock.fastForward('01:00');
     const review = again.locator('page-addon-mod-quiz-review');
+    // The app may still be waiting for an earlier answer of the site when the clock jumps.
+    await expect(async () => {
+        await again.clock.fastForward('01:00');
+        await expect(review).toBeVisible({ timeout: 5000 });
+    }).toPass();
     await expect(review).toContainText(/Question 2\s*Correct/);
     await expect(review).toContainText(/Question 3\s*Not answered/);
 });
