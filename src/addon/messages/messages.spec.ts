@@ -64,7 +64,7 @@ describe('Messages', () => {
     const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(AddonMessagesSyncProvider).syncWaiting(siteId);
     const getWaiting = () => TestBed.inject(AddonMessagesOfflineProvider).getAllMessages(siteId);
-    const getConversation = () => messages.getConversationBetweenUsers(MATEO, false, true, 0, 1, 0, 2, true, siteId);
+    const getConversation = () => messages.getConversationBetweenUsers(MATEO, { includePrivacyInfo: true, siteId });
     const send = (conversation: AddonMessagesConversation, text: string) =>
         messages.sendMessageToConversation(conversation, text, siteId);
     /** The last messages that the site has, oldest first. */

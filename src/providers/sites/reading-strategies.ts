@@ -14,6 +14,9 @@ export function getReadingStrategyPreSets(strategy?: CoreSitesReadingStrategy): 
     return strategy === undefined ? {} : { ...preSets[strategy] };
 }
 
-/** For callers that are told whether only what the site says now will do. */
-export const getIgnoreCachePreSets = (ignoreCache = false): CoreSiteWSPreSets =>
-    getReadingStrategyPreSets(ignoreCache ? CoreSitesReadingStrategy.OnlyNetwork : undefined);
+/** For callers that are told whether only what the site says now will do, or whether a stored answer of any age will. */
+export function getCachePreSets(ignoreCache = false, forceCache = false): CoreSiteWSPreSets {
+    const { OnlyNetwork, PreferCache } = CoreSitesReadingStrategy;
+
+    return getReadingStrategyPreSets(forceCache ? PreferCache : ignoreCache ? OnlyNetwork : undefined);
+}

@@ -4,7 +4,7 @@ import { CorePushNotificationsProvider } from '@core/pushnotifications/providers
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
-import { getIgnoreCachePreSets } from '@providers/sites/reading-strategies';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 
@@ -139,7 +139,7 @@ export class AddonCompetencyProvider {
                 cacheKey: this.getCourseCompetenciesCacheKey(courseId),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 shape: { competencies: ENTRIES_SHAPE },
-                ...getIgnoreCachePreSets(ignoreCache),
+                ...getCachePreSets(ignoreCache),
             },
         );
     }
@@ -185,7 +185,7 @@ export class AddonCompetencyProvider {
                 cacheKey: this.getCompetencyInCourseCacheKey(courseId, competencyId, id),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 shape: { usercompetencysummary: USER_SUMMARY_SHAPE },
-                ...getIgnoreCachePreSets(ignoreCache),
+                ...getCachePreSets(ignoreCache),
             },
         );
     }
@@ -262,7 +262,7 @@ export class AddonCompetencyProvider {
                 cacheKey: this.getCompetencySummaryCacheKey(competencyId, id),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 shape: { competency: { competency: { id: 0, shortname: '' } } },
-                ...getIgnoreCachePreSets(ignoreCache),
+                ...getCachePreSets(ignoreCache),
             },
         );
     }

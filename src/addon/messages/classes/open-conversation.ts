@@ -239,18 +239,19 @@ export class AddonMessagesOpenConversation {
 
     private async findConversation(
         conversationId?: number,
-        strategy = CoreSitesReadingStrategy.PreferNetwork,
+        readingStrategy = CoreSitesReadingStrategy.PreferNetwork,
     ): Promise<AddonMessagesConversation> {
         const { messages, siteId } = this;
+        const options = { includePrivacyInfo: true, siteId, readingStrategy };
         if (conversationId) {
-            return messages.getConversation(conversationId, false, true, 0, 1, 0, 2, true, siteId, undefined, strategy);
+            return messages.getConversation(conversationId, options);
         }
         const userId = this.userId()!;
         if (userId === this.currentUserId && messages.isSelfConversationEnabled()) {
-            return messages.getSelfConversation(0, 1, true, siteId, undefined, strategy);
+            return messages.getSelfConversation(options);
         }
 
-        return messages.getConversationBetweenUsers(userId, false, true, 0, 1, 0, 2, true, siteId, undefined, strategy);
+        return messages.getConversationBetweenUsers(userId, options);
     }
 
     private take(conversation: AddonMessagesConversation): void {

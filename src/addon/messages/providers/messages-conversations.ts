@@ -1,5 +1,6 @@
 import { CoreSite, CoreSiteReadPreSets } from '@providers/site';
 import type { CoreSitesReadingStrategy } from '@providers/sites/records';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 
 import { AddonMessagesSite } from './messages-site';
 import * as orders from './orders';
@@ -7,6 +8,7 @@ import type {
     AddonMessagesConversation,
     AddonMessagesConversationCounts,
     AddonMessagesConversationMessagesOptions,
+    AddonMessagesConversationOptions,
     AddonMessagesConversationPage,
     AddonMessagesConversationType,
     AddonMessagesMember,
@@ -32,6 +34,19 @@ const CONVERSATION_SHAPE = {
     'members?': [{ id: 0, fullname: '' }],
     'messages?': [{ id: 0, useridfrom: 0, text: '', timecreated: 0 }],
 } as const;
+
+/** The site knows these for conversations with others only. */
+const getMemberParams = ({
+    includeContactRequests = false,
+    includePrivacyInfo = false,
+    memberOffset = 0,
+    memberLimit = 2,
+}: AddonMessagesConversationOptions) => ({
+    includecontactrequests: Number(includeContactRequests),
+    includeprivacyinfo: Number(includePrivacyInfo),
+    memberoffset: memberOffset,
+    memberlimit: memberLimit,
+});
 
 /** Reads and changes conversations. Without a user these are the account's own. */
 export abstract class AddonMessagesConversations extends AddonMessagesSite {
@@ -67,7 +82,7 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
         const preSets: CoreSiteReadPreSets<{ conversations: AddonMessagesSiteConversation[] }> = {
             cacheKey: this.getCacheKeyForConversations(userId, type, favourites),
             shape: { conversations: [CONVERSATION_SHAPE] },
-            ...this.getCachePreSets(forceCache, ignoreCache),
+            ...getCachePreSets(ignoreCache, forceCache),
             ...this.sites.getReadingStrategyPreSets(readingStrategy),
         };
         const read = (more = {}) =>
@@ -107,111 +122,36 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
         );
     }
 
-    /** @param messageLimit How many of its messages to get with it. */
-    async getConversation(
-        conversationId: number,
-        includeContactRequests = false,
-        includePrivacyInfo = false,
-        messageOffset = 0,
-        messageLimit = 1,
-        memberOffset = 0,
-        memberLimit = 2,
-        newestFirst = true,
-        siteId?: string,
-        userId?: number,
-        readingStrategy?: CoreSitesReadingStrategy,
-    ): Promise<AddonMessagesConversation> {
-        const site = await this.sites.getSite(siteId);
-        userId ??= site.getUserId();
-        const conversation = await site.read<AddonMessagesSiteConversation>(
+    getConversation(conversationId: number, options: AddonMessagesConversationOptions = {}): Promise<AddonMessagesConversation> {
+        return this.readConversation(
             'core_message_get_conversation',
-            {
-                userid: userId,
-                conversationid: conversationId,
-                includecontactrequests: Number(includeContactRequests),
-                includeprivacyinfo: Number(includePrivacyInfo),
-                messageoffset: messageOffset,
-                messagelimit: messageLimit,
-                memberoffset: memberOffset,
-                memberlimit: memberLimit,
-                newestmessagesfirst: Number(newestFirst),
-            },
-            {
-                cacheKey: this.getCacheKeyForConversation(userId, conversationId),
-                shape: CONVERSATION_SHAPE,
-                ...this.sites.getReadingStrategyPreSets(readingStrategy),
-            },
+            { conversationid: conversationId, ...getMemberParams(options) },
+            (userId) => this.getCacheKeyForConversation(userId, conversationId),
+            options,
         );
-
-        return this.formatConversation(conversation, userId);
     }
 
     /** The conversation of two people alone. Fails with the code "errorconversationdoesnotexist" if they have none yet. */
-    async getConversationBetweenUsers(
+    getConversationBetweenUsers(
         otherUserId: number,
-        includeContactRequests = false,
-        includePrivacyInfo = false,
-        messageOffset = 0,
-        messageLimit = 1,
-        memberOffset = 0,
-        memberLimit = 2,
-        newestFirst = true,
-        siteId?: string,
-        userId?: number,
-        readingStrategy?: CoreSitesReadingStrategy,
+        options: AddonMessagesConversationOptions = {},
     ): Promise<AddonMessagesConversation> {
-        const site = await this.sites.getSite(siteId);
-        userId ??= site.getUserId();
-        const conversation = await site.read<AddonMessagesSiteConversation>(
+        return this.readConversation(
             'core_message_get_conversation_between_users',
-            {
-                userid: userId,
-                otheruserid: otherUserId,
-                includecontactrequests: Number(includeContactRequests),
-                includeprivacyinfo: Number(includePrivacyInfo),
-                messageoffset: messageOffset,
-                messagelimit: messageLimit,
-                memberoffset: memberOffset,
-                memberlimit: memberLimit,
-                newestmessagesfirst: Number(newestFirst),
-            },
-            {
-                cacheKey: this.getCacheKeyForConversationBetweenUsers(userId, otherUserId),
-                shape: CONVERSATION_SHAPE,
-                ...this.sites.getReadingStrategyPreSets(readingStrategy),
-            },
+            { otheruserid: otherUserId, ...getMemberParams(options) },
+            (userId) => this.getCacheKeyForConversationBetweenUsers(userId, otherUserId),
+            options,
         );
-
-        return this.formatConversation(conversation, userId);
     }
 
     /** The user's conversation with themselves, for notes. */
-    async getSelfConversation(
-        messageOffset = 0,
-        messageLimit = 1,
-        newestFirst = true,
-        siteId?: string,
-        userId?: number,
-        readingStrategy?: CoreSitesReadingStrategy,
-    ): Promise<AddonMessagesConversation> {
-        const site = await this.sites.getSite(siteId);
-        userId ??= site.getUserId();
-        const conversation = await site.read<AddonMessagesSiteConversation>(
+    getSelfConversation(options: AddonMessagesConversationOptions = {}): Promise<AddonMessagesConversation> {
+        return this.readConversation(
             'core_message_get_self_conversation',
-            {
-                userid: userId,
-                messageoffset: messageOffset,
-                messagelimit: messageLimit,
-                newestmessagesfirst: Number(newestFirst),
-            },
-            {
-                cacheKey: this.getCacheKeyForSelfConversation(userId),
-                shape: CONVERSATION_SHAPE,
-                ...this.sites.getReadingStrategyPreSets(readingStrategy),
-            },
+            {},
+            (userId) => this.getCacheKeyForSelfConversation(userId),
+            options,
         );
-
-        return this.formatConversation(conversation, userId);
     }
 
     /** @param limitTo 0 for all. */
@@ -417,5 +357,39 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
 
     private async invalidateChanged(conversationIds: number[], site: CoreSite, userId: number): Promise<void> {
         await Promise.allSettled(conversationIds.map((id) => this.invalidateConversation(id, site.getId(), userId)));
+    }
+
+    private async readConversation(
+        method: string,
+        params: Record<string, number>,
+        getCacheKey: (userId: number) => string,
+        {
+            messageOffset = 0,
+            messageLimit = 1,
+            newestFirst = true,
+            siteId,
+            readingStrategy,
+            ...options
+        }: AddonMessagesConversationOptions,
+    ): Promise<AddonMessagesConversation> {
+        const site = await this.sites.getSite(siteId);
+        const { userId = site.getUserId() } = options;
+        const conversation = await site.read<AddonMessagesSiteConversation>(
+            method,
+            {
+                userid: userId,
+                ...params,
+                messageoffset: messageOffset,
+                messagelimit: messageLimit,
+                newestmessagesfirst: Number(newestFirst),
+            },
+            {
+                cacheKey: getCacheKey(userId),
+                shape: CONVERSATION_SHAPE,
+                ...this.sites.getReadingStrategyPreSets(readingStrategy),
+            },
+        );
+
+        return this.formatConversation(conversation, userId);
     }
 }

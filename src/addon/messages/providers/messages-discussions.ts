@@ -1,5 +1,6 @@
 import type { CoreSiteReadPreSets, CoreSiteWSPreSets } from '@providers/site';
 import type { CoreSitesReadingStrategy } from '@providers/sites/records';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 
 import { AddonMessagesPeople } from './messages-people';
 import { AddonMessagesSite } from './messages-site';
@@ -204,7 +205,7 @@ export abstract class AddonMessagesDiscussionsReading extends AddonMessagesPeopl
 
         return this.getMessages(
             { read: 0, limitfrom: 0, limitnum, useridto: site.getUserId(), useridfrom: 0 },
-            this.getCachePreSets(forceCache, ignoreCache),
+            getCachePreSets(ignoreCache, forceCache),
             toDisplay,
             site.getId(),
         );

@@ -297,9 +297,10 @@ export abstract class AddonMessagesPeople extends AddonMessagesConversations {
     }
 
     private async invalidateConversationWith(userId: number, siteId: string): Promise<void> {
-        const strategy = CoreSitesReadingStrategy.PreferCache;
-        const read = this.getConversationBetweenUsers(userId, false, false, 0, 1, 0, 2, true, siteId, undefined, strategy);
-        const { id } = await read;
+        const { id } = await this.getConversationBetweenUsers(userId, {
+            siteId,
+            readingStrategy: CoreSitesReadingStrategy.PreferCache,
+        });
         await Promise.all([this.invalidateConversation(id, siteId), this.invalidateConversationMembers(id, siteId)]);
     }
 

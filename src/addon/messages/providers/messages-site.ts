@@ -6,7 +6,6 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreSitesReadingStrategy } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonMessagesOfflineProvider } from './messages-offline';
@@ -193,13 +192,6 @@ export abstract class AddonMessagesSite {
     protected async invalidate(getKey: (site: CoreSite) => string, siteId?: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
         await site.invalidateWsCacheForKey(getKey(site));
-    }
-
-    /** @param forceCache Whether a stored answer of any age will do; `ignoreCache` counts only without it. */
-    protected getCachePreSets(forceCache = false, ignoreCache = false): CoreSiteWSPreSets {
-        const { PreferCache, OnlyNetwork } = CoreSitesReadingStrategy;
-
-        return this.sites.getReadingStrategyPreSets(forceCache ? PreferCache : ignoreCache ? OnlyNetwork : undefined);
     }
 
     /** Later pages are never stored, since they would not fit newer first ones. */

@@ -130,6 +130,23 @@ export interface AddonMessagesConversationMessagesOptions {
     siteId?: string;
 }
 
+/** What to get with a conversation. */
+export interface AddonMessagesConversationOptions {
+    includeContactRequests?: boolean;
+    includePrivacyInfo?: boolean;
+    messageOffset?: number;
+    /** 1 when absent. */
+    messageLimit?: number;
+    memberOffset?: number;
+    /** 2 when absent. */
+    memberLimit?: number;
+    newestFirst?: boolean;
+    /** The account's user when absent. */
+    userId?: number;
+    siteId?: string;
+    readingStrategy?: CoreSitesReadingStrategy;
+}
+
 /** How many conversations of each kind there are, or are unread. */
 export interface AddonMessagesConversationCounts {
     favourites: number;

@@ -5,7 +5,7 @@ import { CorePushNotificationsProvider } from '@core/pushnotifications/providers
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
-import { getIgnoreCachePreSets } from '@providers/sites/reading-strategies';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -104,7 +104,7 @@ export class AddonNotesProvider {
                 cacheKey: this.getNotesCacheKey(courseid, userid),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 shape: { 'sitenotes?': NOTES_SHAPE, 'coursenotes?': NOTES_SHAPE, 'personalnotes?': NOTES_SHAPE },
-                ...getIgnoreCachePreSets(ignoreCache),
+                ...getCachePreSets(ignoreCache),
             },
         );
         if (!onlyOnline) {

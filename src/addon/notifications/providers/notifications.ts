@@ -8,6 +8,7 @@ import { CoreEventSiteData } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -301,14 +302,7 @@ export class AddonNotificationsProvider {
     }
 
     private getPreSets(forceCache: boolean, ignoreCache: boolean): CoreSiteWSPreSets {
-        const mayBeStored = forceCache || !ignoreCache;
-
-        return {
-            cacheKey: this.getNotificationsCacheKey(),
-            omitExpires: forceCache,
-            getFromCache: mayBeStored,
-            emergencyCache: mayBeStored,
-        };
+        return { cacheKey: this.getNotificationsCacheKey(), ...getCachePreSets(ignoreCache, forceCache) };
     }
 
     /** What was newest in a list that people see is no news for the desktop app any more. */

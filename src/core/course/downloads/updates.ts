@@ -6,7 +6,7 @@ import type { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreConstants } from '@singletons/constants';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreSitesProvider } from '@providers/sites';
-import { getIgnoreCachePreSets } from '@providers/sites/reading-strategies';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalWarning } from '@providers/ws/records';
@@ -107,7 +107,7 @@ export class CoreCourseModuleUpdatesCheck {
             {
                 cacheKey: `${this.getCacheKey(courseId)}:${module.id}`,
                 shape: UPDATES_SHAPE,
-                ...getIgnoreCachePreSets(ignoreCache),
+                ...getCachePreSets(ignoreCache),
             },
         );
         if (!instances?.length) {

@@ -7,7 +7,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import { GroupMode } from './groups-constants';
 import { CoreSitesProvider } from '@providers/sites';
-import { getIgnoreCachePreSets } from '@providers/sites/reading-strategies';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 
 export interface CoreGroup {
     id: number;
@@ -207,7 +207,7 @@ export class CoreGroupsProvider {
         return {
             cacheKey,
             updateFrequency: CoreSite.FREQUENCY_RARELY,
-            ...getIgnoreCachePreSets(ignoreCache),
+            ...getCachePreSets(ignoreCache),
         };
     }
 

@@ -5,7 +5,7 @@ import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
-import { getIgnoreCachePreSets } from '@providers/sites/reading-strategies';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -59,7 +59,7 @@ export class CoreGradesProvider {
             {
                 cacheKey: this.getCourseGradesItemsCacheKey(courseId, userId, groupId),
                 shape: { usergrades: [{ gradeitems: [{ id: 0 }] }] },
-                ...getIgnoreCachePreSets(ignoreCache),
+                ...getCachePreSets(ignoreCache),
             },
         );
         if (!usergrades[0]) {
@@ -84,7 +84,7 @@ export class CoreGradesProvider {
             {
                 cacheKey: this.getCourseGradesCacheKey(courseId, userId),
                 shape: { tables: [{ maxdepth: 0, tabledata: [] }] },
-                ...getIgnoreCachePreSets(ignoreCache),
+                ...getCachePreSets(ignoreCache),
             },
         );
         if (!tables[0]) {

@@ -6,7 +6,7 @@ import { CorePushNotificationsProvider } from '@core/pushnotifications/providers
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
-import { getIgnoreCachePreSets } from '@providers/sites/reading-strategies';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -166,7 +166,7 @@ export class CoreUserProvider {
                 cacheKey: this.getParticipantsListCacheKey(courseId),
                 shape: USERS_SHAPE,
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
-                ...getIgnoreCachePreSets(ignoreCache),
+                ...getCachePreSets(ignoreCache),
             },
         );
         this.keep(participants, site.getId());

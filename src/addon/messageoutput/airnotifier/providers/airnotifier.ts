@@ -4,7 +4,7 @@ import { CoreConfigConstants } from '@configconstants';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
-import { getIgnoreCachePreSets } from '@providers/sites/reading-strategies';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreWSError, CoreWSErrorFields } from '@providers/ws';
 
 const GET_DEVICES = 'message_airnotifier_get_user_devices';
@@ -43,7 +43,7 @@ export class AddonMessageOutputAirnotifierProvider {
             {
                 cacheKey: this.getUserDevicesCacheKey(),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
-                ...getIgnoreCachePreSets(ignoreCache),
+                ...getCachePreSets(ignoreCache),
                 shape: { devices: [{ id: 0 }] },
             },
         );

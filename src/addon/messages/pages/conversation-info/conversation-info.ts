@@ -81,17 +81,11 @@ export class AddonMessagesConversationInfoPage implements OnInit {
     }
 
     async fetchData(): Promise<void> {
-        const conversation = this.messages.getConversation(
-            this.conversationId(),
-            false,
-            true,
-            0,
-            0,
-            undefined,
-            undefined,
-            undefined,
-            this.siteId,
-        );
+        const conversation = this.messages.getConversation(this.conversationId(), {
+            includePrivacyInfo: true,
+            messageLimit: 0,
+            siteId: this.siteId,
+        });
         const [read] = await Promise.allSettled([conversation, this.members.load(true)]);
         if (read.status === 'fulfilled') {
             this.conversation.set(read.value);

@@ -168,7 +168,9 @@ export class AddonMessagesConversationActions {
     ): void {
         this.changed(change);
         // So that the change shows without a connection too.
-        void this.utils.ignoreErrors(this.messages.getConversation(conversationId, false, true, 0, 1, 0, 2, true, this.siteId));
+        void this.utils.ignoreErrors(
+            this.messages.getConversation(conversationId, { includePrivacyInfo: true, siteId: this.siteId }),
+        );
         this.events.trigger(AddonMessagesProvider.UPDATE_CONVERSATION_LIST_EVENT, { conversationId, action, value }, this.siteId);
     }
 }

@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
@@ -50,7 +51,7 @@ export class CoreCourseCompletions {
         const user = userId || site.getUserId();
         const preSets: CoreSiteWSPreSets = {
             cacheKey: this.getCacheKey(courseId, user),
-            ...(forceCache ? { omitExpires: true } : ignoreCache ? { getFromCache: false, emergencyCache: false } : {}),
+            ...getCachePreSets(ignoreCache, forceCache),
         };
         const { statuses } = await site.read<{ statuses: CoreCourseModuleCompletionData[] }>(
             'core_completion_get_activities_completion_status',

@@ -4,7 +4,7 @@ import { CoreError } from '@classes/error';
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
-import { getIgnoreCachePreSets } from '@providers/sites/reading-strategies';
+import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreWSError } from '@providers/ws/error';
 import { CoreWSExternalWarning } from '@providers/ws/records';
 
@@ -58,7 +58,13 @@ export class CoreCourseModuleReader {
             if (!course) {
                 throw error;
             }
-            sections = await CoreCourse.instance.getSections(course, false, false, this.getPreSets(options), siteId);
+            sections = await CoreCourse.instance.getSections(
+                course,
+                false,
+                false,
+                getCachePreSets(options.ignoreCache, options.preferCache),
+                siteId,
+            );
         }
 
         const module = sections
@@ -138,7 +144,7 @@ export class CoreCourseModuleReader {
             modName ? { name: 'modname', value: modName } : { name: 'cmid', value: moduleId },
         ];
         const preSets: CoreSiteWSPreSets = {
-            ...this.getPreSets(options),
+            ...getCachePreSets(options.ignoreCache, options.preferCache),
             cacheKey: modName ? this.getTypeCacheKey(modName) : this.getModuleCacheKey(moduleId),
             updateFrequency: CoreSite.FREQUENCY_RARELY,
         };
@@ -186,14 +192,6 @@ export class CoreCourseModuleReader {
         }
 
         return cm;
-    }
-
-    private getPreSets({ preferCache, ignoreCache }: ModuleReadingOptions): CoreSiteWSPreSets {
-        if (preferCache) {
-            return { omitExpires: true };
-        }
-
-        return getIgnoreCachePreSets(ignoreCache);
     }
 
     private getModuleCacheKey(moduleId: number): string {
