@@ -165,6 +165,11 @@ export class AddonMessagesDiscussionPage implements OnInit {
         }
     }
 
+    ionViewWillLeave(): void {
+        // The same conversation may open again above this one.
+        this.draft.save();
+    }
+
     ionViewDidLeave(): void {
         this.talk.isSeen = false;
     }
