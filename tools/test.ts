@@ -1,6 +1,7 @@
 // Everything that is checked: types, style, unit tests, the production build, and flows in a real browser against it.
 import { spawn } from 'node:child_process';
 import type { AddressInfo } from 'node:net';
+import { availableParallelism } from 'node:os';
 import { styleText } from 'node:util';
 
 import { requireChromium } from './chromium.ts';
@@ -10,6 +11,11 @@ interface Result {
     passed: number;
     failed: number;
 }
+
+/** More at once than there are cores ends no sooner, and lets what has a time limit run into it. */
+const cores = availableParallelism();
+/** The flows take the longest, so most cores are theirs. */
+const flowWorkers = Number(process.env['E2E_WORKERS'] ?? Math.max(1, Math.floor(cores * 0.75)));
 
 const totals: Result = { passed: 0, failed: 0 };
 const started = Date.now();
@@ -61,7 +67,7 @@ try {
     process.exit(1);
 }
 
-/** The flows take the longest, so they start as soon as there is something to run them on. */
+/** The flows start as soon as there is something to run them on. */
 async function buildAndFollow(): Promise<void> {
     if (!(await check('build', 'node', ['tools/build.ts', '--configuration', 'production,demo']))) {
         return;
@@ -70,19 +76,22 @@ async function buildAndFollow(): Promise<void> {
     const { port } = server.address() as AddressInfo;
     await check('flows in the browser', 'npm', ['run', '--silent', 'e2e'], {
         E2E_APP_PORT: String(port),
-        E2E_WORKERS: process.env['E2E_WORKERS'] ?? '6',
+        E2E_WORKERS: String(flowWorkers),
     });
     server.close();
     server.closeAllConnections();
 }
 
-await Promise.all([
-    buildAndFollow(),
-    check('types', 'npm', ['run', '--silent', 'types']),
-    check('lint', 'npm', ['run', '--silent', 'lint']),
-    check('unit tests', 'npm', ['run', '--silent', 'unit']),
-    check('demo site and tools', 'npm', ['run', '--silent', 'unit:node']),
-]);
+/** What needs no browser runs beside them, one after the other. */
+async function checkSources(): Promise<void> {
+    const workers = { VITEST_MAX_WORKERS: process.env['VITEST_MAX_WORKERS'] ?? String(Math.max(1, cores - flowWorkers)) };
+    await check('types', 'npm', ['run', '--silent', 'types']);
+    await check('lint', 'npm', ['run', '--silent', 'lint']);
+    await check('demo site and tools', 'npm', ['run', '--silent', 'unit:node'], workers);
+    await check('unit tests', 'npm', ['run', '--silent', 'unit'], workers);
+}
+
+await Promise.all([buildAndFollow(), checkSources()]);
 
 console.log(`In ${((Date.now() - started) / 1000).toFixed(0)} s:`);
 console.log(`${totals.passed} passed, ${totals.failed} failed`);
