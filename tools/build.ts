@@ -33,7 +33,7 @@ const defaults = { configuration: 'production,demo', demoSite: 'http://localhost
 /** Tells one state of the sources, and one way of building them, from any other. */
 function fingerprint(options: Required<BuildOptions>): string {
     const hash = createHash('sha256').update(JSON.stringify(options));
-    for (const file of globSync(['src/**/*', 'tools/{build,compress,features,lang,licenses}.ts', '*.json'], {
+    for (const file of globSync(['src/**/*', 'tools/{build,compress,features,lang,licenses,site-scope}.ts', '*.json'], {
         cwd: root,
         exclude: ['**/*.generated.ts'],
     }).sort()) {

@@ -1,12 +1,14 @@
-// Writes what is collected: the texts and modules of the features, and the licenses of packages. Builds, types and tests need them.
+// Writes what is collected: the texts and modules of the features, what sites may use of them, and the licenses of packages. Builds, types and tests need them.
 import { writeFeatures } from './features.ts';
 import { writeLanguages } from './lang.ts';
 import { writeLicenses } from './licenses.ts';
+import { writeSiteScope } from './site-scope.ts';
 
 export function collect(): void {
     writeLanguages();
     writeFeatures();
     writeLicenses();
+    writeSiteScope();
 }
 
 if (import.meta.main) {

@@ -1,0 +1,122 @@
+import { CompilerFacadeImpl } from '@angular/compiler';
+import { ChangeDetectionStrategy, NO_ERRORS_SCHEMA, Type, ViewEncapsulation } from '@angular/core';
+
+import * as instructions from './instructions';
+import { PARTS } from './parts';
+
+/** What the framework keeps of a component, as far as it is needed here. */
+interface View {
+    id: string;
+    type: Type<unknown>;
+    directiveDefs: () => unknown[];
+    pipeDefs: () => unknown[];
+    schemas: unknown[];
+}
+
+/** What the build leaves on the classes of components, directives and pipes. */
+interface Compiled {
+    ɵcmp?: unknown;
+    ɵdir?: unknown;
+    ɵpipe?: unknown;
+}
+
+const NAME = 'SiteTemplate';
+const ADDRESS = `ng:///${NAME}.html`;
+/** The same template comes again with each refresh, and compiling is slow. */
+const KEPT_VIEWS = 50;
+
+/** Gives classes the views that templates describe. */
+export class TemplateCompiler {
+    private readonly facade = new CompilerFacadeImpl();
+    private readonly views = new Map<string, { view: View; extraParts: readonly Type<unknown>[] }>();
+    private compiled = 0;
+
+    /** Throws when the template has a mistake. */
+    compile(template: string, type: Type<unknown>, extraParts: readonly Type<unknown>[]): void {
+        const view = { ...(this.findView(template, extraParts) ?? this.createView(template, type, extraParts)), type };
+        // The last one used, since the framework notes on it what it learns while drawing.
+        this.views.delete(template);
+        this.views.set(template, { view, extraParts });
+        if (this.views.size > KEPT_VIEWS) {
+            this.views.delete(this.views.keys().next().value!);
+        }
+        // Not standalone: the framework would keep such a class for ever.
+        Object.assign(type, { ɵcmp: view, ɵfac: () => new type() });
+    }
+
+    private findView(template: string, extraParts: readonly Type<unknown>[]): View | undefined {
+        const known = this.views.get(template);
+        const isSame =
+            known?.extraParts.length === extraParts.length && extraParts.every((part, index) => part === known.extraParts[index]);
+
+        return isSame ? known.view : undefined;
+    }
+
+    private createView(template: string, type: Type<unknown>, extraParts: readonly Type<unknown>[]): View {
+        let view: View;
+        try {
+            view = this.parse(template, type);
+        } catch (error) {
+            try {
+                view = this.parse(escapeLoneSigns(template), type);
+            } catch {
+                throw error;
+            }
+        }
+
+        const parts = [...PARTS, ...extraParts] as Compiled[];
+        view.id = `site-${++this.compiled}`;
+        view.directiveDefs = () => parts.map((part) => part.ɵcmp ?? part.ɵdir).filter((part) => part);
+        view.pipeDefs = () => parts.map((part) => part.ɵpipe).filter((part) => part);
+        view.schemas = [NO_ERRORS_SCHEMA];
+
+        return view;
+    }
+
+    private parse(template: string, type: Type<unknown>): View {
+        return this.facade.compileComponent(instructions, ADDRESS, {
+            name: NAME,
+            type,
+            typeArgumentCount: 0,
+            typeSourceSpan: this.facade.createParseSourceSpan('Component', NAME, ADDRESS),
+            selector: 'core-site-template',
+            template,
+            host: {},
+            propMetadata: {},
+            inputs: [],
+            outputs: [],
+            queries: [],
+            viewQueries: [],
+            lifecycle: { usesOnChanges: false },
+            usesInheritance: false,
+            exportAs: null,
+            providers: null,
+            viewProviders: null,
+            isStandalone: false,
+            isSignal: false,
+            hostDirectives: null,
+            controlCreate: null,
+            legacyOptionalChaining: false,
+            preserveWhitespaces: false,
+            styles: [],
+            declarations: [],
+            // Scripts of sites change plain fields whenever they like.
+            changeDetection: ChangeDetectionStrategy.Eager,
+            encapsulation: ViewEncapsulation.Emulated,
+            hasDirectiveDependencies: true,
+        } as never) as View;
+    }
+}
+
+const BLOCK = /@(?:if|else|for|empty|switch|case|default|let)\b/;
+
+/** A brace or "@if you want" in a text is a mistake today, and was none when many templates were written. */
+function escapeLoneSigns(template: string): string {
+    const hasBlocks = /@(?:if|for|switch)\s*\(/.test(template);
+
+    return template.replace(/<style[\s\S]*?<\/style>|\{\{[\s\S]*?\}\}|<[^>]*>|@\w*|[{}]/g, (match) => {
+        const isLone = match[0] === '@' ? !hasBlocks || !BLOCK.test(match) : match.length === 1 && !hasBlocks;
+
+        return isLone ? `&#${match.charCodeAt(0)};${match.slice(1)}` : match;
+    });
+}

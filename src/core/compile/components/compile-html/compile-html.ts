@@ -1,0 +1,248 @@
+import {
+    ChangeDetectionStrategy,
+    ChangeDetectorRef,
+    Component,
+    ComponentRef,
+    ElementRef,
+    inject,
+    input,
+    KeyValueDiffers,
+    NgZone,
+    OnChanges,
+    OnDestroy,
+    output,
+    signal,
+    SimpleChanges,
+    Type,
+    viewChild,
+    ViewContainerRef,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { NavController } from '@navigation/nav-controller';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreCompileProvider } from '../../providers/compile';
+import { addHooks, Instance, noticeUse } from './instance';
+
+/** Calls for a function of the template's component that waits until there is one. */
+interface PendingCall extends PromiseWithResolvers<unknown> {
+    params: unknown[];
+}
+
+/** Shows a template that a site sends, and runs the script that belongs to it. */
+@Component({
+    selector: 'core-compile-html',
+    template: '<core-loading [hideUntil]="loaded()"><ng-container #anchor /></core-loading>',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreLoadingComponent],
+})
+export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
+    /** Nothing is shown until there is a text, be it an empty one. */
+    readonly text = input<string>();
+    readonly javascript = input<string>();
+    /** Values for the template and the script. Later changes reach them too, also those made inside this record. */
+    readonly jsData = input<Record<string, unknown>>();
+    /** Components, directives and pipes that this template may use besides the usual ones. */
+    readonly extraImports = input<readonly Type<unknown>[]>([]);
+    readonly extraProviders = input<readonly Type<object>[]>([]);
+    /** Begins anew with the same template and script whenever it turns true or 1. */
+    readonly forceCompile = input<unknown>();
+
+    /** Gives the instance before its script runs. */
+    readonly created = output<object>();
+    readonly compiling = output<boolean>();
+
+    protected readonly loaded = signal(false);
+
+    private readonly compile = inject(CoreCompileProvider);
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCompileHtmlComponent');
+    private readonly zone = inject(NgZone);
+    private readonly changeDetector = inject(ChangeDetectorRef);
+    private readonly navController = inject(NavController, { optional: true }) ?? undefined;
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly differ = inject(KeyValueDiffers).find({}).create<string, unknown>();
+    private readonly anchor = viewChild.required('anchor', { read: ViewContainerRef });
+
+    private componentInstance?: Instance;
+    private componentRef?: ComponentRef<object>;
+    private readonly pendingCalls = new Map<string, PendingCall>();
+    /** Counts up, so that a compilation knows whether a newer one has begun. */
+    private compilation = 0;
+    private creatingComponent = false;
+    private isDrawing = false;
+    private drawingError = '';
+
+    constructor() {
+        this.zone.onMicrotaskEmpty.pipe(takeUntilDestroyed()).subscribe(() => this.zone.run(() => this.draw()));
+    }
+
+    ngOnChanges({ text, javascript, forceCompile }: SimpleChanges): void {
+        if (this.text() !== undefined && (text || javascript || (forceCompile && this.utils.isTrueOrOne(this.forceCompile())))) {
+            void this.compileTemplate(this.text()!);
+        }
+    }
+
+    ngOnDestroy(): void {
+        this.compilation++;
+        this.componentRef?.destroy();
+        this.settlePendingCalls();
+    }
+
+    /**
+     * Calls a function of the template's component. Gives nothing when it has none of that name.
+     *
+     * @param callWhenCreated Whether to wait for the component, and give a promise, while there is none. Calls of the same name that wait
+     * become one.
+     */
+    callComponentFunction(name: string, params: unknown[] = [], callWhenCreated = true): unknown {
+        if (this.componentInstance) {
+            return callFunction(this.componentInstance, name, params);
+        }
+        if (!callWhenCreated) {
+            return undefined;
+        }
+        const call = this.pendingCalls.get(name) ?? { ...Promise.withResolvers<unknown>(), params };
+        call.params = params;
+        this.pendingCalls.set(name, call);
+
+        return call.promise;
+    }
+
+    /** Gives the instance all values again. */
+    setInputData(): void {
+        if (this.componentInstance) {
+            Object.assign(this.componentInstance, this.jsData());
+        }
+    }
+
+    private async compileTemplate(text: string): Promise<void> {
+        const compilation = ++this.compilation;
+        this.creatingComponent = true;
+        this.compiling.emit(true);
+        try {
+            const type = await this.compile.createAndCompileComponent(text, this.getComponentClass(), this.extraImports());
+            if (compilation === this.compilation) {
+                this.show(type);
+            }
+        } catch (error) {
+            if (compilation === this.compilation) {
+                void this.dom.showErrorModal(error);
+                if (!this.componentInstance) {
+                    this.settlePendingCalls();
+                }
+            }
+        }
+        if (compilation === this.compilation) {
+            this.loaded.set(true);
+            this.creatingComponent = false;
+            this.compiling.emit(false);
+        }
+    }
+
+    private show(type: Type<object>): void {
+        this.componentRef?.destroy();
+        this.drawingError = '';
+        this.componentRef = this.anchor().createComponent(type);
+        // A template that fails while it is drawn would stop everything behind it on the page, so it is drawn apart.
+        this.componentRef.changeDetectorRef.detach();
+        this.created.emit(this.componentInstance!);
+        this.draw();
+    }
+
+    /** A class for one compilation. */
+    private getComponentClass(): Type<object> {
+        const prepare = <T extends object>(instance: T) => this.prepareInstance(instance);
+        class CoreCompileHtmlFakeComponent {
+            constructor() {
+                return prepare(this);
+            }
+        }
+        addHooks(CoreCompileHtmlFakeComponent, (instance) => this.initialiseInstance(instance));
+
+        return CoreCompileHtmlFakeComponent;
+    }
+
+    private prepareInstance<T extends object>(instance: T): T {
+        Object.assign(instance, { dataObject: {}, dataArray: [] });
+        this.compile.injectLibraries(instance, this.extraProviders());
+        const redraw = () => this.draw();
+        Object.assign(
+            instance,
+            {
+                // Of the view that is drawn apart.
+                ChangeDetectorRef: Object.assign(Object.create(this.changeDetector), {
+                    detectChanges: redraw,
+                    markForCheck: redraw,
+                }),
+                NavController: this.navController,
+                componentContainer: this.element,
+            },
+            this.jsData(),
+        );
+        const noticed = noticeUse(instance, this.zone);
+        this.componentInstance = noticed as Instance;
+
+        return noticed;
+    }
+
+    private initialiseInstance(instance: Instance): void {
+        const javascript = this.javascript();
+        if (javascript) {
+            this.compile.executeJavascript(instance, javascript);
+        }
+        this.settlePendingCalls(instance);
+    }
+
+    /** Makes the calls that wait. Without an instance they end with nothing, so that nobody waits for ever. */
+    private settlePendingCalls(instance: Instance = {}): void {
+        const calls = [...this.pendingCalls];
+        this.pendingCalls.clear();
+        for (const [name, { params, resolve, reject }] of calls) {
+            try {
+                resolve(callFunction(instance, name, params));
+            } catch (error) {
+                reject(error);
+            }
+        }
+    }
+
+    private draw(): void {
+        if (!this.componentRef || this.isDrawing) {
+            return;
+        }
+        this.isDrawing = true;
+        try {
+            this.forwardData();
+            this.componentRef.changeDetectorRef.detectChanges();
+            this.drawingError = '';
+        } catch (error) {
+            // It may well recover when its data comes.
+            if (this.drawingError !== String(error)) {
+                this.drawingError = String(error);
+                this.logger.error('Error showing template', error, this.text());
+            }
+        } finally {
+            this.isDrawing = false;
+        }
+    }
+
+    private forwardData(): void {
+        const changes = this.creatingComponent ? null : this.differ.diff(this.jsData() ?? {});
+        if (changes) {
+            this.setInputData();
+            callFunction(this.componentInstance!, 'ngOnChanges', [this.dom.createChangesFromKeyValueDiff(changes)]);
+        }
+    }
+}
+
+function callFunction(instance: Instance, name: string, params: unknown[]): unknown {
+    const member = instance[name];
+
+    return typeof member === 'function' ? member.apply(instance, params) : undefined;
+}

@@ -1,0 +1,52 @@
+import { NgZone, Type } from '@angular/core';
+
+/** What a template is bound to, and its script is run with. */
+export type Instance = Record<string, unknown>;
+
+/** The framework takes these from the class, and scripts set them on the instance. */
+const HOOKS = ['ngAfterContentInit', 'ngAfterViewInit', 'ngOnDestroy'];
+
+/** Has the framework call the hooks that a script sets. The script itself runs in the first one. */
+export function addHooks(type: Type<object>, initialise: (instance: Instance) => void): void {
+    type.prototype.ngOnInit = function (this: Instance) {
+        initialise(this);
+    };
+    for (const name of HOOKS) {
+        type.prototype[name] = function (this: Instance) {
+            const own = Object.hasOwn(this, name) ? this[name] : undefined;
+            if (typeof own === 'function') {
+                own.call(this);
+            }
+        };
+    }
+}
+
+/**
+ * After an `await` a script runs where the framework does not see it, and what it sets would not reach the screen. So the instance
+ * itself tells when it is used there.
+ */
+export function noticeUse<T extends object>(instance: T, zone: NgZone): T {
+    let isNoticed = false;
+    const notice = () => {
+        if (!isNoticed && !NgZone.isInAngularZone()) {
+            isNoticed = true;
+            setTimeout(() => {
+                isNoticed = false;
+                zone.run(() => undefined);
+            });
+        }
+    };
+
+    return new Proxy(instance, {
+        get: (target, key, receiver) => {
+            notice();
+
+            return Reflect.get(target, key, receiver);
+        },
+        set: (target, key, value, receiver) => {
+            notice();
+
+            return Reflect.set(target, key, value, receiver);
+        },
+    });
+}

@@ -1,0 +1,51 @@
+// Lists the services and parts that scripts and templates of sites may use, so that nobody has to.
+import { globSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { writeChanged } from './write-changed.ts';
+
+const root = join(import.meta.dirname, '..');
+const folder = join(root, 'src', 'core', 'compile', 'classes');
+
+/** Services that others are made of: `CoreDbProvider` opens the databases of every account. */
+const inner = ['CoreDbProvider', 'CoreSitesFactoryProvider', 'CoreUpdateManagerProvider'];
+
+/** Parts of the toolkit that bring in a router, which the app does without. */
+const needsRouter = /router-outlet|router-link|ion-tabs|ion-nav$|back-button|ion-modal-token/;
+
+export function listServices(): { path: string; name: string }[] {
+    return globSync('src/{providers,core,addon}/**/*.ts', {
+        cwd: root,
+        exclude: ['**/*.spec.ts', 'src/core/{emulator,examples}/**'],
+    })
+        .map((file) => file.replaceAll('\\', '/'))
+        .sort()
+        .flatMap((file) =>
+            [
+                ...readFileSync(join(root, file), 'utf8').matchAll(
+                    /^@Service\(.*\)\nexport class (\w+(?:Provider|Delegate|Helper))\b/gm,
+                ),
+            ]
+                .filter(([, name]) => !inner.includes(name))
+                .map(([, name]) => ({ path: file.replace(/^src\/(.*)\.ts$/, '@$1'), name })),
+        );
+}
+
+function listToolkitParts(): string[] {
+    const { exports } = JSON.parse(readFileSync(join(root, 'node_modules', '@ionic', 'angular', 'package.json'), 'utf8'));
+
+    return Object.keys(exports).filter((entry) => entry.startsWith('./ion-') && !needsRouter.test(entry));
+}
+
+export function writeSiteScope(): void {
+    const write = (file: string, lines: string[]) =>
+        writeChanged(join(folder, file), ['// Written by tools/site-scope.ts.', ...lines, ''].join('\n'));
+    write(
+        'services.generated.ts',
+        listServices().map(({ path, name }) => `export { ${name} } from '${path}';`),
+    );
+    write(
+        'toolkit.generated.ts',
+        listToolkitParts().map((entry) => `export * from '@ionic/angular${entry.slice(1)}';`),
+    );
+}
