@@ -6,6 +6,7 @@ import {
     type Common,
     fillGaps,
     gapsOf,
+    iconOf,
     type Kind,
     markOf,
     type Place,
@@ -85,11 +86,7 @@ export const dragTexts: Kind<DragTextQuestion> = {
             const classes = `place${index + 1} group${groupOf(items[Number(item) - 1])}`;
             const isRight = answer === numberOf(items, item);
             fields.push(field(prefix + name, answer, classes));
-            const icon = state.isOver
-                ? `<img class="icon questioncorrectnessicon" src="${state.call.url}/theme/image.php/grade_${isRight ? 'correct' : 'incorrect'}" title="${isRight ? 'Correct' : 'Incorrect'}" alt="">`
-                : '';
-
-            return `<span class="${classes} drop${markOf(state, isRight)}"></span>${icon}`;
+            return `<span class="${classes} drop${markOf(state, isRight)}"></span>${iconOf(state, isRight)}`;
         });
         const groups = Map.groupBy(items, groupOf);
         const homes = [...groups].map(

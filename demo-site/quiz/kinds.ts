@@ -58,6 +58,12 @@ export const classOf = (share: number | null) =>
 /** What a field is marked with, once the question is over. */
 export const markOf = ({ isOver }: Rendering, isRight: boolean) => (isOver ? ` ${isRight ? 'correct' : 'incorrect'}` : '');
 
+/** A picture beside a field that says what it is worth, once the question is over. */
+export const iconOf = ({ call, isOver }: Rendering, isRight: boolean) =>
+    isOver
+        ? `<img class="icon questioncorrectnessicon" src="${call.url}/theme/image.php/grade_${isRight ? 'correct' : 'incorrect'}" title="${isRight ? 'Correct' : 'Incorrect'}" alt="">`
+        : '';
+
 /** Replaces `[[1]]`, `[[2]]` ... in a text, and counts them from 0. */
 export function fillGaps(text: string, fill: (right: string, index: number) => string): string {
     let gap = 0;

@@ -1,6 +1,6 @@
 // Questions of several parts, each with a list or a line of its own.
 import { escapeHtml } from '../filters.ts';
-import { type Common, fillGaps, gapsOf, type Kind, markOf, questionText, shareOf } from './kinds.ts';
+import { type Common, fillGaps, gapsOf, iconOf, type Kind, markOf, questionText, shareOf } from './kinds.ts';
 import { isSame } from './typed.ts';
 
 export type MatchQuestion = Common & { type: 'match' | 'randomsamatch'; pairs: [stem: string, match: string][] };
@@ -67,18 +67,23 @@ export const cloze: Kind<ClozeQuestion> = {
             const part = parts[Number(number) - 1];
             const name = `sub${number}_answer`;
             const chosen = state.answers[name] ?? '';
-            const field = `name="${prefix}${name}" aria-label="Answer ${number}"${state.isOver ? ' disabled' : ''}`;
+            const id = prefix + name;
+            const field = `id="${id}" name="${id}"${state.isOver ? ' disabled' : ''}`;
             const options = [
                 { value: '', label: '&nbsp;' },
                 ...(Array.isArray(part) ? part : []).map((label, index) => ({ value: String(index), label })),
             ];
             // Not in the order of the values, or the first would always be right.
             options.sort((one, other) => (one.label < other.label ? -1 : 1));
+            const isRight = isPartRight(part, chosen);
+            const feedback = state.isOver
+                ? `<span class="feedbackspan accesshide">The right answer is: ${Array.isArray(part) ? part[0] : part}</span>`
+                : '';
 
-            return `<span class="subquestion${markOf(state, isPartRight(part, chosen))}">${
+            return `<span class="subquestion${markOf(state, isRight)}"><label class="accesshide" for="${id}">Answer ${number}</label>${
                 Array.isArray(part)
                     ? `<select ${field}>${renderOptions(options, chosen)}</select>`
                     : `<input type="text" ${field} value="${escapeHtml(chosen)}">`
-            }</span>`;
+            }${iconOf(state, isRight)}${feedback}</span>`;
         }),
 };

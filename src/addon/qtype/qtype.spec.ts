@@ -7,7 +7,10 @@ import { CoreQuestionProvider } from '@core/question/providers/question';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionRecord } from '@core/question/providers/records';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { convertToElement } from '@providers/utils/dom-html';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { logIn, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
@@ -98,8 +101,8 @@ describe('Questions', () => {
 
             return [name, deferred.name];
         };
-        expect(await answer({ sub0: '1', sub1: '0' })).toEqual(['todo', 'invalid']);
-        expect(await answer({ sub0: '1', sub1: '2', ':sequencecheck': '1' })).toEqual(['todo', 'complete']);
+        expect(await answer({ sub0: '1', sub1: '0' })).toEqual(['invalid', 'invalid']);
+        expect(await answer({ sub0: '1', sub1: '2', ':sequencecheck': '1' })).toEqual(['complete', 'complete']);
 
         await store.saveAnswers(attempt, { 'q7:3_sub0': '1', 'q7:3_sub1': '2', 'q7:3_:sequencecheck': '1' });
         await store.saveQuestion(attempt, asked, 'complete');
@@ -109,6 +112,52 @@ describe('Questions', () => {
 
         await store.saveQuestion(attempt, asked, 'gradedright');
         expect((await answer({ sub0: '', sub1: '' }))[1]).toBe('gradedright');
+    });
+
+    it('stay as the site left them until they are answered anew', async () => {
+        const asked = question('multichoice', choices, { state: 'todo' });
+        const answer = async (value: string) => {
+            asked.answers = { answer: value, ':sequencecheck': '2' };
+
+            return (await behaviours.determineNewState('interactive', 1, asked, owner)).name;
+        };
+        expect([await answer('0'), await answer('1')]).toEqual(['todo', 'complete']);
+    });
+
+    it('show behind each mark what is said of that answer', () => {
+        const helper = TestBed.inject(CoreQuestionHelperProvider);
+        const part = (mark: string, feedback?: string) =>
+            `<img class="icon" src="grade_${mark}" title="${mark}">` +
+            (feedback === undefined ? '' : `<span class="feedbackspan accesshide">${feedback}</span>`);
+        const page = convertToElement(
+            `<p>${part('correct', 'Yes')}${part('partiallycorrect', 'Nearly')}${part('incorrect', '')}${part('incorrect')}</p>`,
+        );
+        helper.treatCorrectnessIcons(page);
+        // The way that all HTML of a site takes into the page.
+        const shown = document.createElement('div');
+        shown.append(CoreHtmlCleaner.cleanToFragment(page.innerHTML));
+        helper.treatCorrectnessIconsClicks(shown, {});
+
+        const viewText = vi.spyOn(TestBed.inject(CoreTextUtilsProvider), 'viewText').mockResolvedValue();
+        const icons = [...shown.querySelectorAll('i')];
+        icons.forEach((icon) => icon.click());
+        expect(icons.map(({ classList }) => /text-(\w+)/.exec(classList.value)![1])).toEqual([
+            'success',
+            'warning',
+            'danger',
+            'danger',
+        ]);
+        expect(viewText.mock.calls.map(([, text]) => text)).toEqual(['Yes', 'Nearly']);
+    });
+
+    it('have their files downloaded once, by what the type knows of them', async () => {
+        const queue = vi.spyOn(TestBed.inject(CoreFilepoolProvider), 'addToQueueByUrl').mockResolvedValue(undefined as never);
+        const fileurl = `${site.url}/webservice/pluginfile.php/1/question/shore.png`;
+        vi.spyOn(types, 'getAdditionalDownloadableFiles').mockReturnValue([{ fileurl, timemodified: 7 }]);
+        const flag = `${site.url}/theme/image.php/i/flagged`;
+        const asked = question('essay', `<img src="${fileurl}"><img src="${fileurl}"><img src="${flag}">`);
+        await TestBed.inject(CoreQuestionHelperProvider).prefetchQuestionFiles(asked);
+        expect(queue.mock.calls.map(([, url, , , time]) => [url, time])).toEqual([[fileurl, 7]]);
     });
 
     it('are certain only once somebody said so', async () => {

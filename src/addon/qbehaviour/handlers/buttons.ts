@@ -1,12 +1,16 @@
 import { inject, Injectable, Service } from '@angular/core';
 
-import { CoreQuestionBehaviourBaseHandler } from '@core/question/providers/behaviour-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionRecord } from '@core/question/providers/records';
 
-/** Behaviours that let an answer be checked before the end: the site does so, at the tap of its buttons. */
+import { AddonQbehaviourDeferredFeedbackHandler } from './deferred-feedback';
+
+/**
+ * Behaviours that let an answer be checked before the end: the site does so, at the tap of its buttons. Until then people want to see
+ * that their answer is there, as with any other.
+ */
 @Injectable()
-abstract class ButtonsHandler extends CoreQuestionBehaviourBaseHandler {
+abstract class ButtonsHandler extends AddonQbehaviourDeferredFeedbackHandler {
     private readonly helper = inject(CoreQuestionHelperProvider);
 
     override handleQuestion(_injector: unknown, question: CoreQuestionRecord): undefined {

@@ -1,8 +1,6 @@
 import { inject, Service, Type } from '@angular/core';
 
 import { getBasicAnswers } from '@core/question/classes/names';
-import { CoreQuestionBehaviourBaseHandler } from '@core/question/providers/behaviour-delegate';
-import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionOwner, CoreQuestionRecord, CoreQuestionState } from '@core/question/providers/records';
 
@@ -16,13 +14,11 @@ const loadChoice = async (): Promise<Type<unknown>[]> => [
 
 /** Whoever is certain wins more, and loses more. Marked at the end. */
 @Service()
-export class AddonQbehaviourDeferredCBMHandler extends CoreQuestionBehaviourBaseHandler {
-    override readonly name = 'AddonQbehaviourDeferredCBM';
-    override readonly type = 'deferredcbm';
+export class AddonQbehaviourDeferredCBMHandler extends AddonQbehaviourDeferredFeedbackHandler {
+    override readonly name: string = 'AddonQbehaviourDeferredCBM';
+    override readonly type: string = 'deferredcbm';
 
-    private readonly deferred = inject(AddonQbehaviourDeferredFeedbackHandler);
-    private readonly helper = inject(CoreQuestionHelperProvider);
-    private readonly types = inject(CoreQuestionDelegate);
+    protected readonly helper = inject(CoreQuestionHelperProvider);
 
     private readonly tests: AddonQbehaviourTests = {
         isComplete: (question, answers, owner) => {
@@ -41,7 +37,7 @@ export class AddonQbehaviourDeferredCBMHandler extends CoreQuestionBehaviourBase
         question: CoreQuestionRecord,
         owner: CoreQuestionOwner,
     ): Promise<CoreQuestionState> {
-        return this.deferred.determineNewStateDeferred(attemptId, question, owner, this.tests);
+        return this.determineNewStateDeferred(attemptId, question, owner, this.tests);
     }
 
     override handleQuestion(_injector: unknown, question: CoreQuestionRecord): Promise<Type<unknown>[]> | undefined {
@@ -51,15 +47,13 @@ export class AddonQbehaviourDeferredCBMHandler extends CoreQuestionBehaviourBase
 
 /** The same with a button that has the site check the answer at once. */
 @Service()
-export class AddonQbehaviourImmediateCBMHandler extends CoreQuestionBehaviourBaseHandler {
+export class AddonQbehaviourImmediateCBMHandler extends AddonQbehaviourDeferredCBMHandler {
     override readonly name = 'AddonQbehaviourImmediateCBM';
     override readonly type = 'immediatecbm';
 
-    private readonly helper = inject(CoreQuestionHelperProvider);
-
-    override handleQuestion(_injector: unknown, question: CoreQuestionRecord): Promise<Type<unknown>[]> | undefined {
+    override handleQuestion(injector: unknown, question: CoreQuestionRecord): Promise<Type<unknown>[]> | undefined {
         this.helper.extractQbehaviourButtons(question);
 
-        return this.helper.extractQbehaviourCBM(question) ? loadChoice() : undefined;
+        return super.handleQuestion(injector, question);
     }
 }

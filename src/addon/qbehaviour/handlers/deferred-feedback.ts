@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { readAnswers } from '@core/question/classes/question-html';
 import { CoreQuestionBehaviourBaseHandler } from '@core/question/providers/behaviour-delegate';
 import { CoreQuestionProvider } from '@core/question/providers/question';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
@@ -30,7 +31,7 @@ export class AddonQbehaviourDeferredFeedbackHandler extends CoreQuestionBehaviou
     override readonly type: string = 'deferredfeedback';
 
     private readonly store = inject(CoreQuestionProvider);
-    private readonly types = inject(CoreQuestionDelegate);
+    protected readonly types = inject(CoreQuestionDelegate);
 
     override determineNewState(
         attemptId: number,
@@ -56,10 +57,14 @@ export class AddonQbehaviourDeferredFeedbackHandler extends CoreQuestionBehaviou
 
         const answers = question.answers ?? {};
         const basicAnswers = this.store.getBasicAnswers(answers);
-        // Without a stored answer there is nothing to compare with: what the site had may have been emptied since.
-        if (stored?.state) {
-            const rows = await this.store.getQuestionAnswers(component, attemptId, question.slot, false, siteId);
-            const previous = this.store.convertAnswersArrayToObject(rows, true);
+        const previous = stored?.state
+            ? this.store.convertAnswersArrayToObject(
+                  await this.store.getQuestionAnswers(component, attemptId, question.slot, false, siteId),
+                  true,
+              )
+            : readAnswers(question.html);
+        // Not every site tells what it has already.
+        if (Object.keys(previous).length) {
             const isSame = tests
                 ? tests.isSame(question, previous, answers, owner)
                 : this.types.isSameResponse(question, this.store.getBasicAnswers(previous), basicAnswers, owner);
@@ -86,17 +91,7 @@ const nameOf = (judgement: CoreQuestionJudgement, name: string) => (judgement < 
 
 /** Marked by people, after the end. */
 @Service()
-export class AddonQbehaviourManualGradedHandler extends CoreQuestionBehaviourBaseHandler {
+export class AddonQbehaviourManualGradedHandler extends AddonQbehaviourDeferredFeedbackHandler {
     override readonly name = 'AddonQbehaviourManualGraded';
     override readonly type = 'manualgraded';
-
-    private readonly deferred = inject(AddonQbehaviourDeferredFeedbackHandler);
-
-    override determineNewState(
-        attemptId: number,
-        question: CoreQuestionRecord,
-        owner: CoreQuestionOwner,
-    ): Promise<CoreQuestionState> {
-        return this.deferred.determineNewStateDeferred(attemptId, question, owner);
-    }
 }

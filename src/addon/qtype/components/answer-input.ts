@@ -5,6 +5,12 @@ import type { CoreQuestionInput } from '@core/question/classes/layouts';
 
 import { AddonQtypeCorrectMarkComponent } from './correct-mark';
 
+const CORRECTNESS: Record<string, 0 | 0.5 | 1 | undefined> = {
+    'core-question-incorrect': 0,
+    'core-question-partiallycorrect': 0.5,
+    'core-question-correct': 1,
+};
+
 /** The line that an answer is typed into. */
 @Component({
     selector: 'addon-qtype-answer-input',
@@ -37,7 +43,5 @@ import { AddonQtypeCorrectMarkComponent } from './correct-mark';
 export class AddonQtypeAnswerInputComponent {
     readonly input = input.required<CoreQuestionInput>();
 
-    protected readonly isCorrect = computed(
-        () => ({ 'core-question-correct': 1, 'core-question-incorrect': 0 })[this.input().correctClass] as 0 | 1 | undefined,
-    );
+    protected readonly isCorrect = computed(() => CORRECTNESS[this.input().correctClass]);
 }

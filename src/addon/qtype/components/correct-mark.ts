@@ -3,16 +3,22 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 
+const MARKS = new Map<number | undefined, { icon: string; color: string; label: string }>([
+    [0, { icon: 'fa-remove', color: 'danger', label: 'incorrect' }],
+    [0.5, { icon: 'fa-check-square', color: 'warning', label: 'partiallycorrect' }],
+    [1, { icon: 'fa-check', color: 'success', label: 'correct' }],
+]);
+
 /** Says beside an answer whether it was right: by its form and in words, not by colour alone. */
 @Component({
     selector: 'addon-qtype-correct-mark',
     template: `
-        @if (isCorrect() !== undefined) {
+        @if (mark(); as mark) {
             <core-icon
                 class="core-correct-icon"
-                [name]="isCorrect() ? 'fa-check' : 'fa-remove'"
-                [color]="isCorrect() ? 'success' : 'danger'"
-                [label]="label() | translate"
+                [name]="mark.icon"
+                [color]="mark.color"
+                [label]="'core.question.' + mark.label | translate"
             />
         }
     `,
@@ -22,8 +28,8 @@ import { CoreIconComponent } from '@components/icon/icon';
     imports: [CoreIconComponent, TranslatePipe],
 })
 export class AddonQtypeCorrectMarkComponent {
-    /** 1, 0, or nothing where it is not known. */
-    readonly isCorrect = input<0 | 1>();
+    /** 1, 0, 0.5 for something in between, or nothing where it is not known. */
+    readonly isCorrect = input<0 | 0.5 | 1>();
 
-    protected readonly label = computed(() => (this.isCorrect() ? 'core.question.correct' : 'core.question.incorrect'));
+    protected readonly mark = computed(() => MARKS.get(this.isCorrect()));
 }

@@ -6,10 +6,11 @@ interface Mark {
     color: string;
 }
 
+/** The names contain each other: the last one comes last. */
 const marks: Mark[] = [
     { name: 'incorrect', icon: 'fa-remove', color: 'danger' },
-    { name: 'correct', icon: 'fa-check', color: 'success' },
     { name: 'partiallycorrect', icon: 'fa-check-square', color: 'warning' },
+    { name: 'correct', icon: 'fa-check', color: 'success' },
 ];
 
 const FEEDBACK: Record<string, string> = {
@@ -40,11 +41,10 @@ export function replaceFeedbackClasses(root: ParentNode): void {
     }
 }
 
-/** Icons in place of pictures. One with hidden feedback behind it can be tapped. */
+/** Icons in place of pictures, also for those that have hidden feedback behind them. */
 export function treatCorrectnessIcons(root: HTMLElement): void {
     for (const image of root.querySelectorAll<HTMLImageElement>('img.icon[src], img.questioncorrectnessicon[src]')) {
-        const source = image.getAttribute('src')!;
-        const mark = source.includes('incorrect') ? marks[0] : source.includes('correct') ? marks[1] : undefined;
+        const mark = marks.find(({ name }) => image.getAttribute('src')!.includes(name));
         if (!mark) {
             continue;
         }
@@ -52,13 +52,13 @@ export function treatCorrectnessIcons(root: HTMLElement): void {
         icon.className = `icon fa ${mark.icon} text-${mark.color} fa-fw questioncorrectnessicon`;
         icon.title = image.title;
         icon.setAttribute('aria-label', image.title);
+        icon.setAttribute('role', 'img');
         image.replaceWith(icon);
     }
     for (const feedback of root.querySelectorAll('.feedbackspan.accesshide')) {
         const icon = feedback.previousSibling;
         if (icon instanceof Element && (icon.classList.contains('icon') || icon.classList.contains('questioncorrectnessicon'))) {
             icon.classList.add('questioncorrectnessicon');
-            icon.toggleAttribute('tappable', !!feedback.innerHTML);
         }
     }
 }

@@ -64,6 +64,13 @@ export function getAnswersFromForm(form?: HTMLElement | null): CoreQuestionAnswe
     return answers;
 }
 
+/** What the site has of an answer, by the names that fields have within their question. */
+export function readAnswers(html = ''): CoreQuestionAnswers {
+    const answers = Object.entries(getAnswersFromForm(look(html)));
+
+    return Object.fromEntries(answers.map(([name, answer]) => [removeQuestionPrefix(name), answer]));
+}
+
 /** Takes an element out of one of the record's texts. */
 export function takeElement(question: CoreQuestionRecord, property: QuestionHtmlProperty, selector: string): Element | undefined {
     const root = look(question[property] ?? '');

@@ -178,8 +178,9 @@ export class CoreQuestionHelperProvider {
     ): Promise<void> {
         const site = await this.sites.getSite(siteId);
         const found = [
-            ...this.types.getAdditionalDownloadableFiles(question, usageId),
             ...this.filepool.extractDownloadableFilesFromHtml(question.html),
+            // Last, since these tell how old a file is.
+            ...this.types.getAdditionalDownloadableFiles(question, usageId),
         ].map((file) => (typeof file === 'string' ? { fileurl: file, timemodified: 0 } : file));
         const isWanted = ({ fileurl }: { fileurl: string }) =>
             (site.canDownloadFiles() || !this.urls.isPluginFileUrl(fileurl)) &&
@@ -229,11 +230,14 @@ export class CoreQuestionHelperProvider {
 
     /** Lets the feedback behind the icons of a question on screen be read. */
     treatCorrectnessIconsClicks(element: HTMLElement, context: CoreQuestionContext): void {
-        for (const icon of element.querySelectorAll<HTMLElement>('i.icon.questioncorrectnessicon[tappable]')) {
-            const feedback = icon.parentElement?.querySelector('.feedbackspan.accesshide')?.innerHTML;
+        for (const icon of element.querySelectorAll<HTMLElement>(
+            'i.icon.questioncorrectnessicon:has(+ .feedbackspan.accesshide)',
+        )) {
+            const feedback = icon.nextElementSibling!.innerHTML;
             if (!feedback) {
                 continue;
             }
+            icon.setAttribute('tappable', '');
             icon.tabIndex = 0;
             icon.role = 'button';
             const open = () =>
@@ -242,7 +246,12 @@ export class CoreQuestionHelperProvider {
                     filter: true,
                 });
             icon.onclick = open;
-            icon.onkeydown = ({ key }) => void (key === 'Enter' && open());
+            icon.onkeydown = (event) => {
+                if (event.key === 'Enter' || event.key === ' ') {
+                    event.preventDefault();
+                    open();
+                }
+            };
         }
     }
 
