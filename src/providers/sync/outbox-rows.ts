@@ -43,8 +43,9 @@ export class OutboxRows<Row extends object> {
         return current && this.table.toRow(current);
     }
 
-    async put(row: Row): Promise<void> {
-        await this.db.insertRecord(this.table.name, this.table.toRecord(row));
+    /** @param draftRemoval Removes the draft of what the row holds. */
+    async put(row: Row, draftRemoval: readonly SQLiteDBStatement[] = []): Promise<void> {
+        await this.db.executeBatch([this.db.getSqlInsertQuery(this.table.name, this.table.toRecord(row)), ...draftRemoval]);
     }
 
     async getNote(row: Row): Promise<OutboxNote<Row> | undefined> {

@@ -480,7 +480,7 @@ describe('CoreOutbox', () => {
         const sent: Post[] = [];
         const send = async (post: Post) => sent.push(post);
         const post = { topic: 1, name: 'row', text: 'new' };
-        const fillDevice = () => vi.spyOn(getDb(), 'insertRecord').mockRejectedValue(new Error('SQLITE_FULL'));
+        const fillDevice = () => vi.spyOn(getDb(), 'executeBatch').mockRejectedValue(new Error('SQLITE_FULL'));
         for (const isFull of [true, false]) {
             start({ send });
             isOfflineDisabled = !isFull;

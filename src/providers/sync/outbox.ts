@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
+import type { SQLiteDBStatement } from '@classes/sqlitedb';
 import { DeviceDatabases } from '@device/databases';
 
 import type { CoreSyncBaseProvider, CoreSyncResult } from './base-sync';
@@ -113,12 +114,21 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     getEventData?(row: Row): object;
 }
 
+/** The draft of what a row holds, on the screen where it was written. */
+export interface CoreOutboxDraft {
+    /** Removes it in the moment in which the row is stored: from then on the row holds what was written. */
+    removal: readonly SQLiteDBStatement[];
+    /** Keeps it again, before a row goes that the site refuses while the user waits. Never fails. */
+    restore(): Promise<void>;
+}
+
 /** A row for which the user waits. */
 interface Submission<Row, Answer> {
     /** Its account and parcel. */
     id: string;
     /** Whether the user still waits. */
     isWaiting: () => boolean;
+    draft?: CoreOutboxDraft;
     /** What came of the latest delivery, whoever started it. */
     outcome?: OutboxDelivery<Row, Answer>;
 }
@@ -194,21 +204,23 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
      * fails.
      *
      * @param isWaiting Whether the user still waits, for screens that can be left meanwhile: what is refused later is kept for them.
+     * @param draft For texts of which a draft is kept, so that what was sent does not come back as one.
      */
     async submit(
         row: Row,
         siteId = this.sites.getCurrentSiteId(),
         isWaiting = (): boolean => true,
+        draft?: CoreOutboxDraft,
     ): Promise<CoreOutboxSubmission<Answer>> {
         const rows = await this.openRows(siteId);
-        if (!(await this.store(row, rows, siteId))) {
+        if (!(await this.store(row, rows, siteId, draft))) {
             return { sent: true, answer: await this.getCourier(rows, siteId).deliverUnstored(row) };
         }
         if (!this.app.isOnline()) {
             return { sent: false };
         }
 
-        const submission: Submission<Row, Answer> = { id: this.getDeliveryId(row, siteId), isWaiting };
+        const submission: Submission<Row, Answer> = { id: this.getDeliveryId(row, siteId), isWaiting, draft };
         this.submissions.add(submission);
         const sending = this.sendSubmitted(row, siteId, submission).finally(() => this.submissions.delete(submission));
         const site = await this.sites.getSite(siteId);
@@ -341,7 +353,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     }
 
     /** Gives whether the row is stored. On a full device that may fail; it must, if there is no connection either. */
-    private async store(row: Row, rows: OutboxRows<Row>, siteId: string): Promise<boolean> {
+    private async store(row: Row, rows: OutboxRows<Row>, siteId: string, draft?: CoreOutboxDraft): Promise<boolean> {
         const site = await this.sites.getSite(siteId);
         // An older version in the table would be sent after this one, so that must make place.
         const isReplacing = async (): Promise<boolean> => !!(await rows.getCurrent(row));
@@ -349,7 +361,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             return false;
         }
         try {
-            await rows.put(row);
+            await rows.put(row, draft?.removal);
 
             return true;
         } catch (error) {
@@ -456,8 +468,12 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         const items = rows.map((row) => this.getItemKey(this.options.getItemId(row), siteId));
         const getSubmissions = () => [...this.submissions].filter((submission) => submission.id === id);
         // Who waits gets a refusal right now, so there is nothing to keep for later.
-        const describe: DescribeRow<Row> = (row) =>
-            getSubmissions().some(({ isWaiting }) => isWaiting()) ? undefined : this.options.describe(row, siteId);
+        const describe: DescribeRow<Row> = async (row) => {
+            const waiting = getSubmissions().filter(({ isWaiting }) => isWaiting());
+            await Promise.all(waiting.map(({ draft }) => draft?.restore()));
+
+            return waiting.length ? undefined : this.options.describe(row, siteId);
+        };
 
         const promise = this.databases
             .keepDuring(async () => this.getCourier(await this.openRows(siteId), siteId).deliver(rows, describe))

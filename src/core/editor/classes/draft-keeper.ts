@@ -2,6 +2,7 @@ import { inject, Injectable, OnDestroy, signal } from '@angular/core';
 
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreEditorExtraParams, CoreEditorOfflineProvider } from '../providers/editor-offline';
@@ -49,6 +50,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     /** What stands on the site, as far as the draft knows. */
     private originalContent?: string | null;
     private lastDraft?: string | null;
+    private saving: Promise<unknown> = Promise.resolve();
     private wasRestored = false;
     /** Whether the form was sent or given up, and nothing was written since. */
     private isFinished = false;
@@ -93,6 +95,26 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         this.isFinished = false;
         clearTimeout(this.restTimer);
         this.restTimer = setTimeout(this.save, REST_TIME);
+    }
+
+    /** Leaves the text to who sends it. Nothing is kept here meanwhile, unless it comes back. */
+    async handOver(): Promise<CoreOutboxDraft | undefined> {
+        if (!this.identity) {
+            return undefined;
+        }
+        const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity;
+        clearTimeout(this.restTimer);
+        this.isFinished = true;
+        await this.saving;
+
+        return {
+            removal: [this.store.getRemoval(contextLevel, contextInstanceId, elementId, extraParams)],
+            restore: async () => {
+                this.isFinished = false;
+                this.lastDraft = undefined;
+                await this.save();
+            },
+        };
     }
 
     /** The screen has set another text. Answers whether a draft that began with this very text goes on in its place. */
@@ -151,6 +173,12 @@ export class CoreEditorDraftKeeper implements OnDestroy {
 
     /** Stores the text if it has changed. */
     private readonly save = async (): Promise<void> => {
+        const storing = this.storeText();
+        this.saving = Promise.all([this.saving, storing]);
+        await storing;
+    };
+
+    private async storeText(): Promise<void> {
         const text = this.owner?.getText();
         if (!this.identity || this.isFinished || this.isRestoring() || isSame(text, this.lastDraft)) {
             return;
@@ -174,7 +202,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         } catch {
             this.lastDraft = previous;
         }
-    };
+    }
 
     private async tellNews(): Promise<void> {
         await this.save();

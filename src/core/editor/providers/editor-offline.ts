@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSiteSchema } from '@classes/schemas';
-import { SQLiteDB } from '@classes/sqlitedb';
+import { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
 import { CoreTurns } from '@classes/turns';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
@@ -154,6 +154,19 @@ export class CoreEditorOfflineProvider {
     ): Promise<void> {
         const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
         await this.inTurn(key, siteId, (db) => db.deleteRecords(DRAFT_TABLE, { ...key }));
+    }
+
+    /** The same as a part of a larger transaction, for who stores the text elsewhere. */
+    getRemoval(
+        contextLevel: string,
+        contextInstanceId: number,
+        elementId: string,
+        extraParams?: CoreEditorExtraParams,
+    ): SQLiteDBStatement {
+        const key = this.fixDraftPrimaryData(contextLevel, contextInstanceId, elementId, extraParams);
+        const conditions = Object.keys(key).map((column) => `${column} = ?`);
+
+        return [`DELETE FROM ${DRAFT_TABLE} WHERE ${conditions.join(' AND ')}`, Object.values(key)];
     }
 
     fixDraftPrimaryData(

@@ -4,6 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import { AddonModForumProvider } from './forum';
@@ -21,6 +22,8 @@ export interface AddonModForumWriting {
     /** HTML. */
     message: string;
     files: CoreAttachment[];
+    /** The draft of the message, while it is sent. */
+    draft?: CoreOutboxDraft;
 }
 
 export interface AddonModForumNewDiscussion extends AddonModForumWriting {
@@ -89,7 +92,7 @@ export class AddonModForumHelperProvider {
                     const folder = this.offline.getNewDiscussionFolder(row, siteId);
                     row.options.attachmentsid = await this.uploader.storeFilesToUpload(folder, discussion.files);
                 }
-                const submission = await this.sync.discussions.submit(row, siteId);
+                const submission = await this.sync.discussions.submit(row, siteId, undefined, discussion.draft);
                 discussionIds.push(...(submission.sent ? [submission.answer] : []));
             } catch (error) {
                 refusals.push(error);
@@ -111,7 +114,7 @@ export class AddonModForumHelperProvider {
     async reply(
         forum: AddonModForumData,
         { id: postid, discussionid }: Pick<AddonModForumPost, 'id' | 'discussionid'>,
-        { subject, message, files, isPrivate }: AddonModForumWriting & { isPrivate: boolean },
+        { subject, message, files, isPrivate, draft }: AddonModForumWriting & { isPrivate: boolean },
         siteId: string,
         timeCreated = this.createTime(),
     ): Promise<boolean> {
@@ -130,7 +133,7 @@ export class AddonModForumHelperProvider {
         if (files.length) {
             row.options.attachmentsid = await this.uploader.storeFilesToUpload(this.offline.getReplyFolder(row, siteId), files);
         }
-        const { sent } = await this.sync.replies.submit(row, siteId);
+        const { sent } = await this.sync.replies.submit(row, siteId, undefined, draft);
         if (sent) {
             await this.forums.invalidateDiscussionPosts(discussionid, siteId);
         }

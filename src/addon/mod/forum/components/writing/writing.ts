@@ -2,10 +2,11 @@ import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, inp
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -98,6 +99,7 @@ export class AddonModForumWritingComponent implements OnInit {
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderProvider);
+    private readonly editor = viewChild.required(CoreEditorRichTextEditorComponent);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
     private readonly drafts = inject(CoreEditorOfflineProvider);
     /** As long as something may be lost. */
@@ -171,6 +173,20 @@ export class AddonModForumWritingComponent implements OnInit {
         }
 
         return true;
+    }
+
+    /** Has it sent, with its drafts: if it is not taken, it stays here with them. */
+    async send<T>(send: (draft: CoreOutboxDraft | undefined) => Promise<T>): Promise<T> {
+        const draft = await this.editor().handOverDraft();
+        const begun = (this.begun()?.drafts ?? []).map((key) =>
+            this.drafts.getRemoval('module', this.forum().cmid, EDITOR_ID, key),
+        );
+        try {
+            return await send(draft && { ...draft, removal: [...draft.removal, ...begun] });
+        } catch (error) {
+            await draft?.restore();
+            throw error;
+        }
     }
 
     /** The site has it, or it is kept for later. Its draft goes. */

@@ -336,7 +336,9 @@ export class AddonModForumDiscussionPage implements OnInit {
         await this.sender.send(
             {
                 send: async () => {
-                    const isSent = await this.helper.reply(forum, target, content, this.siteId, reply.waiting?.timecreated);
+                    const isSent = await form.send((draft) =>
+                        this.helper.reply(forum, target, { ...content, draft }, this.siteId, reply.waiting?.timecreated),
+                    );
                     form.saved(isSent, this.siteId);
 
                     return isSent;

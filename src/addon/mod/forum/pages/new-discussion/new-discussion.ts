@@ -181,11 +181,13 @@ export class AddonModForumNewDiscussionPage implements OnInit {
                         isPinned: this.isPinned(),
                         isSubscribed: this.isSubscribed(),
                     };
-                    const result = await this.helper.addNewDiscussion(
-                        forum,
-                        discussion,
-                        this.siteId,
-                        this.timeCreated() || undefined,
+                    const result = await form.send((draft) =>
+                        this.helper.addNewDiscussion(
+                            forum,
+                            { ...discussion, draft },
+                            this.siteId,
+                            this.timeCreated() || undefined,
+                        ),
                     );
                     ({ discussionIds } = result);
                     if (result.refused) {
