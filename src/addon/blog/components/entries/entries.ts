@@ -11,6 +11,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCommentsCommentsComponent } from '@core/comments/components/comments/comments';
@@ -59,6 +60,7 @@ const AUDIENCES: Record<string, string> = {
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreTagListComponent,
         CoreUserAvatarComponent,
@@ -96,7 +98,7 @@ export class AddonBlogEntriesComponent implements OnInit {
     private readonly blog = inject(AddonBlogProvider);
     private readonly comments = inject(CoreCommentsProvider);
     private readonly events = inject(CoreEventsProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -172,6 +174,7 @@ export class AddonBlogEntriesComponent implements OnInit {
             const { entries, totalentries } = await this.blog.getEntries(this.getFilter(), page, this.siteId);
             const found = await Promise.all(entries.map((entry) => this.complete(entry)));
             this.entries.set(refresh ? found : this.merge(found));
+            this.screen.loadError.set('');
 
             const listed = isOwn ? this.getOwnEntries() : this.entries();
             // A site may count entries that it does not show.
@@ -187,7 +190,7 @@ export class AddonBlogEntriesComponent implements OnInit {
                 this.pageLoaded++;
             }
         } catch (error) {
-            this.screen.showError(error, 'addon.blog.errorloadentries');
+            this.screen.showLoadError(error, 'addon.blog.errorloadentries', this.entries().length > 0);
             this.loadMoreError.set(true);
         }
         this.loaded.set(true);

@@ -15,6 +15,7 @@ import dayjs, { Dayjs } from 'dayjs';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFabDirective } from '@directives/fab';
 import { NavController } from '@navigation/nav-controller';
@@ -43,12 +44,13 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonCalendarEventsComponent,
-        AddonCalendarSwipeDirective,
         AddonCalendarPageButtonsComponent,
+        AddonCalendarSwipeDirective,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButton,
         IonButtons,
@@ -76,7 +78,7 @@ export class AddonCalendarDayPage implements OnInit {
     private readonly calendar = inject(AddonCalendarProvider);
     private readonly nav = inject(NavController);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -87,6 +89,8 @@ export class AddonCalendarDayPage implements OnInit {
     protected readonly isLoaded = signal(false);
     protected readonly shown = signal(dayjs().startOf('day'));
     private readonly events = signal<AddonCalendarEvent[]>([]);
+    /** Whether there was a day to show, which stays when the next one cannot be read. */
+    private wasRead = false;
 
     protected readonly periodName = computed(() => this.timeUtils.userDate(this.shown().valueOf(), 'core.strftimedaydate'));
     protected readonly isToday = computed(() => this.shown().isSame(dayjs(), 'day'));
@@ -111,11 +115,11 @@ export class AddonCalendarDayPage implements OnInit {
         await this.load();
     }
 
-    protected async refresh(refresher: { complete(): unknown }): Promise<void> {
+    protected async refresh(refresher?: { complete(): unknown }): Promise<void> {
         const keys = [this.getCacheKey(this.shown())];
         await Promise.all([this.state.refresh(), this.utils.ignoreErrors(this.calendar.invalidateKeys(keys, this.siteId))]);
         await this.load();
-        refresher.complete();
+        refresher?.complete();
     }
 
     /** Shows another day; if it cannot be read, this one stays. */
@@ -164,13 +168,17 @@ export class AddonCalendarDayPage implements OnInit {
                 (events) => {
                     this.events.set(events);
                     this.isLoaded.set(true);
+                    this.wasRead = true;
+                    this.screen.loadError.set('');
                 },
             );
             void this.utils.ignoreErrors(this.reminders.followEvents(this.events(), this.siteId));
         } catch (error) {
             canBeShown = !this.app.isOnline();
-            if (!canBeShown) {
-                this.screen.showError(error, 'addon.calendar.errorloadevents');
+            if (canBeShown) {
+                this.screen.loadError.set('');
+            } else {
+                this.screen.showLoadError(error, 'addon.calendar.errorloadevents', this.wasRead);
             }
         }
         this.isLoaded.update((isLoaded) => isLoaded || this.shown() === day);

@@ -14,6 +14,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { openFirst } from '@components/split-view/open-first';
@@ -50,6 +51,7 @@ const MAX_EMPTY_SPANS = 5;
         CoreFabDirective,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreRefusedWorkComponent,
         CoreSplitViewComponent,
@@ -72,7 +74,7 @@ export class AddonCalendarListPage implements OnInit {
 
     private readonly calendar = inject(AddonCalendarProvider);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
@@ -122,10 +124,10 @@ export class AddonCalendarListPage implements OnInit {
         }
     }
 
-    protected async refresh(refresher: { complete(): unknown }): Promise<void> {
+    protected async refresh(refresher?: { complete(): unknown }): Promise<void> {
         await Promise.all([this.state.refresh(), this.utils.ignoreErrors(this.calendar.invalidateEventsList(this.siteId))]);
         await this.load();
-        refresher.complete();
+        refresher?.complete();
     }
 
     protected openEvent({ id }: Pick<AddonCalendarShownEvent, 'id'>): void {
@@ -170,11 +172,12 @@ export class AddonCalendarListPage implements OnInit {
             this.events.set([...before, ...found.filter(({ id }) => !ids.has(id))]);
             this.daysLoaded.set(daysLoaded);
             this.canLoadMore.set(found.length > 0);
+            this.screen.loadError.set('');
             void this.utils.ignoreErrors(this.reminders.followEvents(found, this.siteId));
         } catch (error) {
             if (list === this.listNumber) {
                 this.loadMoreError.set(true);
-                this.screen.showError(error, 'addon.calendar.errorloadevents');
+                this.screen.showLoadError(error, 'addon.calendar.errorloadevents', this.shown().length > 0);
             }
         }
     }

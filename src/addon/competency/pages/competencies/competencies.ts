@@ -20,6 +20,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -40,6 +41,7 @@ import { AddonCompetencyEntry } from '../../providers/records';
     imports: [
         AddonCompetencyListComponent,
         CoreBackButtonComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSplitViewComponent,
         IonButtons,
@@ -68,7 +70,7 @@ export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
     protected readonly shownCompetencyId = linkedSignal(() => this.competencyId());
 
     private readonly provider = inject(AddonCompetencyProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly translate = inject(TranslateService);
@@ -99,12 +101,13 @@ export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
     async fetchCompetencies(): Promise<void> {
         try {
             await this.readCompetencies();
+            this.screen.loadError.set('');
         } catch (error) {
-            this.screen.showError(error, 'addon.competency.errorcompetencies');
+            this.screen.showLoadError(error, 'addon.competency.errorcompetencies', this.competencies().length > 0);
         }
     }
 
-    async refreshCompetencies(refresher: { complete(): unknown }): Promise<void> {
+    async refreshCompetencies(refresher?: { complete(): unknown }): Promise<void> {
         const [planId, courseId] = [this.planId(), this.courseId()];
         await this.utils.ignoreErrors(
             planId
@@ -112,7 +115,7 @@ export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
                 : this.provider.invalidateCourseCompetencies(courseId!, this.userId(), this.siteId),
         );
         await this.fetchCompetencies();
-        refresher.complete();
+        refresher?.complete();
     }
 
     openCompetency(competencyId: number): void {

@@ -19,8 +19,10 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFabDirective } from '@directives/fab';
+import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -48,6 +50,7 @@ import { AddonFilesHelperProvider } from '../../providers/files-helper';
         CoreFabDirective,
         CoreFileComponent,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButtons,
         IonContent,
@@ -73,6 +76,7 @@ export class AddonFilesListPage implements OnInit {
 
     private readonly app = inject(CoreAppProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
+    protected readonly screen = new CoreScreen();
     private readonly text = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly nav = inject(NavController);
@@ -96,7 +100,6 @@ export class AddonFilesListPage implements OnInit {
     );
     protected readonly files = signal<AddonFilesFile[]>([]);
     protected readonly filesLoaded = signal(false);
-    protected readonly hasFailed = signal(false);
     private readonly filesInfo = signal<AddonFilesPrivateFilesInfo | undefined>(undefined);
     protected readonly quotaUsage = computed(() => {
         const info = this.filesInfo();
@@ -134,9 +137,9 @@ export class AddonFilesListPage implements OnInit {
         await this.showLoading(() => this.fetchFiles());
     }
 
-    protected async refreshData(refresher: { complete(): void }): Promise<void> {
+    protected async refreshData(refresher?: { complete(): void }): Promise<void> {
         await this.refreshFiles();
-        refresher.complete();
+        refresher?.complete();
     }
 
     protected openFolder(path: AddonFilesFolder, title?: string): void {
@@ -191,13 +194,12 @@ export class AddonFilesListPage implements OnInit {
             // The user may have gone on to the other root.
             if (fetch === this.lastFetch) {
                 this.files.set(files);
-                this.hasFailed.set(false);
+                this.screen.loadError.set('');
                 this.filesInfo.update((before) => info ?? before);
             }
         } catch (error) {
             if (fetch === this.lastFetch) {
-                this.hasFailed.set(true);
-                void this.dom.showErrorModalDefault(error, 'addon.files.couldnotloadfiles', true);
+                this.screen.showLoadError(error, 'addon.files.couldnotloadfiles', this.files().length > 0);
             }
         }
     }

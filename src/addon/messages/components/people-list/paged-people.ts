@@ -1,5 +1,7 @@
 import { signal } from '@angular/core';
 
+import type { CoreScreen } from '@navigation/screen';
+
 import type { AddonMessagesMember } from '../../providers/records';
 
 /** One page of people. */
@@ -12,7 +14,8 @@ interface Source {
     /** Gives what is stored of the first page, or fails. */
     readStored?: () => Promise<AddonMessagesPeoplePage>;
     read: (first: number) => Promise<AddonMessagesPeoplePage>;
-    showError: (error: unknown) => void;
+    /** Key of what to say of a failure that does not say why. */
+    errorMessage: string;
 }
 
 /** People whom the site tells page by page: those stored show at once, and then those whom the site tells now. */
@@ -24,7 +27,10 @@ export class AddonMessagesPagedPeople {
     /** Changes with each new first page, so that answers for the one before are dropped. */
     private listNumber = 0;
 
-    constructor(private readonly source: Source) {}
+    constructor(
+        readonly screen: CoreScreen,
+        private readonly source: Source,
+    ) {}
 
     async start(): Promise<void> {
         const stored = await this.source.readStored?.().catch(() => undefined);
@@ -50,12 +56,13 @@ export class AddonMessagesPagedPeople {
             // Who came meanwhile moves the others on.
             this.people.set([...shown, ...people.filter(({ id }) => !ids.has(id))]);
             this.canLoadMore.set(canLoadMore);
+            this.screen.loadError.set('');
         } catch (error) {
             if (listNumber !== this.listNumber) {
                 return;
             }
             this.loadMoreError.set(true);
-            this.source.showError(error);
+            this.screen.showLoadError(error, this.source.errorMessage, this.people().length > 0);
         }
         this.loaded.set(true);
     }

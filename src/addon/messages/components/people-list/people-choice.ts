@@ -24,7 +24,7 @@ export abstract class AddonMessagesPeopleChoice implements OnInit {
     protected readonly messages = inject(AddonMessagesProvider);
     protected readonly screen = new CoreScreen();
     protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-    protected readonly list = new AddonMessagesPagedPeople({
+    protected readonly list = new AddonMessagesPagedPeople(this.screen, {
         readStored: () => this.readPage(0, CoreSitesReadingStrategy.OnlyCache),
         read: async (first) => {
             if (!first) {
@@ -33,7 +33,7 @@ export abstract class AddonMessagesPeopleChoice implements OnInit {
 
             return this.readPage(first);
         },
-        showError: (error) => this.screen.showError(error, 'addon.messages.errorwhileretrievingcontacts'),
+        errorMessage: 'addon.messages.errorwhileretrievingcontacts',
     });
 
     async ngOnInit(): Promise<void> {

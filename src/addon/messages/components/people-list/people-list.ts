@@ -6,6 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 
 import { AddonMessagesRowComponent } from '../row/row';
@@ -20,25 +21,29 @@ import type { AddonMessagesPagedPeople } from './paged-people';
                 <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
             </ion-refresher>
             <core-loading [hideUntil]="list().loaded()">
-                <div class="core-page">
-                    @for (person of list().people(); track person.id) {
-                        <addon-messages-row
-                            [name]="person.fullname"
-                            [person]="person"
-                            [message]="person.iscontact ? '' : note()"
-                            [isBlocked]="!!person.isblocked"
-                            [isSelected]="person.id === selectedUserId()"
-                            (choose)="choose.emit(person.id)"
-                        />
-                    } @empty {
-                        <core-empty-box icon="person-outline" [message]="emptyMessage()"><ng-content /></core-empty-box>
-                    }
-                </div>
-                <core-infinite-loading
-                    [enabled]="list().canLoadMore()"
-                    [error]="list().loadMoreError()"
-                    (action)="list().loadMore($event)"
-                />
+                @if (list().screen.loadError()) {
+                    <core-load-error [message]="list().screen.loadError()" (retry)="refresh.emit(undefined)" />
+                } @else {
+                    <div class="core-page">
+                        @for (person of list().people(); track person.id) {
+                            <addon-messages-row
+                                [name]="person.fullname"
+                                [person]="person"
+                                [message]="person.iscontact ? '' : note()"
+                                [isBlocked]="!!person.isblocked"
+                                [isSelected]="person.id === selectedUserId()"
+                                (choose)="choose.emit(person.id)"
+                            />
+                        } @empty {
+                            <core-empty-box icon="person-outline" [message]="emptyMessage()"><ng-content /></core-empty-box>
+                        }
+                    </div>
+                    <core-infinite-loading
+                        [enabled]="list().canLoadMore()"
+                        [error]="list().loadMoreError()"
+                        (action)="list().loadMore($event)"
+                    />
+                }
             </core-loading>
         </ion-content>
     `,
@@ -52,6 +57,7 @@ import type { AddonMessagesPagedPeople } from './paged-people';
         AddonMessagesRowComponent,
         CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonContent,
         IonRefresher,
@@ -67,5 +73,5 @@ export class AddonMessagesPeopleListComponent {
     readonly selectedUserId = input<number>();
 
     readonly choose = output<number>();
-    readonly refresh = output<{ complete(): unknown }>();
+    readonly refresh = output<{ complete(): unknown } | undefined>();
 }

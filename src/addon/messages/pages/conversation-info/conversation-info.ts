@@ -12,6 +12,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef } from '@navigation/modals';
@@ -38,6 +39,7 @@ const ERROR = 'addon.messages.errorwhileretrievingmembers';
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonAvatar,
         IonButton,
@@ -58,10 +60,10 @@ export class AddonMessagesConversationInfoPage implements OnInit {
     protected readonly conversation = signal<AddonMessagesConversation | undefined>(undefined);
 
     private readonly messages = inject(AddonMessagesProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
-    protected readonly members = new AddonMessagesPagedPeople({
+    protected readonly members = new AddonMessagesPagedPeople(this.screen, {
         read: async (first) => {
             const { members, canLoadMore } = await this.messages.getConversationMembers(
                 this.conversationId(),
@@ -73,7 +75,7 @@ export class AddonMessagesConversationInfoPage implements OnInit {
 
             return { people: members, canLoadMore };
         },
-        showError: (error) => this.screen.showError(error, ERROR),
+        errorMessage: ERROR,
     });
 
     ngOnInit(): void {
@@ -94,13 +96,13 @@ export class AddonMessagesConversationInfoPage implements OnInit {
         }
     }
 
-    async refreshData(refresher: { complete(): unknown }): Promise<void> {
+    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
         await Promise.allSettled([
             this.messages.invalidateConversation(this.conversationId(), this.siteId),
             this.messages.invalidateConversationMembers(this.conversationId(), this.siteId),
         ]);
         await this.fetchData();
-        refresher.complete();
+        refresher?.complete();
     }
 
     closeModal(userId?: number): void {

@@ -15,6 +15,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -44,6 +45,7 @@ import type { AddonMessagesListedConversation } from './waiting';
         CoreEmptyBoxComponent,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSplitViewComponent,
         IonBadge,
@@ -80,7 +82,7 @@ export class AddonMessagesGroupConversationsPage {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly messages = inject(AddonMessagesProvider);
     private readonly nav = inject(NavController);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly utils = inject(CoreUtilsProvider);
     private readonly content = viewChild.required(IonContent);
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
@@ -108,7 +110,7 @@ export class AddonMessagesGroupConversationsPage {
         try {
             await this.load(refreshUnreadCounts);
         } catch (error) {
-            this.screen.showError(error, 'addon.messages.errorwhileretrievingdiscussions');
+            this.screen.showLoadError(error, 'addon.messages.errorwhileretrievingdiscussions', this.expanded() !== undefined);
         }
         this.loaded.set(true);
     }
@@ -190,6 +192,7 @@ export class AddonMessagesGroupConversationsPage {
             if (expanded === undefined) {
                 await this.openList((option) => lists.load(option));
             }
+            this.screen.loadError.set('');
         } finally {
             this.isLoading = false;
         }

@@ -10,6 +10,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreScreen } from '@navigation/screen';
@@ -38,6 +39,7 @@ type State = 'loggedin' | 'loggedoff';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButtons,
         IonContent,
@@ -63,7 +65,7 @@ export class AddonMessagesSettingsPage {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly messages = inject(AddonMessagesProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -106,10 +108,11 @@ export class AddonMessagesSettingsPage {
             const preferences = await this.messages.getMessagePreferences(this.site.getId());
             if (changes === this.changes) {
                 this.preferences.set(preferences);
+                this.screen.loadError.set('');
                 this.contactablePrivacy.set(Number(preferences.blocknoncontacts));
             }
         } catch (error) {
-            this.screen.showError(error, 'core.unexpectederror');
+            this.screen.showLoadError(error, 'core.unexpectederror', !!this.preferences());
         }
         this.preferencesLoaded.set(true);
     }

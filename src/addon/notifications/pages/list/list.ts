@@ -15,6 +15,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
@@ -51,6 +52,7 @@ interface ShownNotification extends AddonNotificationsRecord {
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
@@ -78,7 +80,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     private readonly events = inject(CoreEventsProvider);
     private readonly helper = inject(AddonNotificationsHelperProvider);
     private readonly notificationsProvider = inject(AddonNotificationsProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -129,12 +131,13 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
             }
             this.notifications.set([...shown, ...this.findNew(page.notifications, shown)]);
             this.canLoadMore.set(page.canLoadMore);
+            this.screen.loadError.set('');
             this.markShown(page.notifications);
         } catch (error) {
             if (listNumber !== this.listNumber) {
                 return;
             }
-            this.screen.showError(error, 'addon.notifications.errorgetnotifications');
+            this.screen.showLoadError(error, 'addon.notifications.errorgetnotifications', this.notifications().length > 0);
             this.loadMoreError.set(true);
         }
         this.notificationsLoaded.set(true);

@@ -14,6 +14,7 @@ import { CoreError } from '@classes/error';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreSettingsHelper } from '@core/settings/providers/settings-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
@@ -50,6 +51,7 @@ const REREAD_DELAY = 5000;
         CoreBackButtonComponent,
         CoreContextMenuComponent,
         CoreContextMenuItemComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButtons,
         IonContent,
@@ -83,7 +85,7 @@ export class AddonNotificationsSettingsPage {
     private readonly messageOutput = inject(AddonMessageOutputDelegate);
     private readonly nav = inject(NavController);
     private readonly notifications = inject(AddonNotificationsProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly settingsHelper = inject(CoreSettingsHelper);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly users = inject(CoreUserProvider);
@@ -117,13 +119,14 @@ export class AddonNotificationsSettingsPage {
             }
             this.currentProcessor.set(processor.name);
             this.preferences.set(preferences);
+            this.screen.loadError.set('');
             this.processorHandlers.set(
                 preferences.processors
                     .filter(({ hassettings, name }) => hassettings && this.messageOutput.hasHandler(name, true))
                     .flatMap((supported) => this.messageOutput.getDisplayData(supported) ?? []),
             );
         } catch (error) {
-            this.screen.showError(error, 'core.unexpectederror');
+            this.screen.showLoadError(error, 'core.unexpectederror', !!this.preferences());
         }
         this.preferencesLoaded.set(true);
     }

@@ -16,6 +16,7 @@ import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
@@ -55,6 +56,7 @@ interface StoredSection {
         CoreExternalContentDirective,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButton,
         IonButtons,
@@ -77,7 +79,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
     private readonly allSections = signal<readonly CoreCourseSection[]>([]);
@@ -86,15 +88,14 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     protected readonly sections = computed(() => this.findStored());
     protected readonly totalSize = computed(() => sum(this.sections()));
     protected readonly loaded = signal(false);
-    protected readonly hasFailed = signal(false);
 
     ngOnInit(): void {
         void this.load();
     }
 
-    protected async refresh(refresher: { complete(): void }): Promise<void> {
+    protected async refresh(refresher?: { complete(): void }): Promise<void> {
         await this.load();
-        refresher.complete();
+        refresher?.complete();
     }
 
     protected deleteForCourse(): Promise<void> {
@@ -128,7 +129,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
 
     private async load(): Promise<void> {
         const courseId = this.course().id;
-        this.hasFailed.set(false);
+        this.screen.loadError.set('');
         try {
             const sections = await this.courseProvider.getSections(courseId, false, true, undefined, this.siteId);
             const modules = this.courseProvider.getSectionsModules(sections);
@@ -143,8 +144,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
             this.sizes.set(new Map(sizes));
             await this.markAsNotDownloadedIfEmpty();
         } catch (error) {
-            this.hasFailed.set(true);
-            this.screen.showError(error, 'addon.storagemanager.couldnotmeasure');
+            this.screen.showLoadError(error, 'addon.storagemanager.couldnotmeasure', this.sections().length > 0);
         }
         this.loaded.set(true);
     }

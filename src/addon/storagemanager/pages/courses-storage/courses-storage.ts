@@ -18,6 +18,7 @@ import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
@@ -49,6 +50,7 @@ interface DownloadedCourse extends CoreCoursesUserCourse {
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButton,
         IonButtons,
@@ -72,7 +74,7 @@ export class AddonStorageManagerCoursesStoragePage {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly nav = inject(NavController);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
     protected readonly downloadedCourses = signal<readonly DownloadedCourse[]>([]);
@@ -81,7 +83,6 @@ export class AddonStorageManagerCoursesStoragePage {
     );
     protected readonly totalSize = computed(() => this.downloadedCourses().reduce((sum, { totalSize }) => sum + totalSize, 0));
     protected readonly loaded = signal(false);
-    protected readonly hasFailed = signal(false);
     private lastLoad = 0;
 
     constructor() {
@@ -93,9 +94,9 @@ export class AddonStorageManagerCoursesStoragePage {
         void this.load();
     }
 
-    protected async refresh(refresher: { complete(): void }): Promise<void> {
+    protected async refresh(refresher?: { complete(): void }): Promise<void> {
         await this.load();
-        refresher.complete();
+        refresher?.complete();
     }
 
     protected open(course: DownloadedCourse): void {
@@ -138,12 +139,11 @@ export class AddonStorageManagerCoursesStoragePage {
             // Another download may have begun meanwhile.
             if (load === this.lastLoad) {
                 this.downloadedCourses.set(entries);
-                this.hasFailed.set(false);
+                this.screen.loadError.set('');
             }
         } catch (error) {
             if (load === this.lastLoad) {
-                this.hasFailed.set(true);
-                this.screen.showError(error, 'addon.storagemanager.couldnotmeasure');
+                this.screen.showLoadError(error, 'addon.storagemanager.couldnotmeasure', this.downloadedCourses().length > 0);
             }
         }
         this.loaded.set(true);

@@ -17,6 +17,7 @@ import { CoreContextMenuItemComponent } from '@components/context-menu/context-m
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreRemarkComponent } from '@components/remark/remark';
@@ -51,6 +52,7 @@ import { CoreCommentsSyncProvider } from '../../providers/sync';
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreRefusedWorkComponent,
         CoreRemarkComponent,
@@ -101,7 +103,7 @@ export class CoreCommentsViewerPage implements OnInit {
     private readonly events = inject(CoreEventsProvider);
     private readonly modals = inject(CoreModals);
     private readonly offline = inject(CoreCommentsOfflineProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(CoreCommentsSyncProvider);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
@@ -250,15 +252,19 @@ export class CoreCommentsViewerPage implements OnInit {
                         : this.comments().length < answer.count),
             );
             this.page = page + 1;
+            this.screen.loadError.set('');
         } catch (error) {
             if (listNumber !== this.listNumber) {
                 return;
             }
             this.loadMoreError.set(true);
-            if (error && this.componentName() === 'assignsubmission_comments') {
+            const hasComments = this.comments().length > 0;
+            // What the site says of these tells a student nothing.
+            const isOfSubmission = this.componentName() === 'assignsubmission_comments';
+            if (isOfSubmission && hasComments) {
                 void this.domUtils.showAlertTranslated('core.notice', 'core.comments.commentsnotworking');
             } else {
-                this.screen.showError(error, 'core.comments.commentsnotworking');
+                this.screen.showLoadError(isOfSubmission ? undefined : error, 'core.comments.commentsnotworking', hasComments);
             }
         }
         await this.loadOfflineData();

@@ -10,10 +10,11 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreScreen } from '@navigation/screen';
 import { CoreConstants } from '@singletons/constants';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseModuleComponent } from '../../components/module/module';
@@ -34,6 +35,7 @@ const RESOURCES = 'resources';
         CoreBackButtonComponent,
         CoreCourseModuleComponent,
         CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButtons,
         IonContent,
@@ -57,7 +59,7 @@ export class CoreCourseListModTypePage implements OnInit {
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
+    protected readonly screen = new CoreScreen();
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
@@ -80,15 +82,16 @@ export class CoreCourseListModTypePage implements OnInit {
                 .filter(({ modules }) => modules.length);
             this.courseHelper.addHandlerDataForModules(sections, this.courseId());
             this.sections.set(sections);
+            this.screen.loadError.set('');
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'Error getting data');
+            this.screen.showLoadError(error, 'Error getting data', this.sections().length > 0);
         }
     }
 
-    async refreshData(refresher: { complete(): unknown }): Promise<void> {
+    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
         await this.utils.ignoreErrors(this.courseProvider.invalidateSections(this.courseId(), this.siteId));
         await this.fetchData();
-        refresher.complete();
+        refresher?.complete();
     }
 
     private isWanted(module: CoreCourseModuleData): boolean {

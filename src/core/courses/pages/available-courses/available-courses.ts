@@ -11,9 +11,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
 import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../../components/list-end/list-end';
@@ -31,6 +32,7 @@ import { CoreCoursesCatalogueCourse } from '../../providers/records';
         CoreCoursesCourseListItemComponent,
         CoreCoursesListEndComponent,
         CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButtons,
         IonContent,
@@ -49,7 +51,7 @@ export class CoreCoursesAvailableCoursesPage implements OnInit {
     protected readonly list = new CoreCoursesGrowingList(this.courses);
 
     private readonly coursesProvider = inject(CoreCoursesProvider);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
+    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
 
@@ -63,17 +65,18 @@ export class CoreCoursesAvailableCoursesPage implements OnInit {
             const siteHomeId = this.sites.getCurrentSiteHomeId();
             const courses = await this.coursesProvider.getCoursesByField('', '', this.siteId);
             this.courses.set(courses.filter(({ id }) => id !== siteHomeId));
+            this.screen.loadError.set('');
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+            this.screen.showLoadError(error, 'core.courses.errorloadcourses', this.courses().length > 0);
         }
     }
 
-    protected async refreshCourses(refresher: CoreCoursesRefresher): Promise<void> {
+    protected async refreshCourses(refresher?: CoreCoursesRefresher): Promise<void> {
         await Promise.allSettled([
             this.coursesProvider.invalidateUserCourses(this.siteId),
             this.coursesProvider.invalidateCoursesByField('', '', this.siteId),
         ]);
         await this.loadCourses();
-        refresher.complete();
+        refresher?.complete();
     }
 }

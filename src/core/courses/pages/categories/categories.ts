@@ -17,10 +17,11 @@ import { NavController } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
@@ -42,6 +43,7 @@ import { CoreCoursesCatalogueCourse, CoreCoursesCategory } from '../../providers
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonBadge,
         IonButtons,
@@ -70,7 +72,7 @@ export class CoreCoursesCategoriesPage implements OnInit {
     protected readonly list = new CoreCoursesGrowingList(this.courses);
 
     private readonly coursesProvider = inject(CoreCoursesProvider);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
+    protected readonly screen = new CoreScreen();
     private readonly nav = inject(NavController);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly utils = inject(CoreUtilsProvider);
@@ -91,17 +93,18 @@ export class CoreCoursesCategoriesPage implements OnInit {
                 .filter((category) => category !== current)
                 .sort((a, b) => a.depth - b.depth || a.sortorder - b.sortorder);
             this.currentCategory.set(current);
+            this.screen.loadError.set('');
             this.categories.set(this.utils.formatTree(others, 'parent', 'id', categoryId));
             if (current) {
                 this.title.set(current.name);
                 await this.fetchCourses(categoryId);
             }
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcategories', true);
+            this.screen.showLoadError(error, 'core.courses.errorloadcategories', this.categories().length > 0);
         }
     }
 
-    protected async refreshCategories(refresher: CoreCoursesRefresher): Promise<void> {
+    protected async refreshCategories(refresher?: CoreCoursesRefresher): Promise<void> {
         const siteId = this.site?.getId();
         await Promise.allSettled([
             this.coursesProvider.invalidateUserCourses(siteId),
@@ -110,7 +113,7 @@ export class CoreCoursesCategoriesPage implements OnInit {
             this.site?.invalidateConfig(),
         ]);
         await this.fetchCategories();
-        refresher.complete();
+        refresher?.complete();
     }
 
     protected openCategory(categoryId: number): void {
@@ -121,7 +124,7 @@ export class CoreCoursesCategoriesPage implements OnInit {
         try {
             this.courses.set(await this.coursesProvider.getCoursesByField('category', categoryId, this.site?.getId()));
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'core.courses.errorloadcourses', true);
+            this.screen.showError(error, 'core.courses.errorloadcourses');
         }
     }
 }

@@ -10,7 +10,9 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -29,6 +31,7 @@ import { CoreCoursesCatalogueCourse } from '../../providers/records';
         CoreCoursesCourseListItemComponent,
         CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreSearchBoxComponent,
         IonButtons,
         IonContent,
@@ -48,6 +51,7 @@ export class CoreCoursesSearchPage {
     protected readonly loadMoreError = signal(false);
 
     private readonly coursesProvider = inject(CoreCoursesProvider);
+    protected readonly screen = new CoreScreen();
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     /** The page to read next, from 0. */
@@ -67,6 +71,7 @@ export class CoreCoursesSearchPage {
         this.searches++;
         this.currentSearch.set('');
         this.courses.set(undefined);
+        this.screen.loadError.set('');
         this.canLoadMore.set(false);
         this.loadMoreError.set(false);
         this.total.set(0);
@@ -81,6 +86,7 @@ export class CoreCoursesSearchPage {
     /** Reads the next page. Never fails: what went wrong is shown, and the same page can be asked for again. */
     private async searchCourses(): Promise<void> {
         const search = this.searches;
+        this.screen.loadError.set('');
         this.loadMoreError.set(false);
         try {
             const { courses, total } = await this.coursesProvider.search(this.currentSearch(), this.page, undefined, this.siteId);
@@ -96,7 +102,7 @@ export class CoreCoursesSearchPage {
         } catch (error) {
             if (search === this.searches) {
                 this.loadMoreError.set(true);
-                void this.domUtils.showErrorModalDefault(error, 'core.courses.errorsearching', true);
+                this.screen.showLoadError(error, 'core.courses.errorsearching', !!this.courses());
             }
         }
     }

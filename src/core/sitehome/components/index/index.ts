@@ -12,6 +12,7 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreBlockCourseBlocksComponent } from '@core/block/components/course-blocks/course-blocks';
 import { CoreCourseModuleComponent } from '@core/course/components/module/module';
@@ -20,8 +21,8 @@ import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseSection } from '@core/course/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { frontPageItems } from '../../constants';
 import { CoreSiteHomeProvider } from '../../providers/sitehome';
@@ -42,6 +43,7 @@ import { CoreSiteHomeNewsComponent } from '../news/news';
         CoreCourseModuleComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSiteHomeAllCourseListComponent,
         CoreSiteHomeCategoriesComponent,
@@ -63,7 +65,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
+    protected readonly screen = new CoreScreen();
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly siteHomeProvider = inject(CoreSiteHomeProvider);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
@@ -94,11 +96,12 @@ export class CoreSiteHomeIndexComponent implements OnInit {
                     hasContent;
             }
             this.section.set(section);
+            this.screen.loadError.set('');
             this.courseProvider
                 .logView(this.siteHomeId, undefined, this.site?.getId(), this.site?.getSiteName())
                 .catch(() => undefined);
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'core.course.couldnotloadsectioncontent', true);
+            this.screen.showLoadError(error, 'core.course.couldnotloadsectioncontent', this.hasContent());
         }
     }
 

@@ -24,6 +24,7 @@ import { CoreError } from '@classes/error';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreScreen } from '@navigation/screen';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -46,12 +47,16 @@ import { CoreTagProvider } from '../../providers/tag';
                 <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
             </ion-refresher>
             <core-loading [hideUntil]="loaded()">
-                @if (areaComponent(); as component) {
-                    <ion-list class="core-page" lines="full">
-                        <core-dynamic-component [component]="component" [data]="{ items: shownItems() }" />
-                    </ion-list>
+                @if (screen.loadError()) {
+                    <core-load-error [message]="screen.loadError()" (retry)="refreshData()" />
+                } @else {
+                    @if (areaComponent(); as component) {
+                        <ion-list class="core-page" lines="full">
+                            <core-dynamic-component [component]="component" [data]="{ items: shownItems() }" />
+                        </ion-list>
+                    }
+                    <core-infinite-loading [enabled]="hasMore()" [error]="loadMoreError()" (action)="loadMore($event)" />
                 }
-                <core-infinite-loading [enabled]="hasMore()" [error]="loadMoreError()" (action)="loadMore($event)" />
             </core-loading>
         </ion-content>
     `,
@@ -60,6 +65,7 @@ import { CoreTagProvider } from '../../providers/tag';
         CoreBackButtonComponent,
         CoreDynamicComponent,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButtons,
         IonContent,
@@ -101,7 +107,7 @@ export class CoreTagIndexAreaPage implements OnInit {
     private readonly nameKey = linkedSignal(() => this.areaNameKey());
     private readonly areaDelegate = inject(CoreTagAreaDelegate);
     private readonly injector = inject(Injector);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly tags = inject(CoreTagProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -130,10 +136,10 @@ export class CoreTagIndexAreaPage implements OnInit {
         this.loaded.set(true);
     }
 
-    async refreshData(refresher: { complete(): unknown }): Promise<void> {
+    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
         await this.utils.ignoreErrors(this.tags.invalidateTagIndexPerArea(...this.request()));
         await this.fetchData(true);
-        refresher.complete();
+        refresher?.complete();
     }
 
     async loadMore(infiniteComplete: () => void): Promise<void> {
@@ -159,10 +165,11 @@ export class CoreTagIndexAreaPage implements OnInit {
             this.shownItems.set(page ? [...this.shownItems(), ...items] : items);
             this.nameKey.set(this.areaDelegate.getDisplayNameKey(component, itemtype));
             this.hasMore.set(!!nextpageurl);
+            this.screen.loadError.set('');
             this.pageToLoad = page + 1;
         } catch (error) {
             this.loadMoreError.set(true);
-            this.screen.showError(error, 'core.tag.errorloadindex');
+            this.screen.showLoadError(error, 'core.tag.errorloadindex', this.shownItems().length > 0);
         }
     }
 }

@@ -15,6 +15,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -44,6 +45,7 @@ interface Area {
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSplitViewComponent,
         IonBadge,
@@ -71,12 +73,11 @@ export class CoreTagIndexPage implements OnInit {
 
     protected readonly areas = signal<Area[]>([]);
     protected readonly hasUnsupportedAreas = signal(false);
-    protected readonly hasFailed = signal(false);
     protected readonly selectedAreaId = signal<number | undefined>(undefined);
     protected readonly loaded = signal(false);
 
     private readonly areaDelegate = inject(CoreTagAreaDelegate);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly tags = inject(CoreTagProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -108,10 +109,10 @@ export class CoreTagIndexPage implements OnInit {
         this.loaded.set(true);
     }
 
-    async refreshData(refresher: { complete(): unknown }): Promise<void> {
+    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
         await this.utils.ignoreErrors(this.tags.invalidateTagIndexPerArea(...this.request()));
         await this.fetchData();
-        refresher.complete();
+        refresher?.complete();
     }
 
     protected openArea({ id, nameKey, componentName, itemType, items, canLoadMore }: Area): void {
@@ -139,10 +140,9 @@ export class CoreTagIndexPage implements OnInit {
             const areas = await Promise.all(found.map((area) => this.readArea(area)));
             this.areas.set(areas.filter((area) => area !== undefined));
             this.hasUnsupportedAreas.set(areas.includes(undefined));
-            this.hasFailed.set(false);
+            this.screen.loadError.set('');
         } catch (error) {
-            this.hasFailed.set(true);
-            this.screen.showError(error, 'core.tag.errorloadindex');
+            this.screen.showLoadError(error, 'core.tag.errorloadindex', this.areas().length > 0);
         }
     }
 

@@ -21,6 +21,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -43,6 +44,7 @@ import { CoreUserProvider } from '../../providers/user';
     imports: [
         CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,
@@ -70,17 +72,12 @@ export class CoreUserParticipantsComponent implements OnInit {
     protected readonly participantId = signal<number | undefined>(undefined);
     protected readonly canSearch: boolean;
     /** What stands in place of an empty list. */
-    protected readonly emptyMessage = computed(() => {
-        const isSearch = this.displaySearchResults();
-        if (this.loadMoreError()) {
-            return isSearch ? 'core.user.errorsearchusers' : 'core.user.errorloadparticipants';
-        }
-
-        return isSearch ? 'core.user.nobodyfound' : 'core.user.noparticipants';
-    });
+    protected readonly emptyMessage = computed(() =>
+        this.displaySearchResults() ? 'core.user.nobodyfound' : 'core.user.noparticipants',
+    );
 
     private readonly app = inject(CoreAppProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly users = inject(CoreUserProvider);
@@ -112,14 +109,14 @@ export class CoreUserParticipantsComponent implements OnInit {
         );
     }
 
-    async refreshData(refresher: { complete(): unknown }): Promise<void> {
+    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
         if (this.displaySearchResults()) {
             await this.search(this.searchQuery);
         } else {
             await this.utils.ignoreErrors(this.users.invalidateParticipantsList(this.courseId(), this.siteId));
             await this.fetchData(true);
         }
-        refresher.complete();
+        refresher?.complete();
     }
 
     async loadMoreData(infiniteComplete?: () => void): Promise<void> {
@@ -174,6 +171,7 @@ export class CoreUserParticipantsComponent implements OnInit {
             // Who joined meanwhile moves the others on.
             this.participants.set([...shown, ...participants.filter(({ id }) => !ids.has(id))]);
             this.canLoadMore.set(canLoadMore);
+            this.screen.loadError.set('');
         } catch (error) {
             if (listNumber !== this.listNumber) {
                 return;
@@ -181,7 +179,7 @@ export class CoreUserParticipantsComponent implements OnInit {
             if (isNewList && this.displaySearchResults()) {
                 this.participants.set([]);
             }
-            this.screen.showError(error, errorMessage);
+            this.screen.showLoadError(error, errorMessage, this.participants().length > 0);
             this.loadMoreError.set(true);
         }
         this.participantsLoaded.set(true);

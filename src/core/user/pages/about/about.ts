@@ -14,6 +14,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
@@ -39,6 +40,7 @@ import { CoreUserHelperProvider } from '../../providers/user-helper';
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreLinkDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreUserProfileFieldComponent,
         IonButtons,
@@ -91,7 +93,7 @@ export class CoreUserAboutPage implements OnInit {
 
     private readonly events = inject(CoreEventsProvider);
     private readonly profileFields = inject(CoreUserProfileFieldDelegate);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly userHelper = inject(CoreUserHelperProvider);
@@ -118,8 +120,9 @@ export class CoreUserAboutPage implements OnInit {
     private async fetchUser(): Promise<void> {
         try {
             this.user.set(await this.users.getProfile(this.userId(), this.courseId(), false, this.siteId));
+            this.screen.loadError.set('');
         } catch (error) {
-            this.screen.showError(error, 'core.user.errorloaduser');
+            this.screen.showLoadError(error, 'core.user.errorloaduser', !!this.user().id);
         }
     }
 }

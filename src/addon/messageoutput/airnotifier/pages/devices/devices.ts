@@ -13,6 +13,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreScreen } from '@navigation/screen';
@@ -42,30 +43,34 @@ interface ShownDevice extends AddonMessageOutputAirnotifierDevice {
                 <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
             </ion-refresher>
             <core-loading [hideUntil]="devicesLoaded()">
-                <ion-list class="core-page" lines="full">
-                    @for (device of devices(); track device.id) {
-                        <ion-item>
-                            <ion-toggle
-                                justify="space-between"
-                                [checked]="!!device.enable"
-                                [disabled]="!!device.isUpdating"
-                                (ionChange)="enableDevice(device, $event.detail.checked)"
-                            >
-                                <span dir="auto">{{ device.description }}</span>
-                                @if (device.isThisDevice) {
-                                    <small class="core-quiet">
-                                        · {{ 'addon.messageoutput_airnotifier.thisdevice' | translate }}
-                                    </small>
-                                }
-                            </ion-toggle>
-                        </ion-item>
+                @if (screen.loadError()) {
+                    <core-load-error [message]="screen.loadError()" (retry)="refreshDevices()" />
+                } @else {
+                    <ion-list class="core-page" lines="full">
+                        @for (device of devices(); track device.id) {
+                            <ion-item>
+                                <ion-toggle
+                                    justify="space-between"
+                                    [checked]="!!device.enable"
+                                    [disabled]="!!device.isUpdating"
+                                    (ionChange)="enableDevice(device, $event.detail.checked)"
+                                >
+                                    <span dir="auto">{{ device.description }}</span>
+                                    @if (device.isThisDevice) {
+                                        <small class="core-quiet">
+                                            · {{ 'addon.messageoutput_airnotifier.thisdevice' | translate }}
+                                        </small>
+                                    }
+                                </ion-toggle>
+                            </ion-item>
+                        }
+                    </ion-list>
+                    @if (devices()?.length === 0) {
+                        <core-empty-box
+                            icon="phone-portrait-outline"
+                            [message]="'addon.messageoutput_airnotifier.nodevices' | translate"
+                        />
                     }
-                </ion-list>
-                @if (devices()?.length === 0) {
-                    <core-empty-box
-                        icon="phone-portrait-outline"
-                        [message]="'addon.messageoutput_airnotifier.nodevices' | translate"
-                    />
                 }
             </core-loading>
         </ion-content>
@@ -74,6 +79,7 @@ interface ShownDevice extends AddonMessageOutputAirnotifierDevice {
     imports: [
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButtons,
         IonContent,
@@ -95,7 +101,7 @@ export class AddonMessageOutputAirnotifierDevicesPage {
 
     private readonly airnotifier = inject(AddonMessageOutputAirnotifierProvider);
     private readonly pushId = inject(CorePushNotificationsProvider).getPushId();
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -103,10 +109,10 @@ export class AddonMessageOutputAirnotifierDevicesPage {
         void this.fetchDevices();
     }
 
-    protected async refreshDevices(refresher: { complete(): unknown }): Promise<void> {
+    protected async refreshDevices(refresher?: { complete(): unknown }): Promise<void> {
         await this.utils.ignoreErrors(this.airnotifier.invalidateUserDevices(this.siteId));
         await this.fetchDevices();
-        refresher.complete();
+        refresher?.complete();
     }
 
     protected async enableDevice(device: ShownDevice, enable: boolean): Promise<void> {
@@ -134,8 +140,9 @@ export class AddonMessageOutputAirnotifierDevicesPage {
                     isThisDevice: !!device.pushid && device.pushid === this.pushId,
                 })),
             );
+            this.screen.loadError.set('');
         } catch (error) {
-            this.screen.showError(error, 'core.unexpectederror');
+            this.screen.showLoadError(error, 'core.unexpectederror', !!this.devices());
         }
         this.devicesLoaded.set(true);
     }
