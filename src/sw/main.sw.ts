@@ -1,4 +1,5 @@
 // The service worker: serves stored files under their own addresses, and the app itself when there is no network.
+import { keepShared } from '../core/emulator/classes/shared-cache';
 import { AppBuild, AppFiles } from './app-files';
 import { serveStoredFile } from './stored-files';
 
@@ -91,6 +92,12 @@ worker.addEventListener('fetch', (event) => {
         return;
     }
 
+    if (request.method === 'POST' && address === `${base}share`) {
+        event.respondWith(takeShared(request));
+
+        return;
+    }
+
     const name = request.method === 'GET' ? app.nameOf(url) : undefined;
     if (name) {
         const isFramed = request.mode === 'navigate' && request.destination !== 'document';
@@ -126,6 +133,17 @@ async function serveApp(name: string, request: Request): Promise<Response> {
     return (await app.find(name)) ?? fetch(request);
 }
 
+/** Keeps the files that somebody shared, and opens the app, which takes them. */
+async function takeShared(request: Request): Promise<Response> {
+    const files = (await request.formData()).getAll('files');
+    await keepShared(
+        files.filter((file) => file instanceof File),
+        base,
+    );
+
+    return Response.redirect(base, 303);
+}
+
 async function getPages(): Promise<WorkerClient[]> {
     const pages = await worker.clients.matchAll({ type: 'window', includeUncontrolled: true });
 
@@ -136,9 +154,9 @@ async function isOnlyPage(): Promise<boolean> {
     return (await getPages()).length <= 1;
 }
 
-/** Lets the page that had a notification shown know that it was clicked. */
+/** Lets the page that had a notification shown know that it was clicked, or else the one that it opens. */
 async function bringToFront(tag: string): Promise<void> {
     const pages = await getPages();
     pages.forEach((page) => page.postMessage({ type: 'noticeclick', tag }));
-    await (pages.length ? pages[0].focus() : worker.clients.openWindow(base));
+    await (pages.length ? pages[0].focus() : worker.clients.openWindow(`${base}?notice=${encodeURIComponent(tag)}`));
 }

@@ -22,6 +22,8 @@ const run = ((globalThis as { quenlarkTestRun?: TestRun }).quenlarkTestRun ??= b
 
 function begin(): TestRun {
     const created: TestRun = { current: 0 };
+    // The emulated browser lacks it.
+    window.matchMedia ??= (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;
     patchWaiting(created);
     patchTestBed(created);
     patchListening(created, window);

@@ -16,6 +16,7 @@ import { DeviceFiles } from '@device/files';
 import { DeviceGeolocation } from '@device/geolocation';
 import { DeviceGlobalization } from '@device/globalization';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
+import { DeviceIncomingFiles } from '@device/incoming-files';
 import { DeviceInformation } from '@device/information';
 import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceLocalNotifications } from '@device/local-notifications';
@@ -51,6 +52,7 @@ import { FileTransferMock } from './classes/file-transfer';
 import { BrowserDiagnostic, GeolocationMock } from './classes/geolocation';
 import { GlobalizationMock } from './classes/globalization';
 import { BrowserInAppBrowser } from './classes/in-app-browser';
+import { BrowserIncomingFiles } from './classes/incoming-files';
 import { BrowserLaunches } from './classes/launches';
 import { LocalNotificationsMock } from './classes/local-notifications';
 import { NetworkMock } from './classes/network';
@@ -79,6 +81,7 @@ export const browserDeviceServices: Provider[] = [
     { provide: DeviceGeolocation, useClass: GeolocationMock },
     { provide: DeviceGlobalization, useClass: GlobalizationMock },
     { provide: DeviceInAppBrowser, useClass: BrowserInAppBrowser },
+    { provide: DeviceIncomingFiles, useClass: BrowserIncomingFiles },
     { provide: DeviceInformation, useClass: BrowserInformation },
     { provide: DeviceKeyboard, useClass: BrowserKeyboard },
     { provide: DeviceLocalNotifications, useExisting: LocalNotificationsMock },

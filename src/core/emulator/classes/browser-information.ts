@@ -1,5 +1,7 @@
 import { DeviceInformation } from '@device/information';
 
+import { isInstalled } from './installed';
+
 function findSystem(): DeviceInformation['system'] {
     const agent = navigator.userAgent;
     // An iPad may call itself a Mac; only the iPad has a touch screen.
@@ -12,8 +14,9 @@ function findSystem(): DeviceInformation['system'] {
 }
 
 export class BrowserInformation extends DeviceInformation {
-    readonly shell = 'browser';
     readonly system = findSystem();
+    /** Installed on a desktop system, this is the desktop app. */
+    readonly shell = isInstalled() && ['mac', 'windows', 'linux'].includes(this.system) ? 'desktop' : 'browser';
     readonly bridgeVersion = undefined;
     readonly systemVersion = undefined;
     readonly model = undefined;

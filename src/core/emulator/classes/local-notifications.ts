@@ -9,6 +9,7 @@ import {
     getPlainText,
 } from '@device/local-notifications';
 import { CoreAppProvider } from '@providers/app';
+import { CoreInitDelegate } from '@providers/init';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { completeNotification, getTriggerTime } from './notification-properties';
@@ -57,6 +58,7 @@ interface ScheduledNotification {
 @Service()
 export class LocalNotificationsMock extends DeviceLocalNotifications {
     private readonly app = inject(CoreAppProvider);
+    private readonly init = inject(CoreInitDelegate);
     private readonly notices = inject(SystemNotices);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly db = this.app.getDB();
@@ -68,12 +70,11 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
 
     constructor() {
         super();
-        this.notices.clicked.subscribe((id) => {
-            const notification = this.triggered.get(id);
-            if (notification) {
-                this.getEvent('click').next(notification);
-            }
-        });
+        this.notices.clicked.subscribe((id) => void this.click(id));
+        const { opening } = this.notices;
+        if (opening !== undefined) {
+            void this.init.ready().then(() => this.click(opening));
+        }
     }
 
     override isSupported(): boolean {
@@ -118,12 +119,9 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
             return;
         }
 
-        for (const { at, data, triggered, ...stored } of await this.getStored()) {
-            const notification = {
-                ...stored,
-                trigger: { at: new Date(at) },
-                data: this.textUtils.parseJSON<Record<string, unknown>>(data, {}),
-            };
+        for (const stored of await this.getStored()) {
+            const { at, triggered } = stored;
+            const notification = this.restore(stored);
 
             if (triggered) {
                 const complete = completeNotification(notification);
@@ -133,6 +131,20 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
                 await this.schedule(notification);
             }
         }
+    }
+
+    private async click(id: number): Promise<void> {
+        const notification = this.triggered.get(id) ?? (await this.findShownBefore(id));
+        if (notification) {
+            this.getEvent('click').next(notification);
+        }
+    }
+
+    /** One that an earlier run showed. A page that waits for another one does not open it: it would do so much later. */
+    private async findShownBefore(id: number): Promise<DeviceLocalNotification | undefined> {
+        const stored = this.init.isReady() && (await this.getStored()).find((notification) => notification.id === id);
+
+        return stored ? this.restore(stored) : undefined;
     }
 
     private scheduleOrUpdate(
@@ -207,6 +219,12 @@ export class LocalNotificationsMock extends DeviceLocalNotifications {
                 triggered: Number(triggered),
             }),
         );
+    }
+
+    private restore({ id, title, text, at, data }: StoredNotification): DeviceLocalNotification {
+        const trigger = { at: new Date(at) };
+
+        return { id, title, text, trigger, data: this.textUtils.parseJSON<Record<string, unknown>>(data, {}) };
     }
 
     private async getStored(): Promise<StoredNotification[]> {

@@ -1,4 +1,4 @@
-import { inject } from '@angular/core';
+import { inject, Service } from '@angular/core';
 import { EMPTY, Observable } from 'rxjs';
 
 import { DeviceBadge } from '@device/badge';
@@ -14,6 +14,24 @@ const onlyMobile = (operation: string) => unsupported(operation, 'is only suppor
 const notInBrowser = (operation: string) => unsupported(operation, 'is not supported in browser');
 
 /** The desktop app is a window with an icon of its own; the page of a browser has none. */
+@Service()
+class IconNumber {
+    private readonly device = inject(DeviceInformation);
+    private number = 0;
+
+    async set(number: number, operation: string): Promise<void> {
+        if (this.device.shell !== 'desktop') {
+            return notInBrowser(operation)();
+        }
+        await navigator.setAppBadge(number);
+        this.number = number;
+    }
+
+    async get(operation: string): Promise<number> {
+        return this.device.shell === 'desktop' ? this.number : notInBrowser(operation)();
+    }
+}
+
 export class BadgeMock extends DeviceBadge {
     readonly clear = onlyMobile('clear');
     readonly increase = onlyMobile('increase');
@@ -22,34 +40,37 @@ export class BadgeMock extends DeviceBadge {
     readonly hasPermission = onlyMobile('hasPermission');
     readonly requestPermission = onlyMobile('requestPermission');
 
-    private readonly device = inject(DeviceInformation);
-    private badgeNumber = 0;
+    private readonly icon = inject(IconNumber);
 
-    async set(badgeNumber: number): Promise<void> {
-        if (this.device.shell !== 'desktop') {
-            return notInBrowser('set')();
-        }
-        await navigator.setAppBadge(badgeNumber);
-        this.badgeNumber = badgeNumber;
+    set(badgeNumber: number): Promise<void> {
+        return this.icon.set(badgeNumber, 'set');
     }
 
-    async get(): Promise<number> {
-        return this.device.shell === 'desktop' ? this.badgeNumber : notInBrowser('get')();
+    get(): Promise<number> {
+        return this.icon.get('get');
     }
 }
 
 /** A registration that no event ever reaches. */
 export class PushObjectMock implements DevicePushRegistration {
-    readonly setApplicationIconBadgeNumber = notInBrowser('setApplicationIconBadgeNumber');
-    readonly getApplicationIconBadgeNumber = notInBrowser('getApplicationIconBadgeNumber');
     readonly unregister = onlyMobile('unregister');
     readonly finish = onlyMobile('finish');
     readonly clearAllNotifications = onlyMobile('clearAllNotifications');
     readonly subscribe = onlyMobile('subscribe');
     readonly unsubscribe = onlyMobile('unsubscribe');
 
+    constructor(private readonly icon: IconNumber) {}
+
     on(): Observable<never> {
         return EMPTY;
+    }
+
+    setApplicationIconBadgeNumber(count: number): Promise<void> {
+        return this.icon.set(count, 'setApplicationIconBadgeNumber');
+    }
+
+    getApplicationIconBadgeNumber(): Promise<number> {
+        return this.icon.get('getApplicationIconBadgeNumber');
     }
 }
 
@@ -59,7 +80,9 @@ export class PushMock extends DevicePush {
     readonly deleteChannel = onlyMobile('deleteChannel');
     readonly listChannels = onlyMobile('listChannels');
 
+    private readonly icon = inject(IconNumber);
+
     init(): PushObjectMock {
-        return new PushObjectMock();
+        return new PushObjectMock(this.icon);
     }
 }

@@ -1,11 +1,16 @@
 import { inject, NgZone, Service } from '@angular/core';
 import { Subject } from 'rxjs';
 
-/** Shows notifications of the system: through the page or, in the browsers of phones, through the service worker. */
+/** Notes in the window that it has dealt with the notice that opened it, and need not after a reload. */
+const OPENED = 'quenlark-notice';
+
+/** Shows notifications of the system: through the service worker, so that they outlive the page, or else through the page. */
 @Service()
 export class SystemNotices {
     /** The ids of those that the user clicks. */
     readonly clicked = new Subject<number>();
+    /** The id of the one whose click opened the app. */
+    readonly opening = this.findOpening();
 
     private readonly zone = inject(NgZone);
     private readonly shown = new Map<number, Notification>();
@@ -29,15 +34,15 @@ export class SystemNotices {
         }
         const options = { body, tag: String(id) };
         try {
+            const registration = await navigator.serviceWorker.getRegistration();
+            await registration!.showNotification(title, options);
+        } catch {
             const notice = new Notification(title, options);
             notice.onclick = () => {
                 window.focus();
                 this.clicked.next(id);
             };
             this.shown.set(id, notice);
-        } catch {
-            const registration = await navigator.serviceWorker.ready;
-            await registration.showNotification(title, options);
         }
     }
 
@@ -47,5 +52,15 @@ export class SystemNotices {
         const registration = await navigator.serviceWorker?.getRegistration();
         const others = (await registration?.getNotifications({ tag: String(id) })) ?? [];
         others.forEach((notice) => notice.close());
+    }
+
+    private findOpening(): number | undefined {
+        const id = new URLSearchParams(location.search).get('notice');
+        if (!id || sessionStorage.getItem(OPENED)) {
+            return undefined;
+        }
+        sessionStorage.setItem(OPENED, id);
+
+        return Number(id);
     }
 }

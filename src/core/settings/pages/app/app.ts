@@ -9,11 +9,11 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CorePage, CorePages, pageNamed } from '@navigation/pages';
+import { CorePage, pageNamed } from '@navigation/pages';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { CoreAppProvider } from '@providers/app';
+import { DeviceIncomingFiles } from '@device/incoming-files';
 
 /** What can be set for the app on this device, whoever uses it. */
 @Component({
@@ -44,7 +44,7 @@ export class CoreAppSettingsPage {
         { page: 'CoreSettingsGeneralPage', icon: 'build-outline', title: 'core.settings.general' },
         { page: 'CoreSettingsSpaceUsagePage', icon: 'pie-chart-outline', title: 'core.settings.spaceusage' },
         { page: 'CoreSettingsSynchronizationPage', icon: 'sync-outline', title: 'core.settings.synchronization' },
-        ...(inject(CoreAppProvider).isIOS() && inject(CorePages).has('CoreSharedFilesListPage')
+        ...(inject(DeviceIncomingFiles).isAvailable()
             ? [{ page: 'CoreSharedFilesListPage', icon: 'folder-outline', title: 'core.sharedfiles.sharedfiles' }]
             : []),
         { page: 'CoreSettingsAboutPage', icon: 'information-circle-outline', title: 'core.settings.about' },

@@ -11,14 +11,14 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CorePage, CorePages, pageNamed } from '@navigation/pages';
+import { CorePage, pageNamed } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { DeviceIncomingFiles } from '@device/incoming-files';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
-import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -61,18 +61,17 @@ export class CoreSitePreferencesPage {
     private readonly siteId = this.site.getId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
-    /** Files that other apps handed to this one, which only iOS keeps by account. */
-    private readonly sharedFiles: CoreSettingsHandlerData[] =
-        inject(CoreAppProvider).isIOS() && inject(CorePages).has('CoreSharedFilesListPage')
-            ? [
-                  {
-                      icon: 'folder-outline',
-                      title: 'core.sharedfiles.sharedfiles',
-                      page: pageNamed('CoreSharedFilesListPage'),
-                      params: { manage: true, siteId: this.siteId, hideSitePicker: true },
-                  },
-              ]
-            : [];
+    /** Files that other programs handed to the app. */
+    private readonly sharedFiles: CoreSettingsHandlerData[] = inject(DeviceIncomingFiles).isAvailable()
+        ? [
+              {
+                  icon: 'folder-outline',
+                  title: 'core.sharedfiles.sharedfiles',
+                  page: pageNamed('CoreSharedFilesListPage'),
+                  params: { manage: true, siteId: this.siteId, hideSitePicker: true },
+              },
+          ]
+        : [];
     protected readonly handlers = computed(() => [...this.sharedFiles, ...this.delegate.getHandlers()]);
     protected readonly selectedPage = signal<string | undefined>(undefined);
     protected readonly account = signal(this.readAccount());

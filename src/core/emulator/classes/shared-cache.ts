@@ -1,0 +1,34 @@
+// Files that people shared with the installed app. The system sends them like a form: the service worker keeps them here until
+// the page takes them.
+
+const cacheName = 'shared';
+
+export async function keepShared(files: readonly File[], base: string): Promise<void> {
+    const cache = await caches.open(cacheName);
+    await Promise.all(
+        files.map((file) =>
+            cache.put(`${base}share/${crypto.randomUUID()}/${encodeURIComponent(file.name)}`, new Response(file)),
+        ),
+    );
+}
+
+/** Hands over what was shared, and forgets it when that is done. */
+export async function takeShared(receive: (files: File[]) => Promise<void>): Promise<void> {
+    if (!(await caches.has(cacheName))) {
+        return;
+    }
+    const cache = await caches.open(cacheName);
+    const requests = await cache.keys();
+    const files = requests.map(async (request) => {
+        const name = decodeURIComponent(request.url.slice(request.url.lastIndexOf('/') + 1));
+        const content = await (await cache.match(request))!.blob();
+
+        return new File([content], name, { type: content.type });
+    });
+    await receive(await Promise.all(files));
+    await forgetShared();
+}
+
+export async function forgetShared(): Promise<void> {
+    await caches.delete(cacheName);
+}

@@ -1,0 +1,104 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreModalRef } from '@navigation/modals';
+import { CoreFileProvider, FileEntry } from '@providers/file';
+import { CoreSitesProvider, CoreStoredSiteSummary } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreSharedFilesHelperProvider } from '../../providers/sharedfiles-helper';
+
+const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
+
+/** Asks which account gets a file that another program handed over. */
+@Component({
+    selector: 'page-core-shared-files-choose-site',
+    templateUrl: './choose-site.html',
+    styleUrl: './choose-site.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreExternalContentDirective,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreSharedFilesChooseSitePage implements OnInit {
+    /** The address of the file. */
+    readonly filePath = input.required<string>();
+    readonly isInbox = input(false);
+
+    protected readonly fileName = computed(() => this.file()?.name ?? '');
+    protected readonly sites = signal<CoreStoredSiteSummary[]>([]);
+    protected readonly isLoaded = signal(false);
+    protected readonly defaultPicture = DEFAULT_PICTURE;
+
+    protected readonly modal = inject(CoreModalRef);
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly helper = inject(CoreSharedFilesHelperProvider);
+    private readonly sitesProvider = inject(CoreSitesProvider);
+    private readonly file = signal<FileEntry | undefined>(undefined);
+
+    async ngOnInit(): Promise<void> {
+        try {
+            const [file, sites] = await Promise.all([
+                this.files.getExternalFile(this.filePath()),
+                this.sitesProvider.getSites().catch(() => []),
+            ]);
+            this.file.set(file);
+            this.sites.set(sites);
+            this.isLoaded.set(true);
+        } catch {
+            await this.dom.showErrorModal('Error reading file.');
+            await this.modal.dismiss();
+        }
+    }
+
+    protected async storeInSite(siteId: string): Promise<void> {
+        this.isLoaded.set(false);
+        await this.helper.storeSharedFileInSite(this.file()!, siteId, this.isInbox());
+        await this.modal.dismiss();
+    }
+
+    /** Without this, a file that nobody wants would be offered at every start. */
+    protected async refuse(): Promise<void> {
+        try {
+            await this.dom.showDeleteConfirm('core.confirmdeletefile');
+        } catch {
+            return;
+        }
+        await this.helper.removeSharedFile(this.file()!, this.isInbox()).catch(() => undefined);
+        await this.modal.dismiss();
+    }
+
+    protected showDefaultPicture({ target }: Event): void {
+        const image = target as HTMLImageElement;
+        if (!image.src.endsWith(DEFAULT_PICTURE)) {
+            image.src = DEFAULT_PICTURE;
+        }
+    }
+}
