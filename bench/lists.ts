@@ -13,6 +13,9 @@ import { buildEmptyPage, emptyPage } from './start.ts';
 /** As a phone of some years ago compares with this machine. */
 const SLOWDOWN = 4;
 
+/** Each round takes half a minute, most of it for the plain list, and differs little from the others. */
+const MOST_ROUNDS = 5;
+
 /** How a page is opened and recognised. */
 export interface LongList {
     opener: string;
@@ -133,7 +136,7 @@ export async function compareLists(
         const opening: Sample[] = [];
         const scrolling: Sample[] = [];
         // The first rounds fill the caches on both sides.
-        for (let run = -1; run < runs; run++) {
+        for (let run = -1; run < Math.min(runs, MOST_ROUNDS); run++) {
             const baseline = await measure(plain, plainList);
             const app = await measure(page, list);
             if (run >= 0) {
