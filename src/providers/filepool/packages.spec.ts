@@ -16,7 +16,7 @@ describe('statuses of packages', () => {
     let events: string[];
 
     beforeEach(async () => {
-        vi.useFakeTimers({ toFake: ['Date'], now: 1_000_000 });
+        vi.useFakeTimers({ toFake: ['Date'], now: 1_000_700 });
         vi.spyOn(console, 'debug').mockReturnValue();
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         const db = TestBed.inject(CoreSitesFactoryProvider).makeSite('s1', 'https://school.example').getDb();

@@ -6,7 +6,6 @@ import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreTurns } from '@classes/turns';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import { fixComponentId } from './identity';
 import { CoreFilepoolComponentId, CoreFilepoolPackageEntry } from './records';
@@ -23,12 +22,14 @@ const STATUSES: CorePackageStatus[] = [
     CoreConstants.NOT_DOWNLOADED,
 ];
 
+/** Not rounded: a time ahead of the clock hides what changes on the site right after the download. */
+const getLastSecond = (): number => Math.floor(Date.now() / 1000);
+
 /** Keeps the statuses of packages, and tells everyone when one is written. */
 @Service()
 export class CoreFilepoolPackages {
     private readonly store = inject(CoreFilepoolStore);
     private readonly events = inject(CoreEventsProvider);
-    private readonly time = inject(CoreTimeUtilsProvider);
     /** A status is made of the one before, so changes of a package follow each other. */
     private readonly turns = new CoreTurns();
     private readonly finder = new CoreFilepoolRowFinder<CoreFilepoolPackageEntry>(
@@ -72,7 +73,7 @@ export class CoreFilepoolPackages {
                     status,
                     previous: current?.status,
                     updated: Date.now(),
-                    downloadTime: isStart ? this.time.timestamp() : current?.downloadTime,
+                    downloadTime: isStart ? getLastSecond() : current?.downloadTime,
                     previousDownloadTime: isStart ? current?.downloadTime : current?.previousDownloadTime,
                     extra: extra ?? current?.extra,
                 });
@@ -106,7 +107,7 @@ export class CoreFilepoolPackages {
 
     updatePackageDownloadTime(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
         return this.change(siteId, component, componentId, (db, id) =>
-            db.updateRecords(PACKAGES_TABLE, { downloadTime: this.time.timestamp() }, { id }),
+            db.updateRecords(PACKAGES_TABLE, { downloadTime: getLastSecond() }, { id }),
         );
     }
 
