@@ -1,20 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-import type { Frame, Page } from '@playwright/test';
 import { strToU8, zipSync, type Zippable } from 'fflate';
 
 import { offerServices } from './services.ts';
+import { play, store } from './stored-packages.ts';
 import { appIsKept, expect, logInAs, packagesPlay, screen, test } from './support.ts';
-
-interface Files {
-    calculateFreeSpace: unknown;
-    writeFile(path: string, data: Blob): Promise<{ toURL(): string }>;
-}
-
-interface Login {
-    loadPageInMainMenu(page: string, params: object): Promise<void>;
-}
 
 interface Player {
     isPlayable: unknown;
@@ -23,33 +14,6 @@ interface Player {
 }
 
 const film = new Uint8Array(readFileSync(join(import.meta.dirname, '../demo-site/school/films/tides.webm')));
-
-/** Stores a file of the account, as a download does, and gives its address. */
-const store = (app: Page, path: string, data: Uint8Array | string) =>
-    app.evaluate(
-        async ({ path, data }) => {
-            const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0));
-            const entry = await findService<Files>('calculateFreeSpace').writeFile(`sites/1/filepool/${path}`, new Blob([bytes]));
-
-            return entry.toURL();
-        },
-        { path, data: Buffer.from(data).toString('base64') },
-    );
-
-/** Plays a stored page, and gives the frame that it stands in. */
-async function play(app: Page, url: string): Promise<Frame> {
-    await app.evaluate((address) => {
-        void findService<Login>('loadPageInMainMenu').loadPageInMainMenu('CoreViewerIframePage', {
-            title: 'Package',
-            url: address,
-        });
-    }, url);
-    await expect(screen(app, 'viewer-iframe').locator('core-iframe .core-loading-spinner')).toHaveCount(0);
-    const page = decodeURIComponent(url.slice(url.lastIndexOf('/')));
-    await expect.poll(() => app.frames().some((frame) => decodeURIComponent(frame.url()).endsWith(page))).toBe(true);
-
-    return app.frames().findLast((frame) => decodeURIComponent(frame.url()).endsWith(page))!;
-}
 
 test.use(packagesPlay);
 
@@ -125,13 +89,13 @@ test('a package plays without a network, and reaches neither the app nor another
         await second.evaluate(() => localStorage.setItem('answers', 'secret'));
 
         const reached = await first.evaluate(
-            async ([victim, appUrl]) => {
+            async ([victim, storedFile]) => {
                 const tries: Record<string, () => unknown> = {
                     'the app': () => window.top!.document.title,
                     'the storage of the app': () => (window.top as Window).localStorage.length,
                     'the answers of the other': () => localStorage.getItem('answers'),
                     'a page of the other': async () => (await fetch(victim)).ok,
-                    'a stored file of the app': async () => (await fetch(`${appUrl}stored/sites/1/filepool/single.html`)).ok,
+                    'a stored file of the app': async () => (await fetch(storedFile)).ok,
                     'a file outside the package': async () => (await fetch(`${location.pathname}/..%2F..%2Fsingle.html`)).ok,
                     'the player of the other': async () => {
                         const frame = document.createElement('iframe');
@@ -156,7 +120,7 @@ test('a package plays without a network, and reaches neither the app nor another
 
                 return found;
             },
-            [second.url(), new URL('/', app.url()).href],
+            [second.url(), single],
         );
         expect(reached).toEqual([]);
     });

@@ -1,7 +1,7 @@
 /**
  * Where stored packages and pages play: each on an origin of its own, whose name takes the place of "*", such as
- * "https://*.packages.example". Without a "*" they share one, where they could read each other's answers. The empty text puts
- * them below the app's own host: http://NAME.localhost:8100.
+ * "https://*.packages.example". Without a "*" they share one, where only one plays at a time. The empty text puts them below the
+ * app's own host: http://NAME.localhost:8100.
  */
 export const packageOrigins = '';
 

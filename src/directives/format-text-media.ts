@@ -6,6 +6,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { AWAITED_SOURCE } from '@providers/utils/dom-html';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
@@ -45,6 +46,7 @@ export class CoreFormatTextMedia {
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly externalContent = inject(CoreExternalContentTreatment);
     private readonly frames = inject(CoreIframeUtilsProvider);
+    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
@@ -59,6 +61,13 @@ export class CoreFormatTextMedia {
         const addExternalContent = (element: Element) => tasks.push(this.addExternalContent(element, owner));
 
         content.querySelectorAll('object, embed').forEach((element) => this.replaceObject(element));
+        for (const frame of content.querySelectorAll('iframe')) {
+            const address = frame.getAttribute('src') ?? '';
+            if (this.mimetypes.guessExtensionFromUrl(address) === 'pdf') {
+                // Browsers show no documents in a frame that cannot leave its place.
+                this.replaceByLink(frame, address);
+            }
+        }
         for (const image of content.querySelectorAll('img')) {
             image.loading = 'lazy';
             addExternalContent(image);
@@ -166,10 +175,7 @@ export class CoreFormatTextMedia {
         if (!address || !CoreHtmlCleaner.isPageOfOthers(address)) {
             element.replaceWith(...element.childNodes);
         } else if (this.urls.isDownloadableUrl(address)) {
-            const link = element.ownerDocument.createElement('a');
-            link.href = address;
-            link.textContent = this.textUtils.decodeURIComponent(this.urls.getLastFileWithoutParams(address));
-            element.replaceWith(link);
+            this.replaceByLink(element, address);
         } else {
             const frame = element.ownerDocument.createElement('iframe');
             for (const name of ['class', 'height', 'id', 'style', 'title', 'width']) {
@@ -181,6 +187,13 @@ export class CoreFormatTextMedia {
             confineEmbedded(frame);
             element.replaceWith(frame);
         }
+    }
+
+    private replaceByLink(element: Element, address: string): void {
+        const link = element.ownerDocument.createElement('a');
+        link.href = address;
+        link.textContent = this.textUtils.decodeURIComponent(this.urls.getLastFileWithoutParams(address));
+        element.replaceWith(link);
     }
 
     private async treatFrame(frame: HTMLIFrameElement, address: string, { site, navCtrl }: CoreTextOwner): Promise<void> {

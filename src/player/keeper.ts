@@ -1,5 +1,8 @@
 import type { MessageToApp } from './messages';
 
+/** Under which name the storage of this origin holds what a package changed and the app has not confirmed. */
+export const unsavedKey = (name: string) => `unsaved:${name}`;
+
 /**
  * Hands on what a package changes, as it changes it. A copy stays here until the app says that it is stored: when a window closes
  * the package still speaks, but the app can no longer hear it.
@@ -13,7 +16,7 @@ export class ChangeKeeper {
         name: string,
         private readonly send: (message: MessageToApp) => void,
     ) {
-        this.key = `unsaved:${name}`;
+        this.key = unsavedKey(name);
         this.unsaved = JSON.parse(localStorage.getItem(this.key) ?? '{}');
         if (Object.keys(this.unsaved).length) {
             this.sendChanges();

@@ -9,6 +9,11 @@ export interface PlayerStart {
      * network, and hands over what was never confirmed.
      */
     start?: string;
+    /**
+     * Removes what packages have stored here, in place of playing one: "stored" leaves what was never confirmed, "all" leaves nothing
+     * of this one.
+     */
+    clear?: 'all' | 'stored';
     /** The package, if it is stored as one file. */
     archive?: File;
     /** What the package may call, by its name in `interfaces.ts`, and what the app knows for it. */

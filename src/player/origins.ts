@@ -2,6 +2,9 @@ import { appOrigin, packageOrigins } from '../config/origins';
 
 type Place = Pick<Location, 'protocol' | 'host'>;
 
+/** Whether all packages play on one origin. */
+export const isShared = (pattern = packageOrigins) => !!pattern && !pattern.includes('*');
+
 /** The origin on which the package with this name plays, as the app at this place sees it. */
 export function getPlayerOrigin(name: string, { protocol, host }: Place, pattern = packageOrigins): string {
     return (pattern || `${protocol}//*.${host}`).replace('*', name);

@@ -1,5 +1,6 @@
 // The player: a page on an origin of its own, between the app and one package. The package reaches everything here.
 import { PackedPackage } from './archive';
+import { clearOrigin } from './clear';
 import { interfaces } from './interfaces';
 import { ChangeKeeper } from './keeper';
 import { FileQuestion, filesPath, MessageToApp, MessageToPlayer, PlayerStart } from './messages';
@@ -43,10 +44,20 @@ async function startWorker(): Promise<void> {
     await (serviceWorker.controller ?? controlled);
 }
 
-async function play({ name, start, archive, interface: used }: PlayerStart, port: MessagePort): Promise<void> {
+async function play({ name, start, clear, archive, interface: used }: PlayerStart, port: MessagePort): Promise<void> {
     const tell = (message: MessageToApp, transfer: Transferable[] = []) => port.postMessage(message, transfer);
     const frame = document.createElement('iframe');
     try {
+        if (clear) {
+            // What it registers must not come after what is removed.
+            await worker.catch(() => undefined);
+            answerWorker(name, (_path, answer) => answer.postMessage(null));
+            await clearOrigin(name, clear);
+            tell({ type: 'closed' });
+
+            return;
+        }
+
         const keeper = new ChangeKeeper(name, tell);
         port.addEventListener('message', ({ data }: MessageEvent<MessageToPlayer>) => {
             if (data.type === 'stored') {

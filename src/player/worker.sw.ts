@@ -18,6 +18,8 @@ interface WorkerFetchEvent extends WorkerEvent {
 
 interface PlayerClient {
     url: string;
+    frameType: 'auxiliary' | 'nested' | 'none' | 'top-level';
+    navigate(url: string): Promise<unknown>;
     postMessage(question: FileQuestion, transfer: Transferable[]): void;
 }
 
@@ -25,6 +27,7 @@ interface WorkerScope {
     clients: { claim(): Promise<void>; matchAll(options: { includeUncontrolled: boolean }): Promise<PlayerClient[]> };
     skipWaiting(): Promise<void>;
     addEventListener(type: 'install' | 'activate', listener: (event: WorkerEvent) => void): void;
+    addEventListener(type: 'message', listener: (event: WorkerEvent & MessageEvent) => void): void;
     addEventListener(type: 'fetch', listener: (event: WorkerFetchEvent) => void): void;
 }
 
@@ -37,11 +40,19 @@ const policy = {
     'X-Content-Type-Options': 'nosniff',
 };
 
+/** A page without anything. No window can be closed from here, only led away. */
+const CLOSED = '/closed';
+
 /** A player in a tab that sleeps does not answer. */
 const PATIENCE = 10_000;
 
 worker.addEventListener('install', (event) => event.waitUntil(worker.skipWaiting()));
 worker.addEventListener('activate', (event) => event.waitUntil(worker.clients.claim()));
+
+// The only thing that the player asks for: see `clearOrigin`.
+worker.addEventListener('message', (event) => {
+    event.waitUntil(closeWindows().finally(() => event.ports[0]?.postMessage(null)));
+});
 
 worker.addEventListener('fetch', (event) => {
     const url = new URL(event.request.url);
@@ -52,6 +63,8 @@ worker.addEventListener('fetch', (event) => {
     const [, name, path] = /^\/files\/([^/]+)\/(.*)$/.exec(url.pathname) ?? [];
     if (own) {
         event.respondWith(new Response(own.text, { headers: { ...policy, 'Content-Type': own.type } }));
+    } else if (url.pathname === CLOSED) {
+        event.respondWith(new Response('', { headers: { 'Content-Type': 'text/html' } }));
     } else if (name) {
         event.respondWith(answer(event.request, name, decode(path)));
     }
@@ -82,6 +95,13 @@ async function addScript(file: Blob): Promise<Blob> {
     const head = /^(?:\s|ï»¿|<!--[^]*?-->|<[?!][^>]*>|<html[^>]*>|<head(?=[\s>])[^>]*>)*/i.exec(start)![0];
 
     return new Blob([file.slice(0, head.length), '<script src="/content.js"></script>', file.slice(head.length)]);
+}
+
+async function closeWindows(): Promise<void> {
+    const windows = (await worker.clients.matchAll({ includeUncontrolled: true })).filter(
+        ({ frameType }) => frameType === 'auxiliary' || frameType === 'top-level',
+    );
+    await Promise.allSettled(windows.map((opened) => opened.navigate(CLOSED)));
 }
 
 /** Asks all players of this origin, since several may show the same package. */

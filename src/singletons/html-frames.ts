@@ -1,9 +1,15 @@
+/**
+ * Firefox lets any window replace the one around its opener. So there the limits hold for what a frame opens too, although pages
+ * that keep to themselves then refuse to be opened.
+ */
+const isOpenerInDanger = 'mozInnerScreenX' in globalThis;
+
 /** What films and exercises of other sites need. A page may not take the place of the app, whatever is tapped in it. */
-const FRAME_RIGHTS = [
+export const FRAME_RIGHTS = [
     'allow-downloads',
     'allow-forms',
     'allow-popups',
-    'allow-popups-to-escape-sandbox',
+    ...(isOpenerInDanger ? [] : ['allow-popups-to-escape-sandbox']),
     'allow-presentation',
     'allow-same-origin',
     'allow-scripts',

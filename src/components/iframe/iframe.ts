@@ -13,9 +13,11 @@ import {
     viewChild,
     ViewEncapsulation,
 } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { isStoredFileUrl } from '@device/stored-files';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFileProvider } from '@providers/file';
 import { CorePackageInterface, CorePackagePlayer, CorePlayedPackage } from '@providers/package-player/package-player';
@@ -26,6 +28,7 @@ import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { confineEmbedded } from '@singletons/html-frames';
 import { CoreWindow } from '@providers/window';
 
 /** Shows a page of the web inside a screen, or a stored one with the package around it. */
@@ -36,7 +39,7 @@ import { CoreWindow } from '@providers/window';
     changeDetection: ChangeDetectionStrategy.OnPush,
     // The frame is made by hand, as some of its attributes must be there before its address.
     encapsulation: ViewEncapsulation.None,
-    imports: [IonSpinner, TranslatePipe],
+    imports: [IonButton, IonSpinner, TranslatePipe],
 })
 export class CoreIframeComponent implements OnDestroy {
     /** After this time a page that has told nothing is shown as it is, in milliseconds. */
@@ -53,6 +56,8 @@ export class CoreIframeComponent implements OnDestroy {
 
     protected readonly url = signal('');
     protected readonly loading = signal(false);
+    /** Whether another package plays in place of this one. */
+    protected readonly isReplaced = signal(false);
     protected readonly width = computed(() => this.dom.formatPixelsSize(this.iframeWidth()) || '100%');
     protected readonly height = computed(() => this.dom.formatPixelsSize(this.iframeHeight()) || '100%');
 
@@ -95,6 +100,10 @@ export class CoreIframeComponent implements OnDestroy {
         this.played = undefined;
     }
 
+    protected playAgain(): void {
+        this.show(this.url(), this.box().nativeElement);
+    }
+
     private async prepare(src: string | undefined): Promise<void> {
         const address = this.urls.getYoutubeEmbedUrl(src) || src || '';
         await this.frames.fixIframeCookies(address);
@@ -115,18 +124,19 @@ export class CoreIframeComponent implements OnDestroy {
     private show(url: string, box: HTMLElement): void {
         const isPlayed = this.player.isPlayable(url);
         if (this.frame && url && !isPlayed && !this.played) {
-            this.frame.src = url;
+            setAddress(this.frame, url);
 
             return;
         }
         this.played?.dispose();
         this.played = undefined;
+        this.isReplaced.set(false);
         this.frame?.remove();
         this.frame = url ? this.createFrame() : undefined;
         if (this.frame && isPlayed) {
             void this.play(this.frame, url, box);
         } else if (this.frame) {
-            this.frame.src = url;
+            setAddress(this.frame, url);
             this.listen(this.frame);
             box.prepend(this.frame);
             this.frames.treatFrame(this.frame, false, this.getNav());
@@ -158,6 +168,10 @@ export class CoreIframeComponent implements OnDestroy {
                 this.loading.set(false);
                 void this.dom.showErrorModal('core.errorloadingcontent', true);
             },
+            onReplaced: () => {
+                this.loading.set(false);
+                this.isReplaced.set(true);
+            },
             onOpen: (link) => void CoreWindow.open(link, undefined, { navCtrl: this.getNav() }),
         });
         if (this.frame === frame) {
@@ -184,4 +198,14 @@ export class CoreIframeComponent implements OnDestroy {
             this.timer = setTimeout(() => this.loading.set(false), CoreIframeComponent.IFRAME_TIMEOUT);
         }
     }
+}
+
+/** A page of the web must not take the place of the app. What is stored cannot, and the browser's PDF viewer refuses a sandbox. */
+function setAddress(frame: HTMLIFrameElement, url: string): void {
+    if (isStoredFileUrl(url)) {
+        frame.removeAttribute('sandbox');
+    } else {
+        confineEmbedded(frame);
+    }
+    frame.src = url;
 }

@@ -8,6 +8,8 @@ const ROOT_DEPTH = 4;
 export class PackageFiles {
     /** Tells it from all other packages, of this account and of others. */
     readonly id: string;
+    /** The account that it belongs to. */
+    readonly siteId: string;
     /** The page to begin with, as an address relative to the package. */
     readonly start: string;
     private readonly root: string;
@@ -22,6 +24,7 @@ export class PackageFiles {
         const names = path.split('/');
         this.isSinglePage = names.length <= ROOT_DEPTH;
         this.id = names.slice(0, ROOT_DEPTH).join('/');
+        this.siteId = names[1];
         const depth = this.isSinglePage ? names.length - 1 : ROOT_DEPTH;
         this.root = storedFilesBase() + names.slice(0, depth).join('/');
         this.start = names.slice(depth).join('/') + query;

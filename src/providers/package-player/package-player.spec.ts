@@ -5,7 +5,9 @@ import { storedFilesBase } from '@device/stored-files';
 import { provideTesting } from '@testing/providers';
 
 import type { MessageToApp, MessageToPlayer, PlayerStart } from '../../player/messages';
-import { CorePackagePlayer, CorePackagePlayerOptions } from './package-player';
+import { CorePackageOrigins } from './package-origins';
+import { CorePackagePlayer } from './package-player';
+import type { CorePackagePlayerOptions } from './played-package';
 
 const folder = `${storedFilesBase()}sites/1/filepool`;
 
@@ -25,7 +27,14 @@ describe('CorePackagePlayer', () => {
 
     /** Plays the part of the page in the frame. */
     const play = async (path: string, options: CorePackagePlayerOptions = {}) => {
-        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: DeviceFiles, useValue: files }] });
+        const origins = { enter: async (_place: object, start: () => unknown) => start() };
+        TestBed.configureTestingModule({
+            providers: [
+                provideTesting(),
+                { provide: DeviceFiles, useValue: files },
+                { provide: CorePackageOrigins, useValue: origins },
+            ],
+        });
         const window = { postMessage: vi.fn<(start: PlayerStart, origin: string, ports: MessagePort[]) => void>() };
         const frame = document.createElement('iframe');
         Object.defineProperty(frame, 'contentWindow', { value: window });

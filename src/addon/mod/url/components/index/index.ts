@@ -95,10 +95,11 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
 
     private getKind(record: AddonModUrlUrl | undefined): Kind {
         const display = this.urls.getFinalDisplayType(record);
-        if (display !== CoreConstants.RESOURCELIB_DISPLAY_EMBED) {
-            return display === CoreConstants.RESOURCELIB_DISPLAY_FRAME ? 'frame' : 'link';
-        }
         const extension = this.mimetypes.guessExtensionFromUrl(record?.externalurl ?? '');
+        if (display !== CoreConstants.RESOURCELIB_DISPLAY_EMBED) {
+            // Browsers show no documents in a frame that cannot leave its place.
+            return display === CoreConstants.RESOURCELIB_DISPLAY_FRAME && extension !== 'pdf' ? 'frame' : 'link';
+        }
 
         return (
             (['image', 'video', 'audio'] as const).find((kind) =>

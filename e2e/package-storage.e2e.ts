@@ -1,0 +1,149 @@
+import type { BrowserContext, Frame, Page } from '@playwright/test';
+
+import { offerServices } from './services.ts';
+import { play, store } from './stored-packages.ts';
+import { appIsKept, expect, logInAs, packagesPlay, screen, test } from './support.ts';
+
+interface Sites {
+    getCurrentSiteId(): string;
+    deleteSite(siteId: string): Promise<void>;
+}
+
+interface Settings {
+    deleteSiteStorage(siteName: string, siteId: string): Promise<unknown>;
+}
+
+interface Player {
+    isPlayable: unknown;
+    getPlace(files: object): { origin: string };
+    play(frame: HTMLIFrameElement, url: string): Promise<unknown>;
+}
+
+const page = (title: string) => `<!doctype html><title>${title}</title><p>${title}</p>`;
+
+/** Stores something in each way that a page has. */
+const fill = (frame: Frame) =>
+    frame.evaluate(async () => {
+        localStorage.setItem('answers', 'secret');
+        document.cookie = 'answers=secret; max-age=1000';
+        await (await caches.open('answers')).put('/answers', new Response('secret'));
+        await (await navigator.storage.getDirectory()).getFileHandle('answers', { create: true });
+        await new Promise((resolve) => {
+            // It stays open, as in most pages.
+            const request = indexedDB.open('answers');
+            request.onsuccess = resolve;
+        });
+    });
+
+/** What is stored on the origin of a page. */
+const findStored = (frame: Frame | Page) =>
+    frame.evaluate(async () => {
+        const folder = await navigator.storage.getDirectory();
+        const found = [
+            localStorage.getItem('answers'),
+            document.cookie,
+            ...(await caches.keys()),
+            ...(await indexedDB.databases()).map(({ name }) => name),
+        ];
+        for await (const name of folder.keys()) {
+            found.push(name);
+        }
+
+        return found.filter(Boolean);
+    });
+
+/** The same without the app. */
+async function findLeft(context: BrowserContext, address: string) {
+    const visitor = await context.newPage();
+    await visitor.goto(address);
+    const found = await findStored(visitor);
+    await visitor.close();
+
+    return found;
+}
+
+test.use(packagesPlay);
+
+test.beforeEach(async ({ app, site }) => {
+    await offerServices(app);
+    await logInAs(app, site);
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+});
+
+test('what packages have stored goes with their account', async ({ app, context }) => {
+    const address = await store(app, 'package/index.html', page('Package'));
+    const restart = async () => {
+        await app.reload();
+        await expect(screen(app, 'mainmenu').or(screen(app, 'login-site'))).toBeVisible();
+    };
+
+    await test.step('when what the account stores is deleted', async () => {
+        const frame = await play(app, address);
+        await fill(frame);
+        expect(await findStored(frame)).toHaveLength(5);
+        await restart();
+        await app.evaluate(() => {
+            const siteId = findService<Sites>('getCurrentSiteId').getCurrentSiteId();
+            void findService<Settings>('deleteSiteStorage').deleteSiteStorage('School', siteId);
+        });
+        await app.getByRole('alertdialog').getByRole('button').last().click();
+        await expect.poll(() => findLeft(context, frame.url())).toEqual([]);
+    });
+
+    await test.step('when the account is deleted without a network, and the app is closed at once', async () => {
+        await store(app, 'package/index.html', page('Package'));
+        const frame = await play(app, address);
+        await fill(frame);
+        await appIsKept(app);
+        await context.setOffline(true);
+        await app.evaluate(() => {
+            const sites = findService<Sites>('getCurrentSiteId');
+
+            return sites.deleteSite(sites.getCurrentSiteId());
+        });
+        await restart();
+        await expect.poll(() => app.frames().length).toBe(1);
+        await context.setOffline(false);
+        await expect.poll(() => findLeft(context, frame.url())).toEqual([]);
+    });
+});
+
+test('on one origin for all, packages play one after the other and find nothing of each other', async ({ app, context }) => {
+    await app.evaluate(() => {
+        const player = findService<Player>('isPlayable');
+        const getPlace = player.getPlace.bind(player);
+        const origin = `${location.protocol}//p${'0'.repeat(32)}.${location.host}`;
+        player.getPlace = (files) => ({ ...getPlace(files), origin });
+    });
+    const [one, two] = [await store(app, 'one/first.html', page('One')), await store(app, 'two/second.html', page('Two'))];
+    await store(app, 'one/window.html', '<!doctype html><p>Window');
+    const single = await store(app, 'single.html', page('Single'));
+
+    const first = await play(app, one);
+    await fill(first);
+    const [opened] = await Promise.all([
+        context.waitForEvent('page'),
+        first.evaluate(() => void window.open('window.html', 'window')),
+    ]);
+    await expect(opened.locator('p')).toHaveText('Window');
+
+    const second = await play(app, two);
+    expect(await findStored(second)).toEqual([]);
+    expect(first.isDetached()).toBe(true);
+    await expect(opened.locator('p')).toHaveCount(0);
+    expect(await second.evaluate(async (url) => (await fetch(url)).ok, first.url())).toBe(false);
+    await fill(second);
+    expect(await findStored(await play(app, single))).toEqual([]);
+
+    await test.step('the one that must end for another is there again after a tap', async () => {
+        await app.evaluate((url) => {
+            const frame = document.createElement('iframe');
+            document.body.append(frame);
+            void findService<Player>('isPlayable').play(frame, url);
+        }, one);
+        await screen(app, 'viewer-iframe').getByRole('button', { name: 'Open' }).click();
+        await expect.poll(() => app.frames().filter((frame) => frame.url().endsWith('.html')).length).toBe(1);
+        await expect(app.frames().at(-1)!.locator('p')).toHaveText('Single');
+    });
+});

@@ -1,0 +1,46 @@
+// Stored packages and pages, for flows that play them.
+import type { Frame, Page } from '@playwright/test';
+
+import type {} from './services.ts';
+import { expect, screen } from './support.ts';
+
+interface Files {
+    calculateFreeSpace: unknown;
+    writeFile(path: string, data: Blob): Promise<{ toURL(): string }>;
+}
+
+interface Sites {
+    getCurrentSiteId(): string;
+}
+
+interface Login {
+    loadPageInMainMenu(page: string, params: object): Promise<void>;
+}
+
+/** Stores a file of the account, as a download does, and gives its address. */
+export const store = (app: Page, path: string, data: Uint8Array | string) =>
+    app.evaluate(
+        async ({ path, data }) => {
+            const bytes = Uint8Array.from(atob(data), (letter) => letter.charCodeAt(0));
+            const folder = `sites/${findService<Sites>('getCurrentSiteId').getCurrentSiteId()}/filepool`;
+            const entry = await findService<Files>('calculateFreeSpace').writeFile(`${folder}/${path}`, new Blob([bytes]));
+
+            return entry.toURL();
+        },
+        { path, data: Buffer.from(data).toString('base64') },
+    );
+
+/** Plays a stored page, and gives the frame that it stands in. */
+export async function play(app: Page, url: string): Promise<Frame> {
+    await app.evaluate((address) => {
+        void findService<Login>('loadPageInMainMenu').loadPageInMainMenu('CoreViewerIframePage', {
+            title: 'Package',
+            url: address,
+        });
+    }, url);
+    await expect(screen(app, 'viewer-iframe').locator('core-iframe .core-loading-spinner')).toHaveCount(0);
+    const page = decodeURIComponent(url.slice(url.lastIndexOf('/')));
+    await expect.poll(() => app.frames().some((frame) => decodeURIComponent(frame.url()).endsWith(page))).toBe(true);
+
+    return app.frames().findLast((frame) => decodeURIComponent(frame.url()).endsWith(page))!;
+}

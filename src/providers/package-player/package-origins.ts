@@ -1,0 +1,159 @@
+import { inject, Service } from '@angular/core';
+
+import type { CoreAppSchema } from '@classes/schemas';
+import { CoreAppProvider } from '@providers/app';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { CorePlayedPackage, runHiddenPlayer } from './played-package';
+
+/** Where a package plays, and for which account. */
+export interface CorePackageOrigin {
+    origin: string;
+    /** The package, or the last one that played there. */
+    name: string;
+    siteid: string;
+}
+
+interface StoredPackageOrigin extends CorePackageOrigin {
+    /** Whether what was stored there must go before anything plays there again. */
+    isleft: number;
+}
+
+/** How long a package that still plays may go on before it is looked at again, in milliseconds. */
+const STILL_PLAYING = 5000;
+
+/**
+ * Knows the origins on which packages have played. What a package stores by itself lies there, out of reach of the app, and would
+ * outlive its account.
+ */
+@Service()
+export class CorePackageOrigins {
+    private static readonly TABLE = 'package_origins';
+    private static readonly SCHEMA: CoreAppSchema = {
+        name: 'CorePackageOrigins',
+        version: 1,
+        tables: [
+            {
+                name: CorePackageOrigins.TABLE,
+                columns: [
+                    { name: 'origin', type: 'TEXT', primaryKey: true },
+                    { name: 'name', type: 'TEXT', notNull: true },
+                    { name: 'siteid', type: 'TEXT', notNull: true },
+                    { name: 'isleft', type: 'INTEGER', notNull: true },
+                ],
+            },
+        ],
+    };
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CorePackageOrigins');
+    private readonly db = this.app.getDB();
+    private readonly dbReady = this.app.createTablesFromSchema(CorePackageOrigins.SCHEMA);
+    private readonly played = new Set<CorePlayedPackage>();
+    private last: Promise<unknown> = this.dbReady.catch(() => undefined);
+
+    /** To be awaited before a player gets ready there. Never fails. */
+    add(next: CorePackageOrigin): Promise<void> {
+        return this.inTurn(async () => {
+            if (!(await this.find(next.origin))) {
+                await this.store({ ...next, isleft: 0 });
+            }
+        });
+    }
+
+    /**
+     * Has a package play there alone: others on the same origin end, and it finds nothing that they have stored. Frames of the same
+     * package play side by side.
+     */
+    async enter(next: CorePackageOrigin, start: () => CorePlayedPackage): Promise<CorePlayedPackage> {
+        let played: CorePlayedPackage | undefined;
+        const begin = () => {
+            played ??= start();
+            this.played.add(played);
+
+            return played;
+        };
+        await this.inTurn(async () => {
+            const others = this.findPlayed(next.origin).filter(({ name }) => name !== next.name);
+            await Promise.all(others.map((other) => other.giveWay()));
+            const known = await this.find(next.origin);
+            let isLeft = !!known?.isleft || (!!known && known.name !== next.name);
+            if (known && isLeft && !this.findPlayed(next.origin).length) {
+                isLeft = !(await this.clear(known, 'stored'));
+            }
+            await this.store({ ...next, isleft: isLeft ? 1 : 0 });
+            begin();
+        });
+
+        return begin();
+    }
+
+    /** Removes what the packages of an account have stored. What they did and the app has not got yet stays. */
+    async leave(siteId: string): Promise<void> {
+        await this.inTurn(() => this.db.updateRecords(CorePackageOrigins.TABLE, { isleft: 1 }, { siteid: siteId }));
+        await this.clearLeft();
+    }
+
+    /** Removes what is left of deleted accounts, and what could not be removed before. Never fails. */
+    async clearLeft(): Promise<void> {
+        let isBusy = false;
+        await this.inTurn(async () => {
+            const siteIds = await this.sites.getSitesIds();
+            for (const known of await this.db.getAllRecords<StoredPackageOrigin>(CorePackageOrigins.TABLE)) {
+                const isDeleted = !siteIds.includes(known.siteid);
+                if (!isDeleted && !known.isleft) {
+                    continue;
+                }
+                if (this.findPlayed(known.origin).length) {
+                    isBusy = true;
+                } else if (await this.clear(known, isDeleted ? 'all' : 'stored')) {
+                    await (isDeleted
+                        ? this.db.deleteRecords(CorePackageOrigins.TABLE, { origin: known.origin })
+                        : this.store({ ...known, isleft: 0 }));
+                }
+            }
+        });
+        if (isBusy) {
+            setTimeout(() => void this.clearLeft(), STILL_PLAYING);
+        }
+    }
+
+    private findPlayed(origin: string): CorePlayedPackage[] {
+        this.played.forEach((played) => played.isOver && this.played.delete(played));
+
+        return [...this.played].filter((played) => played.origin === origin);
+    }
+
+    private async clear({ origin, name }: CorePackageOrigin, clear: 'all' | 'stored'): Promise<boolean> {
+        try {
+            await runHiddenPlayer(origin, { name, clear });
+
+            return true;
+        } catch (error) {
+            this.logger.warn(`What packages have stored at ${origin} is still there.`, error);
+
+            return false;
+        }
+    }
+
+    private async find(origin: string): Promise<StoredPackageOrigin | undefined> {
+        return (await this.db.getRecords<StoredPackageOrigin>(CorePackageOrigins.TABLE, { origin }))[0];
+    }
+
+    private store(known: StoredPackageOrigin): Promise<unknown> {
+        return this.db.insertRecord(CorePackageOrigins.TABLE, { ...known });
+    }
+
+    /** One after the other, so that nothing is removed where a package has just begun. */
+    private inTurn(work: () => Promise<unknown>): Promise<void> {
+        const turn = this.last.then(work).then(
+            () => undefined,
+            (error) => this.logger.error('The origins of packages could not be looked after.', error),
+        );
+        this.last = turn;
+
+        return turn;
+    }
+}

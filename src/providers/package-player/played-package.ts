@@ -1,0 +1,178 @@
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+
+import type { MessageToApp, MessageToPlayer, PlayerStart } from '../../player/messages';
+import { PackageFiles } from './package-files';
+
+/** What a package may call, and where its changes go. */
+export interface CorePackageInterface {
+    /** As in `src/player/interfaces.ts`. */
+    name: string;
+    /** What it can answer from at once. */
+    data: Record<string, string>;
+    /** Stores changes for good. Should that fail they come again, at the latest when the package is played next. */
+    store(changes: Record<string, string>): Promise<unknown>;
+}
+
+export interface CorePackagePlayerOptions {
+    packageInterface?: CorePackageInterface;
+    /** A page of the package has loaded. */
+    onLoad?(): void;
+    /** It cannot be shown. */
+    onError?(reason: string): void;
+    /** The user follows a link that leads out of the package. */
+    onOpen?(url: string): void;
+    /** It had to end for another package that plays on the same origin. Its frame is gone. */
+    onReplaced?(): void;
+}
+
+/** A package may leave its frame with work still to do, which is how long it has for it, in milliseconds. */
+const LAST_WORDS = 2000;
+
+/** How much later than the frame itself its first word may come, in milliseconds. */
+const FIRST_WORD = 5000;
+
+/** A player without a package that has not ended by then never will, in milliseconds. */
+const HIDDEN_WORK = 15_000;
+
+/** A package that plays in a frame. */
+export class CorePlayedPackage {
+    private readonly port: MessagePort;
+    private readonly answer: MessagePort;
+    private readonly ended = Promise.withResolvers<void>();
+    private storing: Promise<unknown> = Promise.resolve();
+    private timer?: ReturnType<typeof setTimeout>;
+    private isReady = false;
+    isOver = false;
+
+    constructor(
+        private readonly frame: HTMLIFrameElement,
+        readonly origin: string,
+        private readonly start: PlayerStart,
+        private readonly files?: PackageFiles,
+        private readonly options: CorePackagePlayerOptions = {},
+    ) {
+        ({ port1: this.port, port2: this.answer } = new MessageChannel());
+        this.port.addEventListener('message', ({ data, ports }) => void this.hear(data, ports));
+        this.port.start();
+        window.addEventListener('message', this.greet);
+        frame.addEventListener('load', () => {
+            this.timer ??= setTimeout(() => !this.isReady && this.fail(`No player at ${origin}`), FIRST_WORD);
+        });
+        frame.src = `${origin}/`;
+        // Few wait for it; why it failed is told in another way.
+        this.ended.promise.catch(() => undefined);
+    }
+
+    get name(): string {
+        return this.start.name;
+    }
+
+    /** Lets the package say goodbye while everything it calls is still there. Its frame can be removed afterwards. */
+    async close(): Promise<void> {
+        this.tell({ type: 'close' });
+        const ended = this.ended.promise.catch(() => undefined);
+        await Promise.race([ended, new Promise((resolve) => setTimeout(resolve, LAST_WORDS))]);
+        await this.storing;
+        this.dispose();
+    }
+
+    /** Ends for good, whatever the package does. */
+    async giveWay(): Promise<void> {
+        await this.close();
+        this.frame.remove();
+        this.options.onReplaced?.();
+    }
+
+    /** To be called when its frame goes. Changes that were made are still stored. */
+    dispose(): void {
+        clearTimeout(this.timer);
+        window.removeEventListener('message', this.greet);
+        this.isOver = true;
+    }
+
+    /** Completes when the player has nothing left to do. */
+    whenEnded(): Promise<void> {
+        return this.ended.promise;
+    }
+
+    private readonly greet = ({ source, origin }: MessageEvent): void => {
+        if (source && source === this.frame.contentWindow && origin === this.origin && !this.isReady) {
+            this.isReady = true;
+            this.frame.contentWindow!.postMessage(this.start, origin, [this.answer]);
+        }
+    };
+
+    private tell(message: MessageToPlayer): void {
+        this.port.postMessage(message);
+    }
+
+    private fail(reason: string): void {
+        if (!this.isOver) {
+            this.options.onError?.(reason);
+        }
+        this.ended.reject(new Error(reason));
+    }
+
+    /** Anything may come from there: only what this one package is allowed is done. */
+    private async hear(message: MessageToApp, [answer]: readonly MessagePort[]): Promise<void> {
+        switch (message.type) {
+            case 'file':
+                answer?.postMessage((await this.files?.find(String(message.path))) ?? null);
+                break;
+            case 'loaded':
+                if (!this.isOver) {
+                    this.options.onLoad?.();
+                }
+                break;
+            case 'open':
+                // A package opens nothing by itself. A tap in it counts as one in the app.
+                if (
+                    !this.isOver &&
+                    CoreHtmlCleaner.isPageOfOthers(String(message.url)) &&
+                    navigator.userActivation?.isActive !== false
+                ) {
+                    this.options.onOpen?.(String(message.url));
+                }
+                break;
+            case 'changes':
+                this.store(message.changes, message.number);
+                break;
+            case 'closed':
+                this.ended.resolve();
+                break;
+            case 'failed':
+                this.fail(message.reason);
+        }
+    }
+
+    private store(changes: Record<string, string>, number: number): void {
+        const { packageInterface } = this.options;
+        if (packageInterface) {
+            this.storing = this.storing
+                .then(() => packageInterface.store(changes))
+                .then(
+                    () => this.tell({ type: 'stored', number }),
+                    () => undefined,
+                );
+        }
+    }
+}
+
+/** Has a player do something that needs no package, out of sight. Fails when it could not be done. */
+export async function runHiddenPlayer(origin: string, start: PlayerStart): Promise<void> {
+    const frame = document.createElement('iframe');
+    frame.hidden = true;
+    const player = new CorePlayedPackage(frame, origin, start);
+    document.body.append(frame);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    try {
+        const tooLate = new Promise<never>((_resolve, reject) => {
+            timer = setTimeout(() => reject(new Error(`No answer from ${origin}`)), HIDDEN_WORK);
+        });
+        await Promise.race([player.whenEnded(), tooLate]);
+    } finally {
+        clearTimeout(timer);
+        player.dispose();
+        frame.remove();
+    }
+}
