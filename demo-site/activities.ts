@@ -76,6 +76,7 @@ export const activityKinds: Record<string, ActivityKind> = {
     imscp: { plural: 'IMS content packages' },
     label: { plural: 'Labels', noView: true },
     lesson: { plural: 'Lessons' },
+    logbook: { plural: 'Logbooks' },
     lti: { plural: 'External tools' },
     page: { plural: 'Pages' },
     quiz: { plural: 'Quizzes' },

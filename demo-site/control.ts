@@ -1,5 +1,7 @@
 import { run } from './endpoints/rest.ts';
 import type { Exchange, ReceivedRequest } from './exchange.ts';
+import { availablePlugins } from './plugins.ts';
+import { School } from './school/build.ts';
 import type { DemoSite } from './site.ts';
 import { now, type Mail, type Module, type User } from './state.ts';
 import { notify, type Notification } from './notifications.ts';
@@ -106,6 +108,13 @@ export class Control {
     /** Gives the app a style sheet of the site's own; pictures lie under `/theme/image.php/`. */
     setStyleSheet(css?: string): void {
         this.site.state.styleSheet = css;
+    }
+
+    /** Installs plug-ins for the app, by their components; all that there are without a list. */
+    installPlugins(components?: string[]): void {
+        const { state } = this.site;
+        state.plugins = availablePlugins.filter(({ component }) => !components || components.includes(component));
+        state.plugins.forEach((plugin) => plugin.school?.(new School(state)));
     }
 
     /** Makes the site an older one: its release, and functions that it lacks. */

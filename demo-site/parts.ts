@@ -6,6 +6,7 @@ import { pathToFileURL } from 'node:url';
 import type { ContentEntry } from './activities.ts';
 import type { Call } from './call.ts';
 import type { WsFunction } from './functions.ts';
+import { collectPlugins } from './plugins.ts';
 import type { School } from './school/build.ts';
 import type { Module } from './state.ts';
 
@@ -25,11 +26,11 @@ export const functions: Record<string, WsFunction> = {};
 /** The parts of the components, by name, such as `mod_page`. */
 export const parts: Record<string, Part> = {};
 
-let collecting: Promise<void> | undefined;
+let collecting: Promise<unknown> | undefined;
 
-/** Completes when `functions` and `parts` are filled. */
-export function collectParts(): Promise<void> {
-    return (collecting ??= collect(join(import.meta.dirname, 'ws')));
+/** Completes when `functions` and `parts` are filled, and the plug-ins known. */
+export async function collectParts(): Promise<void> {
+    await (collecting ??= Promise.all([collect(join(import.meta.dirname, 'ws')), collectPlugins()]));
 }
 
 async function collect(folder: string): Promise<void> {

@@ -39,7 +39,7 @@ export function userRecord(call: Call, user: User): Record<string, unknown> {
         profileimageurlsmall: picture,
         profileimageurl: picture,
         customfields: [...user.customFields].map(([shortname, value]) => ({
-            type: 'text',
+            type: shortname === 'knot' ? 'knot' : 'text',
             value,
             name: shortname[0].toUpperCase() + shortname.slice(1),
             shortname,

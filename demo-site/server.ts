@@ -95,7 +95,8 @@ export async function startDemoSite(options: DemoSiteOptions = {}): Promise<Runn
 async function runAlone(): Promise<void> {
     const { values } = parseArgs({ options: { port: { type: 'string', default: '8200' }, host: { type: 'string' } } });
     try {
-        await startDemoSite({ port: Number(values.port), host: values.host, keepLogins: true });
+        const site = await startDemoSite({ port: Number(values.port), host: values.host, keepLogins: true });
+        site.control.installPlugins();
         console.log(`Accounts: ${Object.keys(demoAccounts).join(', ')}; password: ${demoPassword}`);
     } catch (error) {
         const busy = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';

@@ -1,6 +1,7 @@
 import { createHash, hash, randomBytes } from 'node:crypto';
 
 import { CompletionState } from '../src/core/course/constants.ts';
+import type { SitePlugin } from './plugins.ts';
 
 /** What the site knows. All of it lives in memory and is seeded afresh at every start. */
 
@@ -55,7 +56,8 @@ export interface SiteFile {
     content: Buffer;
 }
 
-export type CourseFormat = 'topics' | 'weeks' | 'singleactivity' | 'social' | 'site';
+/** A voyage is the format of a plug-in. */
+export type CourseFormat = 'topics' | 'weeks' | 'singleactivity' | 'social' | 'site' | 'voyage';
 
 export interface Course {
     id: number;
@@ -225,6 +227,8 @@ export class SiteState {
     version = '2020092401';
     /** The style sheet that the site gives its app, if it has one. */
     styleSheet?: string;
+    /** What is installed to extend the app. */
+    plugins: SitePlugin[] = [];
     /** How much room everybody has for files of their own, in bytes. */
     userQuota = 100 * 1024 * 1024;
     /** The largest file that people may upload, in bytes. */

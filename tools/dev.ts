@@ -35,6 +35,7 @@ function followFolders(): void {
 
 try {
     const site = await startDemoSite({ port: sitePort, keepLogins: true });
+    site.control.installPlugins();
     rmSync(folder, { recursive: true, force: true });
     collect();
     const builder = spawnBound(

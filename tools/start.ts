@@ -40,6 +40,7 @@ await claimPort(port).catch(explainApp);
 const site = await startDemoSite({ port: sitePort, quiet: true, keepLogins: true }).catch((error) =>
     stop(explainServeError(error, 'the demo site', sitePort, '"npm start -- --site-port <number>"')),
 );
+site.control.installPlugins();
 
 const options = { demoSite: site.url };
 if (!isBuilt(options)) {

@@ -246,6 +246,12 @@ const pages: Record<string, Page> = {
     '/pix/shore.svg': (_site, exchange) => exchange.send(200, zonesOfTheShore.mimetype, zonesOfTheShore.content),
 };
 
+function pluginStyles({ state }: DemoSite, path: string): Page | undefined {
+    const styles = state.plugins.find(({ styles: sheets }) => sheets && Object.hasOwn(sheets, path))?.styles?.[path];
+
+    return styles === undefined ? undefined : (_site, exchange) => exchange.send(200, 'text/css', styles);
+}
+
 /** Answers with the site's page at this address, if there is one. */
 export async function showPage(site: DemoSite, exchange: Exchange): Promise<boolean> {
     const page = Object.hasOwn(pages, exchange.path)
@@ -254,7 +260,7 @@ export async function showPage(site: DemoSite, exchange: Exchange): Promise<bool
           ? activity
           : exchange.path.startsWith('/theme/image.php/')
             ? icon
-            : undefined;
+            : pluginStyles(site, exchange.path);
     if (!page) {
         return false;
     }

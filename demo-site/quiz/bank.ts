@@ -5,6 +5,12 @@ import type { Question } from './questions.ts';
 /** The questions of quizzes, page by page. */
 export const bank: Record<string, Question[][]> = {
     ...harbour,
+    'Signals at sea': [
+        [
+            { type: 'signal', text: '<p>Which flag says “I have a diver down”?</p>', right: ['Alpha'] },
+            { type: 'truefalse', text: '<p>At night ships show lights in place of flags.</p>', right: true },
+        ],
+    ],
     'Do you know the tides?': [
         [
             { type: 'description', text: '<p>Five questions on what you have read. Take your time.</p>' },

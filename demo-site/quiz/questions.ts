@@ -44,6 +44,7 @@ const kinds: { [Type in Question['type']]: Kind<Extract<Question, { type: Type }
     numerical: numbers,
     randomsamatch: matches,
     shortanswer: words,
+    signal: words,
     truefalse: choices,
 };
 

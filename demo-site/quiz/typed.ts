@@ -2,7 +2,8 @@
 import { escapeHtml } from '../filters.ts';
 import { classOf, type Common, type Kind, questionText } from './kinds.ts';
 
-export type WordQuestion = Common & { type: 'shortanswer'; right: string[] };
+/** Signals are what a plug-in brings: apps show them in their own way. */
+export type WordQuestion = Common & { type: 'shortanswer' | 'signal'; right: string[] };
 
 export type NumberQuestion = Common & {
     type: 'numerical' | 'calculated' | 'calculatedsimple';

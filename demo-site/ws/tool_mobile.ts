@@ -73,3 +73,40 @@ export const tool_mobile_get_autologin_key = fn({ privatetoken: text }, ({ site,
 
     return { key, autologinurl: `${url}/admin/tool/mobile/autologin.php`, warnings: [] };
 });
+
+export const tool_mobile_get_plugins_supporting_mobile = fn({}, ({ site, url }) => ({
+    plugins: site.plugins.map(({ component, addon, handlers, lang }) => ({
+        component,
+        version: '2020110900',
+        addon,
+        dependencies: [],
+        fileurl: '',
+        filehash: '',
+        filesize: 0,
+        handlers: JSON.stringify(handlers).replaceAll('@@SITE@@', url),
+        lang: JSON.stringify(lang),
+    })),
+    warnings: [],
+}));
+
+export const tool_mobile_get_content = fn(
+    { component: text, method: text, args: optional(list(record({ name: text, value: optional(text, '') })), []) },
+    (call, { component, method, args }) => {
+        const plugin = call.site.plugins.find((entry) => entry.component === component && Object.hasOwn(entry.methods, method));
+        if (!plugin) {
+            throw new SiteError('codingerror', `Coding error detected: Missing method ${method} of ${component}`);
+        }
+        const values = Object.fromEntries(args.map(({ name, value }) => [name, value]));
+        const { templates = [], javascript = '', otherdata = {}, files = [], ...others } = plugin.methods[method](call, values);
+
+        return {
+            templates: templates.map(({ id, html }) => ({ id, html: call.text(html) })),
+            javascript,
+            otherdata: Object.entries(otherdata).map(([name, value]) => ({ name, value })),
+            files,
+            restrict: [],
+            disabled: false,
+            ...others,
+        };
+    },
+);

@@ -99,6 +99,11 @@ export abstract class CoreDelegate<Handler extends CoreDelegateHandler = CoreDel
         return !!this.getHandler(key, enabled);
     }
 
+    /** The name of the handler that serves a key on the current site. */
+    getHandlerName(key: string): string | undefined {
+        return this.getHandler(key, true)?.name;
+    }
+
     hasFunction(key: string, functionName: CoreHandlerFunctionName<Handler>): boolean {
         return typeof this.getHandler(key, true)?.[functionName] === 'function';
     }

@@ -1,12 +1,14 @@
+import type { Call } from '../../call.ts';
 import { fn, int, optional } from '../../functions.ts';
-import type { User } from '../../state.ts';
 import { privacyOf } from './people.ts';
 
-const processors = [
+const usual = [
     { name: 'popup', displayname: 'Web' },
     { name: 'email', displayname: 'Email' },
     { name: 'airnotifier', displayname: 'Mobile' },
 ];
+/** What a plug-in brings. */
+const horn = { name: 'horn', displayname: 'Fog horn' };
 
 const kinds = [
     { component: 'Forum', name: 'mod_forum_posts', displayname: 'Subscribed forum posts' },
@@ -17,7 +19,8 @@ const kinds = [
 const messages = { component: 'System', name: 'brelvo_instantmessage', displayname: 'Personal messages between users' };
 
 /** Which ways kinds of notifications take, as the user's preferences say: `popup,email`. */
-function describe(user: User, wanted: typeof kinds): Record<string, unknown> {
+function describe({ site, user }: Call, wanted: typeof kinds): Record<string, unknown> {
+    const processors = site.plugins.some(({ component }) => component === 'message_horn') ? [...usual, horn] : usual;
     const isOn = (key: string, processor: string, state: string) =>
         (user.preferences.get(`${key}_${state}`) ?? 'popup,airnotifier').split(',').includes(processor);
 
@@ -26,7 +29,7 @@ function describe(user: User, wanted: typeof kinds): Record<string, unknown> {
         disableall: user.preferences.get('emailstop') === '1' ? 1 : 0,
         processors: processors.map((processor) => ({
             ...processor,
-            hassettings: processor.name === 'airnotifier',
+            hassettings: processor.name === 'airnotifier' || processor === horn,
             contextid: 1,
             userconfigured: 1,
         })),
@@ -61,14 +64,14 @@ function describe(user: User, wanted: typeof kinds): Record<string, unknown> {
     };
 }
 
-export const core_message_get_user_notification_preferences = fn({ userid: optional(int, 0) }, ({ user }) => ({
-    preferences: describe(user, kinds),
+export const core_message_get_user_notification_preferences = fn({ userid: optional(int, 0) }, (call) => ({
+    preferences: describe(call, kinds),
     warnings: [],
 }));
 
-export const core_message_get_user_message_preferences = fn({ userid: optional(int, 0) }, ({ user }) => ({
-    preferences: describe(user, [messages]),
-    blocknoncontacts: privacyOf(user),
-    entertosend: user.preferences.get('message_entertosend') === '1',
+export const core_message_get_user_message_preferences = fn({ userid: optional(int, 0) }, (call) => ({
+    preferences: describe(call, [messages]),
+    blocknoncontacts: privacyOf(call.user),
+    entertosend: call.user.preferences.get('message_entertosend') === '1',
     warnings: [],
 }));

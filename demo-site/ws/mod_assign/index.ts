@@ -196,9 +196,13 @@ const editor = record({ text, format: int, itemid: optional(int, 0) });
 export const mod_assign_save_submission = fn(
     {
         assignmentid: int,
-        plugindata: record({ onlinetext_editor: optional(editor), files_filemanager: optional(int) }),
+        plugindata: record({
+            onlinetext_editor: optional(editor),
+            files_filemanager: optional(int),
+            sounding: optional(text),
+        }),
     },
-    (call, { assignmentid, plugindata: { onlinetext_editor: written, files_filemanager: draft } }) => {
+    (call, { assignmentid, plugindata: { onlinetext_editor: written, files_filemanager: draft, sounding } }) => {
         const module = call.instance('assign', assignmentid);
         const { drafts, maxfiles, team, wordlimit } = settingsOf(module);
         const attempt = attemptsOf(call.site, module, call.user.id).at(-1)!;
@@ -222,6 +226,7 @@ export const mod_assign_save_submission = fn(
         if (draft !== undefined) {
             call.takeDraft(draft, filesArea(module, attempt));
         }
+        attempt.sounding = sounding ?? attempt.sounding;
         attempt.status = drafts ? 'draft' : 'submitted';
         attempt.submittedBy.clear();
         touch(attempt);
@@ -268,6 +273,7 @@ interface Grading {
     workflowstate: string;
     applytoall: boolean;
     comment?: string;
+    stamp?: string;
 }
 
 function grade(call: Call, module: Module, student: User, given: Grading): void {
@@ -288,6 +294,7 @@ function grade(call: Call, module: Module, student: User, given: Grading): void 
             grader: call.user.id,
             modified: Math.max(now(), (known?.modified ?? 0) + 1),
             comment: given.comment ?? known?.comment ?? '',
+            stamp: given.stamp ?? known?.stamp,
         };
         memory.grades.set(user, [...(memory.grades.get(user) ?? []).filter((entry) => entry !== known), changed]);
         if (given.workflowstate) {
@@ -352,14 +359,18 @@ export const mod_assign_save_grade = fn(
         addattempt: bool,
         workflowstate: text,
         applytoall: bool,
-        plugindata: optional(record({ assignfeedbackcomments_editor: optional(editor) })),
+        plugindata: optional(record({ assignfeedbackcomments_editor: optional(editor), stamp: optional(text) })),
     },
     (call, { assignmentid, userid, plugindata, ...given }) => {
         const { module, student } = openGrading(call, assignmentid, userid);
         if (given.grade > settingsOf(module).grade) {
             throw new SiteError('invalidgrade', 'The grade is too high.');
         }
-        grade(call, module, student, { ...given, comment: plugindata?.assignfeedbackcomments_editor?.text });
+        grade(call, module, student, {
+            ...given,
+            comment: plugindata?.assignfeedbackcomments_editor?.text,
+            stamp: plugindata?.stamp,
+        });
 
         return null;
     },

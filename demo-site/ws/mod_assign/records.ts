@@ -21,6 +21,7 @@ const pluginNames: Record<string, string> = {
     onlinetext: 'Online text',
     file: 'File submissions',
     comments: 'Submission comments',
+    sounding: 'Sounding',
 };
 
 export function assignRecord(call: Call, module: Module): Record<string, unknown> {
@@ -89,6 +90,7 @@ export function attemptRecord(call: Call, module: Module, attempt: Attempt, owne
             ],
         },
         file: { fileareas: [{ area: 'submission_files', files: listed(filesArea(module, attempt)) }] },
+        sounding: { editorfields: [{ name: 'sounding', description: 'Depth', text: attempt.sounding ?? '', format: 2 }] },
     };
 
     return {
@@ -184,6 +186,15 @@ export function feedbackPlugins(call: Call, module: Module, grade: Grade) {
             name: 'Annotate PDF',
             fileareas: [{ area: 'download', files: filesIn('editpdf', 'download') }],
         },
+        ...(call.site.plugins.some(({ component }) => component === 'assignfeedback_stamp')
+            ? [
+                  {
+                      type: 'stamp',
+                      name: 'Stamp',
+                      editorfields: [{ name: 'stamp', description: 'Stamp', text: grade.stamp ?? '', format: 2 }],
+                  },
+              ]
+            : []),
     ];
 }
 

@@ -70,6 +70,8 @@ export interface Attempt {
     created: number;
     modified: number;
     text: string;
+    /** What a plug-in adds. */
+    sounding?: string;
     /** Ids of the members of the group who have submitted. */
     submittedBy: Set<number>;
 }
@@ -83,6 +85,8 @@ export interface Grade {
     grader: number;
     modified: number;
     comment: string;
+    /** What a plug-in adds. */
+    stamp?: string;
 }
 
 /** What belongs to one assignment. */

@@ -8,6 +8,8 @@ import { now, type Module, type SiteState, type User } from '../../state.ts';
 export interface QuizSettings {
     grade: number;
     password: string;
+    /** Whether people give their word first: the rule of a plug-in. */
+    oath: boolean;
     /** Seconds; those of dates since 1970. 0 if there is none. */
     timelimit: number;
     timeopen: number;
@@ -36,6 +38,7 @@ export interface QuizSettings {
 const defaults: QuizSettings = {
     grade: 10,
     password: '',
+    oath: false,
     timelimit: 0,
     timeopen: 0,
     timeclose: 0,

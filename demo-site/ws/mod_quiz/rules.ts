@@ -14,6 +14,7 @@ export function rulesOf(module: Module): { names: string[]; texts: string[] } {
     const rules: [name: string, isActive: unknown, text: string][] = [
         ['delaybetweenattempts', settings.delay, ''],
         ['numattempts', settings.attempts, `Attempts allowed: ${settings.attempts}`],
+        ['oath', settings.oath, 'You give your word before you begin.'],
         ['offlineattempts', settings.allowofflineattempts, 'You may also take this quiz offline, in the app.'],
         ['openclosedate', settings.timeopen, `This quiz opened on ${date(settings.timeopen)}`],
         ['openclosedate', settings.timeclose, `This quiz will close on ${date(settings.timeclose)}.`],
@@ -60,13 +61,16 @@ export function findReasonsToWait(module: Module, attempts: Attempt[]): { reason
 
 /** Refuses whoever has not said what the quiz asks first. */
 export function checkPreflight(call: Call, module: Module, data: Values): void {
-    const { password, allowofflineattempts } = settingsOf(module);
+    const { password, oath, allowofflineattempts } = settingsOf(module);
     const said = new Map(data.map(({ name, value }) => [name, value]));
     if (call.site.teaches(call.user, module.course)) {
         return;
     }
     if (password && said.get('quizpassword') !== password) {
         throw new SiteError('passworderror', 'The password entered was incorrect');
+    }
+    if (oath && said.get('oath') !== '1') {
+        throw new SiteError('nooath', 'Please give your word first.');
     }
     if (allowofflineattempts && said.get('confirmdatasaved') !== '1') {
         throw new SiteError('confirmdatasaved', 'Please confirm that you have no offline work elsewhere.');

@@ -110,6 +110,13 @@ export function replaceUrlsInCSS(code: string, getReplacement: (url: string) => 
     });
 }
 
+/** A style sheet for use elsewhere than where it came from: its addresses are whole. */
+export function completeUrlsInCSS(code: string, sheetUrl: string, isLocalFileUrl: (url: string) => boolean): string {
+    return replaceUrlsInCSS(code, (url) =>
+        url.startsWith('#') || isLocalFileUrl(url) ? undefined : URL.parse(url, sheetUrl)?.href,
+    );
+}
+
 /** Marks media whose address is still being looked up. */
 export const AWAITED_SOURCE = 'data-core-awaited-source';
 

@@ -7,7 +7,7 @@ import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLoggerProvider } from '@providers/logger';
 import type { CoreSitePublicConfig } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
-import { replaceUrlsInCSS } from '@providers/utils/dom-html';
+import { completeUrlsInCSS } from '@providers/utils/dom-html';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreWSProvider } from '@providers/ws';
 import { CoreConstants } from '@singletons/constants';
@@ -208,9 +208,7 @@ export class AddonRemoteThemesProvider {
 
     /** Styles inside the app's page would look for files beside the app. Those kept on the device have whole addresses. */
     private completeUrls(styles: string, sheetUrl: string): string {
-        return replaceUrlsInCSS(styles, (url) =>
-            url.startsWith('#') || this.urls.isLocalFileUrl(url) ? undefined : URL.parse(url, sheetUrl)?.href,
-        );
+        return completeUrlsInCSS(styles, sheetUrl, (url) => this.urls.isLocalFileUrl(url));
     }
 
     private applyStates(): void {

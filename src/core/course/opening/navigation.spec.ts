@@ -3,7 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
-import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
+import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceAppWindow } from '@device/app-window';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -111,7 +111,7 @@ describe('Opening courses and modules', () => {
     });
 
     it('waits for the plugin of a format, and offers to reload the app when it does not load', async () => {
-        const plugins = TestBed.inject(CoreSitePluginsProvider);
+        const plugins = TestBed.inject(CoreSitePluginsLoading);
         plugins.registerSitePluginPromise('format_grid', Promise.resolve());
         const opened = helper.openCourse(navCtrl, { id: COURSE, format: 'grid' });
         await new Promise((resolve) => setTimeout(resolve));

@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import type { NavController, NavParams } from '@navigation/nav-controller';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesAnyCourse } from '@core/courses/providers/records';
-import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
+import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceAppWindow } from '@device/app-window';
 import { CoreEventName, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -21,7 +21,7 @@ export class CoreCourseOpening {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly formats = inject(CoreCourseFormatDelegate);
-    private readonly sitePlugins = inject(CoreSitePluginsProvider);
+    private readonly sitePlugins = inject(CoreSitePluginsLoading);
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);

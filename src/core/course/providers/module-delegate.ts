@@ -76,10 +76,6 @@ export class CoreCourseModuleDelegate extends CoreDelegate<CoreCourseModuleHandl
         return !!handler && !!site && this.isFeatureDisabled(handler, site);
     }
 
-    getHandlerName(modname: string): string | undefined {
-        return this.getHandler(modname)?.name;
-    }
-
     /** One module that its handler cannot cope with must not take the whole course page with it. */
     private askForData(
         handler: CoreCourseModuleHandler | undefined,

@@ -3,7 +3,7 @@ import SparkMD5 from 'spark-md5';
 
 import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@singletons/constants';
-import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
+import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
@@ -104,7 +104,7 @@ describe('CoreLoginHelperProvider', () => {
             expect(sites.getCurrentSiteId()).toBe(student);
             expect(stack.top).toMatchObject({ name: MENU, params: { redirectPage: 'TestPage', redirectParams: { id: 1 } } });
 
-            TestBed.inject(CoreSitePluginsProvider).hasSitePluginsLoaded = true;
+            TestBed.inject(CoreSitePluginsLoading).hasSitePluginsLoaded = true;
             await helper.redirect('TestPage', { id: 2 }, teacher);
             expect(sites.isLoggedIn()).toBe(false);
             expect(app.getRedirect()).toMatchObject({ siteId: teacher, page: 'TestPage', params: { id: 2 } });

@@ -4,7 +4,7 @@ import type { NavController, NavOptions, NavPage, NavParams } from '@navigation/
 import { CorePage, CorePageLink, pageNamed } from '@navigation/pages';
 import { CoreConstants } from '@singletons/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
-import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
+import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -38,7 +38,7 @@ export class CoreLoginNavigation {
     private readonly sites = inject(CoreSitesProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly sitePlugins = inject(CoreSitePluginsProvider);
+    private readonly sitePlugins = inject(CoreSitePluginsLoading);
 
     /** What is to open in the main menu as soon as there is one. */
     private pageToLoad?: { page: string; params: NavParams; time: number };

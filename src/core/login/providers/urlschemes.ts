@@ -5,7 +5,7 @@ import { CoreConstants } from '@singletons/constants';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreLoginHelperProvider } from './login-helper';
-import { CoreSitePluginsProvider } from '@core/siteplugins/providers/siteplugins';
+import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { makeSingleton } from '@singletons/core.singletons';
 import { CUSTOM_URL_SCHEME, isCustomURL, startsWith } from '@singletons/custom-url';
 
@@ -66,7 +66,7 @@ export class CoreCustomURLSchemesProvider {
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly linksDelegate = inject(CoreContentLinksDelegate);
     private readonly linksHelper = inject(CoreContentLinksHelperProvider);
-    private readonly sitePlugins = inject(CoreSitePluginsProvider);
+    private readonly sitePlugins = inject(CoreSitePluginsLoading);
 
     isCustomURL(url: string): boolean {
         return isCustomURL(url);

@@ -23,10 +23,6 @@ export class AddonModAssignFeedbackDelegate extends CoreDelegate<AddonModAssignF
         super('AddonModAssignFeedbackDelegate');
     }
 
-    getHandlerName(pluginType: string): string | undefined {
-        return this.getHandler(pluginType, true)?.name;
-    }
-
     /** Forgets what the grader wrote for a student and has not given with a grade. */
     async discardPluginFeedbackData(
         assignId: number,

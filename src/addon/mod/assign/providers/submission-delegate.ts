@@ -22,10 +22,6 @@ export class AddonModAssignSubmissionDelegate extends CoreDelegate<AddonModAssig
         super('AddonModAssignSubmissionDelegate');
     }
 
-    getHandlerName(pluginType: string): string | undefined {
-        return this.getHandler(pluginType, true)?.name;
-    }
-
     /** Whether what the site has already can be changed without a connection. */
     async canPluginEditOffline(...params: ParametersOf<'canEditOffline'>): Promise<boolean> {
         return !!(await this.executeFunctionOnEnabled(params[2].type, 'canEditOffline', params));

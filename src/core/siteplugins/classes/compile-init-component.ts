@@ -1,0 +1,40 @@
+import { computed, Directive, inject, Signal } from '@angular/core';
+
+import { CoreSitePluginsProvider } from '../providers/siteplugins';
+
+/** The template of the components that extend the class below. They import `CoreCompileHtmlComponent`. */
+export const COMPILE_INIT_TEMPLATE =
+    '<core-compile-html [text]="content()" [jsData]="jsData()" (created)="componentCreated($event)" />';
+
+/** Shows what the method of a handler gave when its plug-in was loaded. The site is not asked. */
+@Directive()
+export abstract class CoreSitePluginsCompileInitComponent {
+    /** What the component was given, under the names that templates know. */
+    protected abstract readonly inputs: Signal<Record<string, unknown>>;
+    protected abstract readonly handlerName: Signal<string | undefined>;
+
+    protected readonly content = computed(() => this.handlerSchema()?.methodTemplates?.[0]?.html ?? '');
+    protected readonly jsData = computed(() => {
+        const { methodTemplates, methodOtherdata, methodJSResult } = this.handlerSchema() ?? {};
+
+        return {
+            ...this.inputs(),
+            ...(methodTemplates?.length && {
+                CONTENT_TEMPLATES: Object.fromEntries(methodTemplates.map(({ id, html }) => [id, html])),
+            }),
+            ...(methodOtherdata && { CONTENT_OTHERDATA: methodOtherdata }),
+            ...(!!methodJSResult && { CONTENT_JS_RESULT: methodJSResult }),
+        };
+    });
+
+    private readonly sitePlugins = inject(CoreSitePluginsProvider);
+    private readonly handlerSchema = computed(() => this.sitePlugins.getSitePluginHandler(this.handlerName())?.handlerSchema);
+
+    /** The plug-in's script may prepare each instance of the template. */
+    protected componentCreated(instance: object): void {
+        const script = this.handlerSchema()?.methodJSResult as { componentInit?: unknown } | undefined;
+        if (typeof script?.componentInit === 'function') {
+            script.componentInit.apply(instance);
+        }
+    }
+}

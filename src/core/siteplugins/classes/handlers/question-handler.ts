@@ -1,0 +1,21 @@
+import { Type } from '@angular/core';
+
+import { CoreQuestionBaseHandler } from '@core/question/classes/base-question-handler';
+
+import type { CoreSitePluginsHandlerOrigin } from '../../providers/kinds';
+
+/** A type of questions. What its script does not judge is left to the site. */
+export class CoreSitePluginsQuestionHandler extends CoreQuestionBaseHandler {
+    readonly name: string;
+    readonly type: string;
+
+    constructor({ name, key }: CoreSitePluginsHandlerOrigin) {
+        super();
+        this.name = name;
+        this.type = key;
+    }
+
+    override async getComponent(): Promise<Type<unknown>> {
+        return (await import('../../components/question/question')).CoreSitePluginsQuestionComponent;
+    }
+}

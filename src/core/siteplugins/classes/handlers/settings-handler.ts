@@ -1,0 +1,21 @@
+import type { CoreSettingsHandler, CoreSettingsHandlerData } from '@core/settings/providers/delegate';
+
+import { CoreSitePluginsBaseHandler } from './base-handler';
+import { getPluginPageParams, PLUGIN_PAGE } from './plugin-page';
+
+/** An entry of the account's preferences. */
+export class CoreSitePluginsSettingsHandler extends CoreSitePluginsBaseHandler implements CoreSettingsHandler {
+    readonly priority = this.origin.schema.priority ?? 0;
+
+    getDisplayData(): CoreSettingsHandlerData {
+        const { title, schema } = this.origin;
+
+        return {
+            title,
+            icon: schema.displaydata?.icon ?? '',
+            class: schema.displaydata?.class,
+            page: PLUGIN_PAGE,
+            params: getPluginPageParams(this.origin),
+        };
+    }
+}

@@ -1,0 +1,154 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCompileProvider } from '@core/compile/providers/compile';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreLangProvider } from '@providers/lang';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreSitePluginsLoading } from './loading';
+import type { CoreSitePluginsContent, CoreSitePluginsHandlerSchema, CoreSitePluginsPlugin } from './records';
+import { CoreSitePluginsRegistration } from './registration';
+import { CoreSitePluginsProvider } from './siteplugins';
+import { CoreSitePluginsStyles } from './styles';
+
+/** With this value a script keeps its handler out of the app. */
+const HANDLER_DISABLED = 'core_site_plugins_helper_handler_disabled';
+
+/** Loads the plug-ins of the account that somebody has just logged in to. */
+@Service()
+export class CoreSitePluginsLoader {
+    private readonly compile = inject(CoreCompileProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly lang = inject(CoreLangProvider);
+    private readonly loading = inject(CoreSitePluginsLoading);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitePluginsHelperProvider');
+    private readonly registration = inject(CoreSitePluginsRegistration);
+    private readonly sitePlugins = inject(CoreSitePluginsProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly styles = inject(CoreSitePluginsStyles);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    /** Completes when all have ended; fails if one did. Each one's own promise can be asked for as soon as this returns. */
+    loadSitePlugins(plugins: CoreSitePluginsPlugin[]): Promise<void> {
+        this.registration.clearCourseRestrictHandlers();
+
+        return this.utils.allPromises(
+            plugins.map((plugin) => {
+                const loaded = this.loadSitePlugin(plugin);
+                this.loading.registerSitePluginPromise(plugin.component, loaded);
+
+                return loaded;
+            }),
+        );
+    }
+
+    loadSitePlugin(plugin: CoreSitePluginsPlugin): Promise<void> {
+        this.logger.debug('Load site plugin:', plugin.component, plugin.addon);
+        this.loading.hasSitePluginsLoaded = true;
+        this.loadLangStrings(plugin);
+
+        return this.utils.allPromises(
+            Object.entries(plugin.parsedHandlers ?? {}).map(([name, schema]) => this.registerHandler(plugin, name, schema)),
+        );
+    }
+
+    loadLangStrings(plugin: CoreSitePluginsPlugin): void {
+        plugin.parsedLang = plugin.lang
+            ? this.textUtils.parseJSON<typeof plugin.parsedLang>(plugin.lang, null, (error) =>
+                  this.logger.error('Error parsing site plugin lang', error),
+              )
+            : null;
+        const prefix = this.sitePlugins.getPrefixForStrings(plugin.addon);
+        for (const [lang, strings] of Object.entries(plugin.parsedLang ?? {})) {
+            this.lang.addSitePluginsStrings(lang, strings, prefix);
+        }
+    }
+
+    /** Gives the handlers that are for some courses only the chance to take part in those that the user has joined. */
+    async reloadCourseRestrictHandlers(): Promise<void> {
+        const siteId = this.sites.getCurrentSiteId();
+        const entries = this.registration.getCourseRestrictHandlers();
+        if (!entries.length) {
+            return;
+        }
+        await Promise.all(
+            entries.map(async ({ plugin, handlerSchema, handler }) => {
+                handler.updatingInit();
+                try {
+                    handler.setInitResult(await this.executeHandlerInit(plugin, handlerSchema));
+                } catch (error) {
+                    this.logger.error('Error reloading course restrict handler', error, plugin.component);
+                    handler.setInitResult(handler.initResult);
+                }
+            }),
+        );
+        this.events.trigger(CoreEventsProvider.SITE_PLUGINS_COURSE_RESTRICT_UPDATED, {}, siteId);
+    }
+
+    private async registerHandler(
+        plugin: CoreSitePluginsPlugin,
+        handlerName: string,
+        handlerSchema: CoreSitePluginsHandlerSchema,
+    ): Promise<void> {
+        const siteId = this.sites.getCurrentSiteId();
+        const name = this.sitePlugins.getHandlerUniqueName(plugin, handlerName);
+        const styles = this.styles
+            .download(name, handlerSchema, siteId)
+            .catch((error) => void this.logger.error('Error getting styles for plugin', handlerName, error));
+        try {
+            const initResult = await this.executeHandlerInit(plugin, handlerSchema);
+            if (initResult.disabled) {
+                this.logger.warn('Handler disabled by init function', plugin.component, handlerName);
+
+                return;
+            }
+            const sheet = await styles;
+            if (sheet?.code) {
+                this.styles.load(name, sheet, siteId);
+            }
+            const record = { plugin, handlerName, handlerSchema, initResult };
+            if (await this.registration.register(name, record, (method) => this.executeMethodAndJS(plugin, method))) {
+                this.sitePlugins.setSitePluginHandler(name, record);
+            }
+        } catch (error) {
+            const reason = this.textUtils.getErrorMessageFromError(error) ?? '';
+            throw new Error(`Error executing init method ${handlerSchema.init ?? ''}: ${reason}`);
+        }
+    }
+
+    private async executeHandlerInit(
+        plugin: CoreSitePluginsPlugin,
+        { init }: CoreSitePluginsHandlerSchema,
+    ): Promise<CoreSitePluginsContent> {
+        return init ? this.executeMethodAndJS(plugin, init, true) : { templates: [], otherdata: {} };
+    }
+
+    /** Calls a method of a plug-in, and runs the script that it gives. */
+    private async executeMethodAndJS(
+        plugin: CoreSitePluginsPlugin,
+        method: string,
+        isInit = false,
+    ): Promise<CoreSitePluginsContent> {
+        const siteId = this.sites.getCurrentSiteId();
+        const preSets = { getFromCache: false, deleteCacheIfWSError: isInit };
+        const content = await this.sitePlugins.getContent(plugin.component, method, {}, preSets, siteId);
+        if (!content.javascript || !this.sites.isCurrentSite(siteId)) {
+            return content;
+        }
+
+        await this.compile.load();
+        const data = { HANDLER_DISABLED };
+        this.compile.injectLibraries(data);
+        Object.assign(data, this.sitePlugins.createDataForJS(content));
+        content.jsResult = this.compile.executeJavascript(data, content.javascript);
+        if (content.jsResult === HANDLER_DISABLED) {
+            content.disabled = true;
+        }
+
+        return content;
+    }
+}

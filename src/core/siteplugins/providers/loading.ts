@@ -1,0 +1,48 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreEventsProvider } from '@providers/events';
+
+/** How far the plug-ins of the current site are. Apart from what loads them, so that the first load can ask. */
+@Service()
+export class CoreSitePluginsLoading {
+    /** Whether some are loaded. Logging out then reloads the app, since their code cannot be taken out. */
+    hasSitePluginsLoaded = false;
+    /** Whether all plugins of a site have been loaded once. */
+    sitePluginsFinishedLoading = false;
+
+    private readonly sitePluginPromises = new Map<string, Promise<unknown>>();
+    private pluginsFetched = Promise.withResolvers<void>();
+
+    constructor() {
+        const events = inject(CoreEventsProvider);
+        const observer = events.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => {
+            this.sitePluginsFinishedLoading = true;
+            observer.off();
+        });
+        events.on(CoreEventsProvider.LOGOUT, () => (this.pluginsFetched = Promise.withResolvers()));
+    }
+
+    /** Notes that a plugin is being loaded. */
+    registerSitePluginPromise(component: string, promise: Promise<unknown>): void {
+        this.sitePluginPromises.set(component, promise);
+    }
+
+    /** Whether the site has a plugin, loaded or not. */
+    sitePluginPromiseExists(component: string): boolean {
+        return this.sitePluginPromises.has(component);
+    }
+
+    /** Completes when a plugin is loaded, and fails when that failed. */
+    async sitePluginLoaded(component: string): Promise<void> {
+        await this.sitePluginPromises.get(component);
+    }
+
+    setPluginsFetched(): void {
+        this.pluginsFetched.resolve();
+    }
+
+    /** Completes when it is known which plugins the current site has. */
+    waitFetchPlugins(): Promise<void> {
+        return this.pluginsFetched.promise;
+    }
+}

@@ -1,0 +1,126 @@
+import { EnvironmentInjector, inject, runInInjectionContext, Service } from '@angular/core';
+
+import type { CoreDelegateHandler } from '@providers/delegate';
+import { CoreLoggerProvider } from '@providers/logger';
+
+import { CoreSitePluginsCourseRestrictHandler } from '../classes/handlers/course-restrict-handler';
+import { CORE_SITE_PLUGINS_KINDS } from '../classes/handlers/kinds';
+import { CoreSitePluginsHandlerOrigin, CoreSitePluginsKind, CoreSitePluginsKindsProvider } from './kinds';
+import type { CoreSitePluginsContent, CoreSitePluginsHandlerRecord } from './records';
+import { CoreSitePluginsProvider } from './siteplugins';
+
+type CourseRestrictEntry = CoreSitePluginsHandlerRecord & { handler: CoreSitePluginsCourseRestrictHandler };
+
+/** Plugs the handlers of plug-ins into the delegates that they name. */
+@Service()
+export class CoreSitePluginsRegistration {
+    private readonly injector = inject(EnvironmentInjector);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitePluginsHelperProvider');
+    private readonly sitePlugins = inject(CoreSitePluginsProvider);
+    private readonly kinds = inject(CoreSitePluginsKindsProvider)
+        .load()
+        .then((kinds) => new Map(Object.entries({ ...CORE_SITE_PLUGINS_KINDS, ...kinds })));
+
+    private readonly courseRestrictHandlers = new Map<string, CourseRestrictEntry>();
+
+    clearCourseRestrictHandlers(): void {
+        this.courseRestrictHandlers.clear();
+    }
+
+    getCourseRestrictHandlers(): CourseRestrictEntry[] {
+        return [...this.courseRestrictHandlers.values()];
+    }
+
+    /**
+     * Gives whether the handler takes part.
+     *
+     * @param callMethod Calls a method of the plug-in, and runs its script.
+     */
+    async register(
+        name: string,
+        record: CoreSitePluginsHandlerRecord,
+        callMethod: (method: string) => Promise<CoreSitePluginsContent>,
+    ): Promise<boolean> {
+        const { plugin, handlerSchema: schema, initResult } = record;
+        const kind = (await this.kinds).get(schema.delegate ?? '');
+        if (!kind) {
+            return false;
+        }
+        if (kind.needs && !schema[kind.needs]) {
+            this.logger.warn(`Ignore site plugin because it doesn't provide ${kind.needs}`, plugin.component, record.handlerName);
+
+            return false;
+        }
+        this.logger.debug(`Register site plugin in ${schema.delegate}`, plugin.component, record.handlerName);
+
+        const component = schema.brelvocomponent || plugin.component;
+        const origin: CoreSitePluginsHandlerOrigin = {
+            name,
+            key: kind.prefix ? component.replace(kind.prefix, '') : component,
+            title: this.sitePlugins.getPrefixedString(plugin.addon, schema.displaydata?.title || 'pluginname'),
+            plugin,
+            schema,
+            initResult,
+        };
+        if (kind.needs === 'method') {
+            return this.registerWithMethod(kind, origin, callMethod);
+        }
+
+        const handler = this.plugIn(kind, origin);
+        if (initResult.restrict?.courses && handler instanceof CoreSitePluginsCourseRestrictHandler) {
+            this.courseRestrictHandlers.set(name, { ...record, handler });
+        }
+
+        return true;
+    }
+
+    /** What the method gives is kept, so that the handler's screens need no request. A failure only costs this handler. */
+    private async registerWithMethod(
+        kind: CoreSitePluginsKind,
+        origin: CoreSitePluginsHandlerOrigin,
+        callMethod: (method: string) => Promise<CoreSitePluginsContent>,
+    ): Promise<boolean> {
+        const { plugin, schema } = origin;
+        try {
+            const content = await callMethod(schema.method!);
+            schema.methodTemplates = content.templates;
+            schema.methodJSResult = content.jsResult;
+            schema.methodOtherdata = content.otherdata;
+            this.plugIn(kind, { ...origin, content });
+
+            return true;
+        } catch (error) {
+            this.logger.error('Error executing main method', plugin.component, schema.method, error);
+
+            return false;
+        }
+    }
+
+    private plugIn(kind: CoreSitePluginsKind, origin: CoreSitePluginsHandlerOrigin): CoreDelegateHandler {
+        return runInInjectionContext(this.injector, () => {
+            const handler = kind.createHandler(origin);
+            if (origin.content?.jsResult) {
+                replaceOperations(handler, origin.content.jsResult, kind);
+            }
+            this.injector.get(kind.delegate).registerHandler(handler);
+
+            return handler;
+        });
+    }
+}
+
+/** Lets functions of a script take the place of operations that the handler has, or could have. */
+function replaceOperations(handler: object, script: object, { optional = [], getScriptArguments }: CoreSitePluginsKind): void {
+    const names = new Set<string>(optional);
+    for (let type = Object.getPrototypeOf(handler); type !== Object.prototype; type = Object.getPrototypeOf(type)) {
+        Object.getOwnPropertyNames(type).forEach((name) => names.add(name));
+    }
+    names.delete('constructor');
+    for (const name of names) {
+        const replacement = (script as Record<string, unknown>)[name];
+        if (typeof replacement === 'function') {
+            (handler as Record<string, unknown>)[name] = (...params: unknown[]) =>
+                replacement.apply(handler, getScriptArguments?.(name, params) ?? params);
+        }
+    }
+}

@@ -1,0 +1,100 @@
+import { inject, Injector, Service } from '@angular/core';
+
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { DeviceAppWindow } from '@device/app-window';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreLoggerProvider } from '@providers/logger';
+import type { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import { CoreSitePluginsLoading } from './loading';
+import type { CoreSitePluginsLoader } from './loader';
+import type { CoreSitePluginsPlugin } from './records';
+
+/** Brings the plug-ins of a site into the app when somebody logs in. What loads them is only fetched for sites that have some. */
+@Service()
+export class CoreSitePluginsHelperProvider {
+    private readonly appWindow = inject(DeviceAppWindow);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly injector = inject(Injector);
+    private readonly loading = inject(CoreSitePluginsLoading);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitePluginsHelperProvider');
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+
+    /** Tells the login under way from those that were left. */
+    private login?: symbol;
+
+    constructor() {
+        this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => void this.loadPluginsOf(siteId));
+        this.events.on(CoreEventsProvider.LOGOUT, () => {
+            this.login = undefined;
+            if (this.loading.hasSitePluginsLoaded) {
+                this.appWindow.reload();
+            }
+        });
+        this.events.on(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, ({ siteId, added }) => {
+            if (added.length && this.loading.hasSitePluginsLoaded && this.sites.isCurrentSite(siteId)) {
+                void this.getLoader().then((loader) => loader.reloadCourseRestrictHandlers());
+            }
+        });
+    }
+
+    /** The plug-ins of a site that are for the app, and that the site has not switched off. */
+    async fetchSitePlugins(siteId: string): Promise<CoreSitePluginsPlugin[]> {
+        const site = await this.sites.getSite(siteId);
+        if (!site.wsAvailable('tool_mobile_get_content')) {
+            return [];
+        }
+        const { plugins } = await site.read<{ plugins: CoreSitePluginsPlugin[] }>(
+            'tool_mobile_get_plugins_supporting_mobile',
+            {},
+            { getFromCache: false, shape: { plugins: [{ component: '', addon: '' }] } },
+        );
+
+        return plugins.filter((plugin) => this.isSitePluginEnabled(plugin, site));
+    }
+
+    isSitePluginEnabled(plugin: CoreSitePluginsPlugin, site: CoreSite): boolean {
+        if (site.isFeatureDisabled(`sitePlugin_${plugin.component}_${plugin.addon}`) || !plugin.handlers) {
+            return false;
+        }
+        plugin.parsedHandlers = this.textUtils.parseJSON(plugin.handlers, null, (error) =>
+            this.logger.error('Error parsing site plugin handlers', error),
+        );
+
+        return Object.keys(plugin.parsedHandlers ?? {}).length > 0;
+    }
+
+    private async loadPluginsOf(siteId: string): Promise<void> {
+        const login = (this.login = Symbol(siteId));
+        const isLeft = () => this.login !== login;
+        try {
+            const plugins = await this.fetchSitePlugins(siteId);
+            const loader = plugins.length && !isLeft() && (await this.getLoader());
+            if (!loader || isLeft()) {
+                return;
+            }
+            const loaded = loader.loadSitePlugins(plugins);
+            this.loading.setPluginsFetched();
+            await loaded.catch((error) => this.logger.error('Error loading site plugins', error));
+            if (!isLeft()) {
+                this.events.trigger(CoreEventsProvider.SITE_PLUGINS_LOADED, {}, siteId);
+            }
+        } catch (error) {
+            this.logger.warn('The plug-ins of the site are not known', error);
+        } finally {
+            // Whoever logs in next waits for their own site.
+            if (!isLeft()) {
+                this.loading.setPluginsFetched();
+            }
+        }
+    }
+
+    private async getLoader(): Promise<CoreSitePluginsLoader> {
+        const loader = await import('./loader');
+
+        return this.injector.get(loader.CoreSitePluginsLoader);
+    }
+}
