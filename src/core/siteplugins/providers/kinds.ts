@@ -20,16 +20,16 @@ export interface CoreSitePluginsHandlerOrigin {
 }
 
 /** How what a site says of a handler becomes one of the app, for one delegate. */
-export interface CoreSitePluginsKind<Handler extends CoreDelegateHandler = CoreDelegateHandler> {
-    delegate: Type<CoreDelegate<Handler>>;
+export interface CoreSitePluginsKind {
+    delegate: Type<CoreDelegate>;
     /** What stands before the key in the name of the component. */
     prefix?: string;
     /** What the site has to tell. A method is called before the handler is made, and its script may replace operations of it. */
     needs?: 'displaydata' | 'method';
     /** Called in an injection context. */
-    createHandler(origin: CoreSitePluginsHandlerOrigin): Handler;
+    createHandler(origin: CoreSitePluginsHandlerOrigin): CoreDelegateHandler;
     /** Operations that handlers may lack, and a script may add. */
-    optional?: readonly (keyof Handler & string)[];
+    optional?: readonly string[];
     /** Gives the arguments of an operation in the order that scripts know. */
     getScriptArguments?(operation: string, params: unknown[]): unknown[];
 }

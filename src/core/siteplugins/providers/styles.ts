@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { completeUrlsInCSS } from '@providers/utils/dom-html';
@@ -25,6 +26,7 @@ export interface CoreSitePluginsStyleSheet {
 @Service()
 export class CoreSitePluginsStyles {
     private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly files = inject(CoreFileProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
@@ -46,9 +48,13 @@ export class CoreSitePluginsStyles {
         }
 
         const version = Number(styles.version) || undefined;
-        const file = await this.filepool.download({ siteId, url, component: COMPONENT, componentId, revision: version });
+        const code = this.files.isAvailable()
+            ? await this.files.readFile(
+                  await this.filepool.download({ siteId, url, component: COMPONENT, componentId, revision: version }),
+              )
+            : await this.ws.getText(url);
 
-        return { url, code: await this.ws.getText(file), version };
+        return { url, code, version };
     }
 
     /** Puts the sheet in force. Sheets stand in the order of their handlers' names, whichever comes first. */

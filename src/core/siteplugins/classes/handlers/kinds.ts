@@ -6,37 +6,13 @@ import { CoreSettingsDelegate } from '@core/settings/providers/delegate';
 import { CoreUserProfileFieldDelegate } from '@core/user/providers/profile-field-delegate';
 import { CoreUserDelegate } from '@core/user/providers/user-delegate';
 
-import type { CoreSitePluginsKind, CoreSitePluginsKinds } from '../../providers/kinds';
+import type { CoreSitePluginsKinds } from '../../providers/kinds';
 import { CoreSitePluginsMainMenuHandler } from './main-menu-handler';
 import { CoreSitePluginsQuestionBehaviourHandler } from './question-behaviour-handler';
 import { CoreSitePluginsQuestionHandler } from './question-handler';
 import { CoreSitePluginsSettingsHandler } from './settings-handler';
 import { CoreSitePluginsUserProfileFieldHandler } from './user-profile-field-handler';
 import { CoreSitePluginsUserProfileHandler } from './user-profile-handler';
-
-const QUESTION_KIND: CoreSitePluginsKind<CoreQuestionHandler> = {
-    delegate: CoreQuestionDelegate,
-    needs: 'method',
-    createHandler: (origin) => new CoreSitePluginsQuestionHandler(origin),
-    optional: [
-        'getBehaviour',
-        'getPreventSubmitMessage',
-        'prepareAnswers',
-        'validateSequenceCheck',
-        'clearTmpData',
-        'getAdditionalDownloadableFiles',
-        'prepareSyncData',
-        'deleteOfflineData',
-    ],
-    getScriptArguments: (_operation, params) => {
-        // Whose question it is, scripts get in pieces.
-        const owner = params.at(-1) as Partial<CoreQuestionOwner> | undefined;
-
-        return owner?.componentId === undefined
-            ? params
-            : [...params.slice(0, -1), owner.component, owner.componentId, owner.siteId];
-    },
-};
 
 /** What plug-ins can add to the app's core, by the names of its delegates. */
 export const CORE_SITE_PLUGINS_KINDS: CoreSitePluginsKinds = {
@@ -61,7 +37,29 @@ export const CORE_SITE_PLUGINS_KINDS: CoreSitePluginsKinds = {
         needs: 'method',
         createHandler: (origin) => new CoreSitePluginsUserProfileFieldHandler(origin),
     },
-    CoreQuestionDelegate: QUESTION_KIND,
+    CoreQuestionDelegate: {
+        delegate: CoreQuestionDelegate,
+        needs: 'method',
+        createHandler: (origin) => new CoreSitePluginsQuestionHandler(origin),
+        optional: [
+            'getBehaviour',
+            'getPreventSubmitMessage',
+            'prepareAnswers',
+            'validateSequenceCheck',
+            'clearTmpData',
+            'getAdditionalDownloadableFiles',
+            'prepareSyncData',
+            'deleteOfflineData',
+        ] satisfies (keyof CoreQuestionHandler)[],
+        getScriptArguments: (_operation, params) => {
+            // Whose question it is, scripts get in pieces.
+            const owner = params.at(-1) as Partial<CoreQuestionOwner> | undefined;
+
+            return owner?.componentId === undefined
+                ? params
+                : [...params.slice(0, -1), owner.component, owner.componentId, owner.siteId];
+        },
+    },
     CoreQuestionBehaviourDelegate: {
         delegate: CoreQuestionBehaviourDelegate,
         prefix: 'qbehaviour_',

@@ -1,0 +1,88 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
+import { CoreUserDelegate } from '@core/user/providers/user-delegate';
+import { DeviceAppWindow } from '@device/app-window';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { CoreSitePluginsLoading } from './providers/loading';
+import { CoreSitePluginsModule } from './siteplugins.module';
+
+describe('the plug-ins of a site', () => {
+    let demo: RunningDemoSite;
+    let reload: ReturnType<typeof vi.spyOn>;
+
+    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => demo.close());
+
+    beforeEach(() => {
+        demo.control.reset();
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        TestBed.configureTestingModule({ imports: [CoreSitePluginsModule], providers: provideTesting() });
+        TestBed.inject(CoreSitePluginsModule);
+        TestBed.inject(CoreMainMenuDelegate);
+        reload = vi.spyOn(TestBed.inject(DeviceAppWindow), 'reload').mockReturnValue();
+    });
+
+    afterEach(() => {
+        vi.restoreAllMocks();
+        document.head.querySelectorAll('style').forEach((element) => element.remove());
+    });
+
+    /** Logs in, and waits until all is there that the site adds. */
+    const load = async () => {
+        const loaded = new Promise((resolve) =>
+            TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.SITE_PLUGINS_LOADED, resolve),
+        );
+        await logIn(demo.url);
+        await loaded;
+    };
+    const menuTitles = () =>
+        TestBed.inject(CoreMainMenuDelegate)
+            .getHandlers()
+            .map(({ title }) => title);
+
+    it('are there after the login, and gone with the account', async () => {
+        demo.control.installPlugins();
+        await load();
+        await vi.waitUntil(() => menuTitles().includes('plugin.local_tides.tides'));
+        const styles = document.querySelector('[id^="siteplugin-"]')!.textContent;
+        expect(styles).toContain(`${demo.url}/theme/image.php/u/f1.svg`);
+
+        expect(reload).not.toHaveBeenCalled();
+        await TestBed.inject(CoreSitesProvider).logout();
+        expect(reload).toHaveBeenCalledOnce();
+    });
+
+    it('cost a site nothing that has none, or has switched them off', async () => {
+        const loading = TestBed.inject(CoreSitePluginsLoading);
+        await logIn(demo.url);
+        await loading.waitFetchPlugins();
+        await TestBed.inject(CoreSitesProvider).logout();
+
+        demo.control.installPlugins(['local_tides']);
+        demo.control.setConfig('tool_mobile_disabledfeatures', 'sitePlugin_local_tides_local_tides');
+        await logIn(demo.url);
+        await loading.waitFetchPlugins();
+        expect(loading.sitePluginPromiseExists('local_tides')).toBe(false);
+        await TestBed.inject(CoreSitesProvider).logout();
+        expect(reload).not.toHaveBeenCalled();
+    });
+
+    it('of a site that was left say nothing of the next one', async () => {
+        const loading = TestBed.inject(CoreSitePluginsLoading);
+        demo.control.slow(300, 'tool_mobile_get_plugins_supporting_mobile');
+        await logIn(demo.url);
+        await TestBed.inject(CoreSitesProvider).logout();
+
+        let isKnown = false;
+        void loading.waitFetchPlugins().then(() => (isKnown = true));
+        await new Promise((resolve) => setTimeout(resolve, 600));
+        expect(isKnown).toBe(false);
+    });
+});
