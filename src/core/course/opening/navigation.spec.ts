@@ -44,6 +44,7 @@ describe('Opening courses and modules', () => {
         helper = TestBed.inject(CoreCourseHelperProvider);
         overlays = TestBed.inject(TestOverlays);
         siteId = await logIn(demo.url);
+        TestBed.inject(CoreSitePluginsLoading).setPluginsFetched();
         module = demo.control.findModule('Why there are tides');
         push = vi.fn(async () => true);
         navCtrl = { push } as unknown as NavController;
