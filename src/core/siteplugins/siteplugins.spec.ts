@@ -1,7 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
-import { CoreUserDelegate } from '@core/user/providers/user-delegate';
 import { DeviceAppWindow } from '@device/app-window';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
