@@ -13,23 +13,35 @@ const inner = ['CoreDbProvider', 'CoreSitesFactoryProvider', 'CoreUpdateManagerP
 /** Parts of the toolkit that bring in a router, which the app does without. */
 const needsRouter = /router-outlet|router-link|ion-tabs|ion-nav$|back-button|ion-modal-token/;
 
-export function listServices(): { path: string; name: string }[] {
-    return globSync('src/{providers,core,addon}/**/*.ts', {
-        cwd: root,
-        exclude: ['**/*.spec.ts', 'src/core/{emulator,examples}/**'],
-    })
+interface Member {
+    path: string;
+    name: string;
+}
+
+/** Finds what a pattern names, in the sources or in some of their files. */
+function findMembers(files: string, pattern: RegExp): Member[] {
+    return globSync(files, { cwd: root, exclude: ['**/*.spec.ts', 'src/core/{emulator,examples}/**'] })
         .map((file) => file.replaceAll('\\', '/'))
         .sort()
         .flatMap((file) =>
-            [
-                ...readFileSync(join(root, file), 'utf8').matchAll(
-                    /^@Service\(.*\)\nexport class (\w+(?:Provider|Delegate|Helper))\b/gm,
-                ),
-            ]
-                .filter(([, name]) => !inner.includes(name))
-                .map(([, name]) => ({ path: file.replace(/^src\/(.*)\.ts$/, '@$1'), name })),
+            [...readFileSync(join(root, file), 'utf8').matchAll(pattern)].map(([, name]) => ({
+                path: file.replace(/^src\/(.*)\.ts$/, '@$1'),
+                name,
+            })),
         );
 }
+
+const listServices = () =>
+    findMembers(
+        'src/{providers,core,addon}/**/*.ts',
+        /^@Service\(.*\)\nexport class (\w+(?:Provider|Delegate|Helper))\b/gm,
+    ).filter(({ name }) => !inner.includes(name));
+
+const listParts = () =>
+    findMembers(
+        'src/**/{components,directives,pipes}.module.ts',
+        /^export const (\w+(?:Components|Directives|Pipes)Module) = \[/gm,
+    );
 
 function listToolkitParts(): string[] {
     const { exports } = JSON.parse(readFileSync(join(root, 'node_modules', '@ionic', 'angular', 'package.json'), 'utf8'));
@@ -40,10 +52,13 @@ function listToolkitParts(): string[] {
 export function writeSiteScope(): void {
     const write = (file: string, lines: string[]) =>
         writeChanged(join(folder, file), ['// Written by tools/site-scope.ts.', ...lines, ''].join('\n'));
-    write(
-        'services.generated.ts',
-        listServices().map(({ path, name }) => `export { ${name} } from '${path}';`),
-    );
+    const writeMembers = (file: string, members: Member[]) =>
+        write(
+            file,
+            members.map(({ path, name }) => `export { ${name} } from '${path}';`),
+        );
+    writeMembers('services.generated.ts', listServices());
+    writeMembers('parts.generated.ts', listParts());
     write(
         'toolkit.generated.ts',
         listToolkitParts().map((entry) => `export * from '@ionic/angular${entry.slice(1)}';`),

@@ -1,3 +1,4 @@
+// A copy of its own: what templates use of the usual one would come with the first load, for everyone.
 import {
     AsyncPipe,
     CurrencyPipe,
@@ -18,7 +19,7 @@ import {
     SlicePipe,
     TitleCasePipe,
     UpperCasePipe,
-} from '@angular/common';
+} from '@site-templates/common';
 import type { Type } from '@angular/core';
 import {
     CheckboxControlValueAccessor,
@@ -52,18 +53,7 @@ import {
 } from '@angular/forms';
 import { TranslateDirective, TranslatePipe } from '@ngx-translate/core';
 
-import { CoreComponentsModule } from '@components/components.module';
-import { CoreBlockComponentsModule } from '@core/block/components/components.module';
-import { CoreCourseComponentsModule } from '@core/course/components/components.module';
-import { CoreCourseDirectivesModule } from '@core/course/directives/directives.module';
-import { CoreCoursesComponentsModule } from '@core/courses/components/components.module';
-import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
-import { CoreSearchComponentsModule } from '@core/search/components/components.module';
-import { CoreSiteHomeComponentsModule } from '@core/sitehome/components/components.module';
-import { CoreUserComponentsModule } from '@core/user/components/components.module';
-import { CoreDirectivesModule } from '@directives/directives.module';
-import { CorePipesModule } from '@pipes/pipes.module';
-
+import * as appParts from './parts.generated';
 import * as toolkit from './toolkit.generated';
 
 const FRAMEWORK = [
@@ -126,15 +116,5 @@ export const PARTS: readonly Type<unknown>[] = [
     TranslateDirective,
     ...FRAMEWORK,
     ...FORMS,
-    ...CoreComponentsModule,
-    ...CoreDirectivesModule,
-    ...CorePipesModule,
-    ...CoreCourseComponentsModule,
-    ...CoreCoursesComponentsModule,
-    ...CoreSiteHomeComponentsModule,
-    ...CoreUserComponentsModule,
-    ...CoreCourseDirectivesModule,
-    ...CoreBlockComponentsModule,
-    ...CoreEditorComponentsModule,
-    ...CoreSearchComponentsModule,
+    ...Object.values<readonly Type<unknown>[]>(appParts).flat(),
 ];

@@ -6,7 +6,6 @@ import { PARTS } from './parts';
 
 /** What the framework keeps of a component, as far as it is needed here. */
 interface View {
-    id: string;
     type: Type<unknown>;
     directiveDefs: () => unknown[];
     pipeDefs: () => unknown[];
@@ -64,8 +63,7 @@ export class TemplateCompiler {
             }
         }
 
-        const parts = [...PARTS, ...extraParts] as Compiled[];
-        view.id = `site-${++this.compiled}`;
+        const parts = [...new Set([...PARTS, ...extraParts])] as Compiled[];
         view.directiveDefs = () => parts.map((part) => part.ɵcmp ?? part.ɵdir).filter((part) => part);
         view.pipeDefs = () => parts.map((part) => part.ɵpipe).filter((part) => part);
         view.schemas = [NO_ERRORS_SCHEMA];
@@ -79,7 +77,8 @@ export class TemplateCompiler {
             type,
             typeArgumentCount: 0,
             typeSourceSpan: this.facade.createParseSourceSpan('Component', NAME, ADDRESS),
-            selector: 'core-site-template',
+            // The second one tells templates of the same shape apart, whose styles would be taken for each other's.
+            selector: `core-site-template,[site-template-${++this.compiled}]`,
             template,
             host: {},
             propMetadata: {},

@@ -1,8 +1,10 @@
 import { ChangeDetectionStrategy, Component, signal, viewChild } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
+import { CoreCompileProvider } from '../../providers/compile';
 import { CoreCompileHtmlComponent } from './compile-html';
 
 type Data = Record<string, unknown>;
@@ -49,6 +51,8 @@ describe('CoreCompileHtmlComponent', () => {
         await settle();
     };
 
+    afterEach(() => vi.restoreAllMocks());
+
     beforeEach(() => {
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         const fixture = TestBed.createComponent(HostComponent);
@@ -85,5 +89,86 @@ describe('CoreCompileHtmlComponent', () => {
         expect(seen()).toBe('1 hi');
         element.querySelector('button')!.click();
         await vi.waitFor(() => expect(seen()).toBe('2 hi'));
+    });
+
+    it('draws a template that fails apart from everything else, until its data comes', async () => {
+        const told = vi.spyOn(console, 'error').mockReturnValue();
+        await show('<p>before {{ a.b }} behind</p>', 'this.ngOnChanges = function() { this.changed = true; };');
+        host.after.set('still alive');
+        await settle();
+        expect(element.querySelector('b')!.textContent).toBe('still alive');
+        expect(told).toHaveBeenCalledWith(expect.stringContaining('Error showing template'), expect.any(Error), host.text());
+
+        host.data.set({ a: { b: 'it works' } });
+        await settle();
+        expect(seen()).toBe('before it works behind');
+        expect(host.instances[0]['changed']).toBe(true);
+    });
+
+    it('keeps what stood there when the next template has a mistake, and says so', async () => {
+        const told = vi.spyOn(console, 'error').mockReturnValue();
+        await show('<p>first</p>');
+        host.text.set('<p>{{ what is this }}</p>');
+        await settle();
+        expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('Template has some errors');
+        expect(seen()).toBe('first');
+        expect(host.instances).toHaveLength(1);
+        expect(told).toHaveBeenCalledWith(expect.stringContaining('Error compiling template'), host.text());
+    });
+
+    it('begins anew when told to, and shows an empty template as nothing', async () => {
+        await show('<p>{{ count }}</p>', 'this.count = 1;', { count: 7 });
+        expect(seen()).toBe('1');
+        host.instances[0]['count'] = 5;
+        host.data.set({ count: 7, other: 1 });
+        await settle();
+        expect(seen()).toBe('5');
+
+        host.force.set(1);
+        await vi.waitFor(async () => {
+            await settle();
+            expect(seen()).toBe('1');
+        });
+        expect(host.instances).toHaveLength(2);
+
+        await show('');
+        expect(seen()).toBe('');
+    });
+
+    it('calls functions once the script has set them, and leaves nobody waiting', async () => {
+        const calls = [
+            host.compiled().callComponentFunction('greet', ['Ann']),
+            host.compiled().callComponentFunction('greet', ['Bob']),
+            host.compiled().callComponentFunction('missing'),
+        ];
+        expect(host.compiled().callComponentFunction('greet', [], false)).toBeUndefined();
+        await show('', 'var calls = 0; this.greet = function(name) { return "Hi " + name + ++calls; };');
+        expect(await Promise.all(calls)).toEqual(['Hi Bob1', 'Hi Bob1', undefined]);
+        expect(host.compiled().callComponentFunction('greet', ['Eve'])).toBe('Hi Eve2');
+
+        const other = TestBed.createComponent(HostComponent);
+        other.detectChanges();
+        const call = other.componentInstance.compiled().callComponentFunction('ionViewDidLeave');
+        other.destroy();
+        expect(await call).toBeUndefined();
+    });
+
+    it('shows the newest of several templates, whichever is ready last', async () => {
+        const provider = TestBed.inject(CoreCompileProvider);
+        const compile = provider.createAndCompileComponent.bind(provider);
+        const gate = Promise.withResolvers<void>();
+        vi.spyOn(provider, 'createAndCompileComponent').mockImplementationOnce(async (...args) => {
+            await gate.promise;
+
+            return compile(...args);
+        });
+        host.text.set('<p>old</p>');
+        await settle();
+        await show('<p>new</p>');
+        gate.resolve();
+        await settle();
+        await settle();
+        expect(seen()).toBe('new');
+        expect(host.instances).toHaveLength(1);
     });
 });

@@ -6,6 +6,7 @@ import {
     ElementRef,
     inject,
     input,
+    KeyValueChangeRecord,
     KeyValueDiffers,
     NgZone,
     OnChanges,
@@ -25,7 +26,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreCompileProvider } from '../../providers/compile';
+import { CoreCompileError, CoreCompileProvider } from '../../providers/compile';
 import { addHooks, Instance, noticeUse } from './instance';
 
 /** Calls for a function of the template's component that waits until there is one. */
@@ -114,13 +115,6 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
         return call.promise;
     }
 
-    /** Gives the instance all values again. */
-    setInputData(): void {
-        if (this.componentInstance) {
-            Object.assign(this.componentInstance, this.jsData());
-        }
-    }
-
     private async compileTemplate(text: string): Promise<void> {
         const compilation = ++this.compilation;
         this.creatingComponent = true;
@@ -128,14 +122,13 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
         try {
             const type = await this.compile.createAndCompileComponent(text, this.getComponentClass(), this.extraImports());
             if (compilation === this.compilation) {
+                this.creatingComponent = false;
                 this.show(type);
             }
         } catch (error) {
             if (compilation === this.compilation) {
                 void this.dom.showErrorModal(error);
-                if (!this.componentInstance) {
-                    this.settlePendingCalls();
-                }
+                this.settlePendingCalls(this.componentInstance);
             }
         }
         if (compilation === this.compilation) {
@@ -146,9 +139,16 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
     }
 
     private show(type: Type<object>): void {
-        this.componentRef?.destroy();
+        const last = { ref: this.componentRef, instance: this.componentInstance };
+        try {
+            this.componentRef = this.anchor().createComponent(type);
+        } catch (error) {
+            this.componentInstance = last.instance;
+            this.logger.error('Error creating template', error, this.text());
+            throw new CoreCompileError(error);
+        }
+        last.ref?.destroy();
         this.drawingError = '';
-        this.componentRef = this.anchor().createComponent(type);
         // A template that fails while it is drawn would stop everything behind it on the page, so it is drawn apart.
         this.componentRef.changeDetectorRef.detach();
         this.created.emit(this.componentInstance!);
@@ -232,12 +232,17 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
         }
     }
 
+    /** Only what changed, since the script may have gone on with its own values of the rest. */
     private forwardData(): void {
         const changes = this.creatingComponent ? null : this.differ.diff(this.jsData() ?? {});
-        if (changes) {
-            this.setInputData();
-            callFunction(this.componentInstance!, 'ngOnChanges', [this.dom.createChangesFromKeyValueDiff(changes)]);
+        if (!changes) {
+            return;
         }
+        const instance = this.componentInstance!;
+        const take = ({ key, currentValue }: KeyValueChangeRecord<string, unknown>) => (instance[key] = currentValue);
+        changes.forEachAddedItem(take);
+        changes.forEachChangedItem(take);
+        callFunction(instance, 'ngOnChanges', [this.dom.createChangesFromKeyValueDiff(changes)]);
     }
 }
 

@@ -1,0 +1,64 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreSitesProvider } from '@providers/sites';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+
+import { CoreCompileProvider } from './compile';
+
+describe('CoreCompileProvider', () => {
+    let compile: CoreCompileProvider;
+    let demo: RunningDemoSite;
+
+    beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => demo.close());
+
+    beforeEach(() => {
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
+        TestBed.configureTestingModule({ providers: provideTesting() });
+        compile = TestBed.inject(CoreCompileProvider);
+    });
+
+    afterEach(() => vi.restoreAllMocks());
+
+    it('runs scripts with their own variables and a common "this"', () => {
+        const scope = { HANDLER_DISABLED: 'off' };
+        expect(
+            compile.executeJavascript(scope, 'var secret = 1; this.count = secret; ({ get: () => this.count })'),
+        ).toMatchObject({
+            get: expect.any(Function),
+        });
+        expect(compile.executeJavascript(scope, 'typeof secret + this.count + this.HANDLER_DISABLED')).toBe('undefined1off');
+        expect(compile.executeJavascript(scope, 'this.count = 2; this.missing.call()')).toBeUndefined();
+        expect(scope).toMatchObject({ count: 2 });
+    });
+
+    it('gives scripts the account that is logged in, and no other', async () => {
+        const other = await logIn(demo.url, 'teacher');
+        const own = await logIn(demo.url, 'student');
+        await compile.load();
+        const scope: Record<string, unknown> = { own, other };
+        compile.injectLibraries(scope, [CoreSitesProvider]);
+        const run = (script: string) => (async () => compile.executeJavascript(scope, script))();
+
+        expect(await run('this.CoreSitesProvider.getSite().then((site) => site.getId())')).toBe(own);
+        expect(await run('this.CoreSitesProvider.getSitesIds()')).toEqual([own]);
+        expect(await run('this.CoreSitesProvider.getSites().then((sites) => sites.map(({ id }) => id))')).toEqual([own]);
+        expect(await run('this.CoreSitesProvider.getCurrentSite().getDb().name')).toContain(own);
+
+        for (const script of [
+            'this.CoreSitesProvider.getSite(this.other)',
+            'this.CoreNotesProvider.sites.getSite(this.other)',
+            'this.AddonNotesProvider.getNotes(1, false, false, this.other)',
+            'this.CoreFileProvider.readFile("sites/" + this.other + "/notes.txt")',
+            'this.CoreAppProvider.getDB()',
+            'this.CoreAppProvider.db',
+            'this.CoreWSProvider.credentials',
+            'this.CoreSitesProvider.registry',
+        ]) {
+            expect(await run(script), script).toBeUndefined();
+        }
+    });
+});

@@ -1,0 +1,140 @@
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, input, signal, viewChild } from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+import type { CoreCourseContextMenuScreen } from '@core/course/downloads/context-menu';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
+import type { CoreCourseModuleMainComponent } from '@core/course/providers/module-handler';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import type { CoreEventObserver } from '@providers/events';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import type { CorePackageStatus } from '@singletons/constants';
+
+import { CoreSitePluginsProvider } from '../../providers/siteplugins';
+import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-content';
+
+/** The main screen of an activity whose type a plug-in brings. */
+@Component({
+    selector: 'core-site-plugins-module-index',
+    templateUrl: './module-index.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreContextMenuComponent,
+        CoreContextMenuItemComponent,
+        CoreNavBarButtonsComponent,
+        CoreSitePluginsPluginContentComponent,
+        TranslatePipe,
+    ],
+})
+export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMainComponent, CoreCourseContextMenuScreen {
+    readonly module = input<CoreCourseModuleData>();
+    readonly courseId = input.required<number>();
+    readonly pageTitle = input<string>();
+
+    readonly content = viewChild(CoreSitePluginsPluginContentComponent);
+    readonly loaded = computed(() => !!this.content()?.dataLoaded());
+    readonly ptrEnabled = computed(() => this.isOn('ptrenabled'));
+
+    // Kept current by `fillContextMenu`.
+    readonly size = signal<string | 0>(0);
+    readonly prefetchStatus = signal<CorePackageStatus | undefined>(undefined);
+    readonly prefetchStatusIcon = signal('');
+    readonly prefetchText = signal('');
+    contextMenuStatusObserver?: CoreEventObserver;
+    contextFileStatusObserver?: CoreEventObserver;
+    isDestroyed = false;
+
+    protected readonly handler = computed(() => {
+        const module = this.module();
+
+        return module && this.sitePlugins.getSitePluginHandler(this.moduleDelegate.getHandlerName(module.modname));
+    });
+    protected readonly args = computed(() => ({ courseid: this.courseId(), cmid: this.module()?.id }));
+    protected readonly preSets = computed(() => ({ componentId: this.module()?.id }));
+    protected readonly jsData = computed(() => ({ module: this.module(), courseId: this.courseId() }));
+
+    protected readonly externalUrl = computed(() => this.isOn('displayopeninbrowser') && this.module()?.url);
+    protected readonly description = computed(() => (this.isOn('displaydescription') && this.module()?.description) || '');
+    protected readonly displayRefresh = computed(() => this.isOn('displayrefresh'));
+    protected readonly displayPrefetch = computed(() => this.isOn('displayprefetch'));
+    protected readonly displaySize = computed(() => this.isOn('displaysize'));
+    protected readonly refreshIcon = signal('spinner');
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
+    private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    private readonly sitePlugins = inject(CoreSitePluginsProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    constructor() {
+        inject(DestroyRef).onDestroy(() => {
+            this.isDestroyed = true;
+            this.contextMenuStatusObserver?.off();
+            this.contextFileStatusObserver?.off();
+        });
+    }
+
+    async doRefresh(refresher?: { complete(): unknown }, done?: () => void): Promise<void> {
+        this.refreshIcon.set('spinner');
+        await this.content()?.refreshContent(false);
+        refresher?.complete();
+        done?.();
+    }
+
+    callComponentFunction(name: string, params?: unknown[]): unknown {
+        return this.content()?.callComponentFunction(name, params);
+    }
+
+    ionViewDidEnter(): void {
+        this.callComponentFunction('ionViewDidEnter');
+    }
+
+    ionViewDidLeave(): void {
+        this.callComponentFunction('ionViewDidLeave');
+    }
+
+    protected contentLoaded(refresh: boolean): void {
+        this.refreshIcon.set('refresh');
+        const module = this.module();
+        if (module && this.prefetchDelegate.getPrefetchHandlerFor(module)) {
+            const component = this.handler()?.plugin.component;
+            void this.utils.ignoreErrors(this.courseHelper.fillContextMenu(this, module, this.courseId(), refresh, component));
+        }
+    }
+
+    // What the context menu does. `done` closes it.
+
+    protected expandDescription(): void {
+        const { id } = this.module()!;
+        void this.textUtils.viewText(this.translate.instant('core.description'), this.description(), {
+            component: this.handler()?.plugin.component,
+            componentId: id,
+            filter: true,
+            contextLevel: 'module',
+            instanceId: id,
+            courseId: this.courseId(),
+        });
+    }
+
+    protected prefetch(done: () => void): void {
+        void this.courseHelper.contextMenuPrefetch(this, this.module()!, this.courseId(), done);
+    }
+
+    protected removeFiles(done: () => void): void {
+        void this.courseHelper.confirmAndRemoveFiles(this.module()!, this.courseId(), done);
+    }
+
+    /** What a site does not mention is on. */
+    private isOn(
+        flag: 'displayopeninbrowser' | 'displaydescription' | 'displayrefresh' | 'displayprefetch' | 'displaysize' | 'ptrenabled',
+    ): boolean {
+        return !this.utils.isFalseOrZero(this.handler()?.handlerSchema[flag]);
+    }
+}

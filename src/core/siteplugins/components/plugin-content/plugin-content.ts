@@ -1,0 +1,194 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, output, signal, viewChild } from '@angular/core';
+import { Subject } from 'rxjs';
+
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/compile-html';
+import { NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import type { CoreSiteWSPreSets } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import type { CoreSitePluginsContent } from '../../providers/records';
+import { CoreSitePluginsProvider } from '../../providers/siteplugins';
+
+type Values = Record<string, unknown>;
+
+/** What to ask a plug-in for, and what its template gets besides the answer. */
+interface ContentRequest {
+    component?: string;
+    method?: string;
+    args?: Values;
+    data?: Values;
+    preSets?: CoreSiteWSPreSets;
+}
+
+/** Shows what a method of a plug-in gives. Its template can ask for other content, here or on a page of its own. */
+@Component({
+    selector: 'core-site-plugins-plugin-content',
+    templateUrl: './plugin-content.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreCompileHtmlComponent, CoreLoadErrorComponent, CoreLoadingComponent],
+})
+export class CoreSitePluginsPluginContentComponent implements OnInit {
+    readonly component = input<string>();
+    readonly method = input<string>();
+    readonly args = input<Values>();
+    /** What the plug-in's handler got when it was loaded. */
+    readonly initResult = input<CoreSitePluginsContent>();
+    /** Values for the template. */
+    readonly data = input<Values>();
+    readonly preSets = input<CoreSiteWSPreSets>();
+    readonly pageTitle = input<string>();
+
+    /** Both give whether it is a refresh. */
+    /* eslint-disable @angular-eslint/no-output-on-prefix -- known by these names */
+    readonly onLoadingContent = output<boolean>();
+    readonly onContentLoaded = output<boolean>();
+    /* eslint-enable @angular-eslint/no-output-on-prefix */
+
+    readonly dataLoaded = signal(false);
+    /** Tells what the template has read by itself to make that old. */
+    readonly invalidateObservable = new Subject<void>();
+
+    /** What is shown here now; at first what the inputs say. */
+    readonly request = computed<ContentRequest>(() => ({
+        component: this.component(),
+        method: this.method(),
+        args: this.args(),
+        preSets: this.preSets(),
+        ...this.replacement(),
+        data: { ...this.data(), ...this.replacement()?.data },
+    }));
+    readonly otherData = computed(() => this.answer()?.otherdata);
+    /** All values that the template gets. */
+    readonly jsData = computed<Values>(() => ({
+        ...this.request().data,
+        ...this.sitePlugins.createDataForJS(this.initResult(), this.answer()),
+        ...this.operations,
+    }));
+
+    protected readonly screen = new CoreScreen();
+    protected readonly answer = signal<CoreSitePluginsContent | undefined>(undefined);
+    /** Nothing before the first answer. */
+    protected readonly content = computed(() => this.answer() && (this.answer()!.templates?.[0]?.html ?? ''));
+    protected readonly forceCompile = signal<boolean | number>(false);
+
+    private readonly sitePlugins = inject(CoreSitePluginsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly navController = inject(NavController, { optional: true });
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly compiled = viewChild(CoreCompileHtmlComponent);
+    /** Content that came in place of the first. */
+    private readonly replacement = signal<ContentRequest | undefined>(undefined);
+    /** Counts up, so that an answer knows whether something else was asked for since. */
+    private fetches = 0;
+
+    /** What templates and scripts may call. */
+    private readonly operations = {
+        fetchContent: this.fetchContent.bind(this),
+        openContent: this.openContent.bind(this),
+        refreshContent: this.refreshContent.bind(this),
+        updateContent: this.updateContent.bind(this),
+    };
+
+    ngOnInit(): void {
+        // Nobody serves an activity whose plug-in did not load.
+        if (this.component() && this.method()) {
+            void this.fetchContent();
+        } else {
+            this.dataLoaded.set(true);
+        }
+    }
+
+    /** Never fails: a failure is shown. */
+    async fetchContent(refresh = false): Promise<void> {
+        await this.load(this.request(), refresh);
+    }
+
+    /** @param showSpinner Whether the old content goes away meanwhile. */
+    async refreshContent(showSpinner = true): Promise<void> {
+        const { component = '', method = '', args } = this.request();
+        if (showSpinner) {
+            this.dataLoaded.set(false);
+        }
+        this.invalidateObservable.next();
+        await this.utils.ignoreErrors(this.sitePlugins.invalidateContent(component, method, args, this.siteId));
+        await this.fetchContent(true);
+    }
+
+    /** Shows other content here. What is not given stays as it is. */
+    async updateContent(
+        args?: Values,
+        component?: string,
+        method?: string,
+        jsData?: unknown,
+        preSets?: CoreSiteWSPreSets,
+    ): Promise<void> {
+        const now = this.request();
+        const replacement = {
+            component: component || now.component,
+            method: method || now.method,
+            args,
+            preSets: preSets ?? now.preSets,
+            data: { ...this.replacement()?.data, ...(typeof jsData === 'object' ? jsData : undefined) },
+        };
+        this.dataLoaded.set(false);
+        await this.load({ ...now, ...replacement }, false, () => this.replacement.set(replacement));
+    }
+
+    /** Opens other content on a page of its own. What is not given is the same as here. */
+    async openContent(
+        title?: string,
+        args?: Values,
+        component?: string,
+        method?: string,
+        jsData?: unknown,
+        preSets?: CoreSiteWSPreSets,
+        ptrEnabled?: unknown,
+    ): Promise<void> {
+        const now = this.request();
+        await this.navController?.push('CoreSitePluginsPluginPage', {
+            title: title || this.pageTitle(),
+            component: component || now.component,
+            method: method || now.method,
+            args,
+            initResult: this.initResult(),
+            jsData: jsData === true ? this.jsData() : (jsData as Values | undefined),
+            preSets,
+            ptrEnabled,
+        });
+    }
+
+    /** Calls a function that the template's script has set. It waits for the script, but nobody is kept here who wants to leave. */
+    callComponentFunction(name: string, params: unknown[] = []): unknown {
+        return this.compiled()?.callComponentFunction(name, params, name !== 'ionViewCanLeave');
+    }
+
+    /** @param accept Called when there is an answer, before it is shown. */
+    private async load(request: ContentRequest, refresh: boolean, accept?: () => void): Promise<void> {
+        const fetch = ++this.fetches;
+        const isOutdated = () => fetch !== this.fetches || this.screen.isGone;
+        const { component = '', method = '', args, preSets } = request;
+        this.onLoadingContent.emit(refresh);
+        try {
+            const answer = await this.sitePlugins.getContent(component, method, args, { component, ...preSets }, this.siteId);
+            if (isOutdated()) {
+                return;
+            }
+            accept?.();
+            this.answer.set(answer);
+            this.screen.loadError.set('');
+            // Another value that means true: so the template and its script begin anew each time.
+            this.forceCompile.update((last) => (last === true ? 1 : true));
+        } catch (error) {
+            if (isOutdated()) {
+                return;
+            }
+            this.screen.showLoadError(error, 'core.errorloadingcontent', !!this.answer());
+        }
+        this.onContentLoaded.emit(refresh);
+        this.dataLoaded.set(true);
+    }
+}

@@ -1,0 +1,51 @@
+import { ChangeDetectionStrategy, Component, computed, input, viewChild } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import type { CorePageHooks } from '@navigation/page-host';
+
+import { CoreSitePluginsScreen } from '../../classes/plugin-screen';
+import { CoreSitePluginsModuleIndexComponent } from '../../components/module-index/module-index';
+
+/** The page of an activity whose type a plug-in brings. */
+@Component({
+    selector: 'page-core-site-plugins-module-index',
+    templateUrl: './module-index.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreSitePluginsModuleIndexComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreSitePluginsModuleIndexPage extends CoreSitePluginsScreen {
+    readonly title = input<string>();
+    readonly module = input.required<CoreCourseModuleData>();
+    readonly courseId = input.required<number>();
+
+    protected readonly index = viewChild(CoreSitePluginsModuleIndexComponent);
+    protected readonly canRefresh = computed(() => !!this.index()?.ptrEnabled() && this.index()!.loaded());
+
+    protected async refreshData(refresher: { complete(): unknown }): Promise<void> {
+        await this.index()?.doRefresh(refresher);
+    }
+
+    protected override callScript(name: keyof CorePageHooks): unknown {
+        return this.index()?.callComponentFunction(name);
+    }
+}

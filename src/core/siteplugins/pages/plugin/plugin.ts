@@ -1,0 +1,66 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, viewChild } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonRefresher } from '@ionic/angular/ion-refresher';
+import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import type { CorePageHooks } from '@navigation/page-host';
+import type { CoreSiteWSPreSets } from '@providers/site';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { CoreSitePluginsScreen } from '../../classes/plugin-screen';
+import { CoreSitePluginsPluginContentComponent } from '../../components/plugin-content/plugin-content';
+import type { CoreSitePluginsContent } from '../../providers/records';
+
+/** A screen that a plug-in of the site brings. */
+@Component({
+    selector: 'page-core-site-plugins-plugin',
+    templateUrl: './plugin.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreSitePluginsPluginContentComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonRefresher,
+        IonRefresherContent,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CoreSitePluginsPluginPage extends CoreSitePluginsScreen {
+    /** A text, or the key of one. */
+    readonly title = input<string>();
+    readonly component = input<string>();
+    readonly method = input<string>();
+    readonly args = input<Record<string, unknown>>();
+    readonly initResult = input<CoreSitePluginsContent>();
+    /** Values for the template. */
+    readonly jsData = input<Record<string, unknown>>();
+    readonly preSets = input<CoreSiteWSPreSets>();
+    /** Whether the page can be pulled to refresh, unless it is false or 0. */
+    readonly ptrEnabled = input<unknown>();
+
+    protected readonly content = viewChild(CoreSitePluginsPluginContentComponent);
+    protected readonly canRefresh = computed(
+        () => !this.utils.isFalseOrZero(this.ptrEnabled()) && !!this.content()?.dataLoaded(),
+    );
+
+    private readonly utils = inject(CoreUtilsProvider);
+
+    protected async refreshData(refresher: { complete(): unknown }): Promise<void> {
+        await this.content()?.refreshContent(false);
+        refresher.complete();
+    }
+
+    protected override callScript(name: keyof CorePageHooks): unknown {
+        return this.content()?.callComponentFunction(name);
+    }
+}
