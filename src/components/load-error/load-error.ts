@@ -14,6 +14,13 @@ import { CoreFormatTextDirective } from '@directives/format-text';
             <ion-button fill="outline" [disabled]="busy()" (click)="retry.emit()">{{ 'core.tryagain' | translate }}</ion-button>
         </core-empty-box>
     `,
+    styles: `
+        core-format-text {
+            display: block;
+            margin-block: var(--core-space-4);
+            line-height: 1.5;
+        }
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreEmptyBoxComponent, CoreFormatTextDirective, IonButton, TranslatePipe],
 })

@@ -163,6 +163,14 @@ export abstract class AddonModQuizReading extends AddonModQuizWords {
         ]);
     }
 
+    /** Makes old all that is known of a quiz and one attempt at it. Never fails. */
+    async invalidateWithAttempt(quizId: number, courseId: number, attemptId: number, siteId?: string): Promise<void> {
+        await Promise.allSettled([
+            this.records.invalidate(courseId, siteId),
+            this.invalidateAllQuizData(quizId, courseId, attemptId, siteId),
+        ]);
+    }
+
     /** Makes old all that the quiz's screen shows, and the attempt that the user would go on with. */
     async invalidateContent(moduleId: number, courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
         const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };

@@ -30,6 +30,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { onIdle } from '@singletons/idle';
 
 import { addToProgress, canViewSection, isAllSections, isListed } from '../../classes/section-view';
 import { CompletionState } from '../../constants';
@@ -41,7 +42,7 @@ import { CoreCourseModuleCompletionData, CoreCourseSection } from '../../provide
 import { CoreCourseSectionListComponent } from '../section-list/section-list';
 import { CoreCourseSectionComponent } from '../section/section';
 import { CoreCourseSummaryComponent } from '../summary/summary';
-import { onReached, whenIdle } from './when-needed';
+import { onReached } from './when-needed';
 
 /** How many visible activities one step of the view of all sections adds at least. */
 const LOAD_MORE_ACTIVITIES = 20;
@@ -171,7 +172,7 @@ export class CoreCourseFormatComponent implements OnChanges {
         effect((onCleanup) => {
             this.showSectionId();
             if (this.canLoadMore()) {
-                onCleanup(whenIdle(() => this.showMoreActivities()));
+                onCleanup(onIdle(() => this.showMoreActivities()));
             }
         });
     }

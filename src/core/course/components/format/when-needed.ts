@@ -25,15 +25,3 @@ export function onReached(element: Signal<ElementRef<HTMLElement> | undefined>, 
         onCleanup(() => observer.disconnect());
     });
 }
-
-/** Calls back when the browser has nothing better to do. Gives a function that takes that back. */
-export function whenIdle(callBack: () => void): () => void {
-    if (!('requestIdleCallback' in window)) {
-        const timer = setTimeout(callBack, 30);
-
-        return () => clearTimeout(timer);
-    }
-    const request = requestIdleCallback(callBack, { timeout: 500 });
-
-    return () => cancelIdleCallback(request);
-}

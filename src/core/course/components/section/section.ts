@@ -5,9 +5,9 @@ import { CoreDownloadRefreshComponent } from '@components/download-refresh/downl
 import { CoreIconComponent } from '@components/icon/icon';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { onIdle } from '@singletons/idle';
 
 import { CoreCourseModuleCompletionData, CoreCourseSection } from '../../providers/records';
-import { whenIdle } from '../format/when-needed';
 import { CoreCourseModuleComponent } from '../module/module';
 
 /** Rows are made, laid out and left out of sight in groups of this size. */
@@ -67,7 +67,7 @@ export class CoreCourseSectionComponent {
             if (needed > limit) {
                 this.limit.set(needed);
             } else if (groups.length > limit) {
-                onCleanup(whenIdle(() => this.limit.set(limit + 1)));
+                onCleanup(onIdle(() => this.limit.set(limit + 1)));
             }
         });
     }

@@ -12,14 +12,11 @@ import {
     signal,
 } from '@angular/core';
 
+import { onIdle } from '@singletons/idle';
+
 /** How many entries of a long list are on the page at first, and how many come at a time: few enough for one frame. */
 const FIRST = 12;
 const STEP = 6;
-
-// Not every device tells when it is idle.
-const hasIdleTime = 'requestIdleCallback' in globalThis;
-const whenIdle = (action: () => void): number => (hasIdleTime ? requestIdleCallback(action) : Number(setTimeout(action, 50)));
-const cancelIdle = (id: number): void => (hasIdleTime ? cancelIdleCallback(id) : clearTimeout(id));
 
 /** Shows a long list as far as the user gets, and starts again from the top when its entries change. */
 export class CoreCoursesGrowingList<T> {
@@ -28,7 +25,7 @@ export class CoreCoursesGrowingList<T> {
     readonly shown = computed(() => this.all().slice(0, this.limit()));
     readonly hasMore = computed(() => this.all().length > this.limit());
 
-    private pending = 0;
+    private stopWaiting?: () => void;
 
     /** @param growsByItself Whether the rest follows, a little at a time, once the user has begun to scroll. */
     constructor(
@@ -37,15 +34,15 @@ export class CoreCoursesGrowingList<T> {
     ) {}
 
     grow(): void {
-        cancelIdle(this.pending);
+        this.stopWaiting?.();
         this.limit.update((limit) => limit + STEP);
         if (this.growsByItself && this.hasMore()) {
-            this.pending = whenIdle(() => this.grow());
+            this.stopWaiting = onIdle(() => this.grow());
         }
     }
 
     restart(): void {
-        cancelIdle(this.pending);
+        this.stopWaiting?.();
         this.limit.set(FIRST);
     }
 }

@@ -22,6 +22,7 @@ import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCoursesCourseGridComponent } from '../../components/course-grid/course-grid';
 import { CoreCoursesMyCoursesComponent, CoreCoursesRefresher } from '../../components/my-courses/my-courses';
@@ -76,6 +77,7 @@ export class CoreCoursesDashboardPage implements OnInit {
     private readonly coursesProvider = inject(CoreCoursesProvider);
     private readonly dashboardProvider = inject(CoreCoursesDashboardProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly nav = inject(NavController);
     private readonly siteHomeProvider = inject(CoreSiteHomeProvider);
@@ -119,7 +121,10 @@ export class CoreCoursesDashboardPage implements OnInit {
                 try {
                     this.blocks.set(await this.dashboardProvider.getDashboardBlocks(undefined, this.siteId));
                 } catch (error) {
-                    void this.domUtils.showErrorModal(error);
+                    // What keeps the site from answering is told in place of the courses.
+                    if (this.utils.isWebServiceError(error)) {
+                        void this.domUtils.showErrorModal(error);
+                    }
                     this.loadFallbackBlocks();
                 }
             } else if (this.dashboardProvider.isDisabledInSite()) {

@@ -10,6 +10,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
@@ -29,6 +30,7 @@ import { CoreTagCloud, CoreTagCloudTag, CoreTagCollection, CoreTagProvider } fro
     imports: [
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreSearchBoxComponent,
         IonButtons,
@@ -50,20 +52,14 @@ export class CoreTagSearchPage implements OnInit {
     protected readonly collections = signal<CoreTagCollection[]>([]);
     protected readonly cloud = signal<CoreTagCloud | undefined>(undefined);
     /** What stands in place of an empty cloud. */
-    protected readonly emptyMessage = computed(() => {
-        if (!this.cloud()) {
-            return 'core.tag.errorloadtags';
-        }
-
-        return this.searched() ? 'core.tag.notagsfound' : 'core.tag.notags';
-    });
+    protected readonly emptyMessage = computed(() => (this.searched() ? 'core.tag.notagsfound' : 'core.tag.notags'));
     protected readonly loaded = signal(false);
     protected readonly searching = signal(false);
 
     private readonly app = inject(CoreAppProvider);
     private readonly linkHelper = inject(CoreContentLinksHelperProvider);
     private readonly nav = inject(NavController);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly tags = inject(CoreTagProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -73,20 +69,20 @@ export class CoreTagSearchPage implements OnInit {
         this.loaded.set(true);
     }
 
-    async refreshData(refresher: { complete(): unknown }): Promise<void> {
+    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
         await Promise.allSettled([
             this.tags.invalidateTagCollections(),
             this.tags.invalidateTagCloud(this.chosenCollection(), undefined, undefined, this.searched()),
         ]);
         await this.fetchData();
-        refresher.complete();
+        refresher?.complete();
     }
 
     async searchTags(query: string): Promise<void> {
         this.searching.set(true);
         this.searched.set(query);
         this.app.closeKeyboard();
-        await this.fetchTags().catch((error: unknown) => this.screen.showError(error, 'core.tag.errorloadtags'));
+        await this.fetchTags().catch((error: unknown) => this.showLoadError(error));
         this.searching.set(false);
     }
 
@@ -103,8 +99,12 @@ export class CoreTagSearchPage implements OnInit {
         try {
             await Promise.all([this.fetchCollections(), this.fetchTags()]);
         } catch (error) {
-            this.screen.showError(error, 'core.tag.errorloadtags');
+            this.showLoadError(error);
         }
+    }
+
+    private showLoadError(error: unknown): void {
+        this.screen.showLoadError(error, 'core.tag.errorloadtags', !!this.cloud()?.tags.length);
     }
 
     private async fetchCollections(): Promise<void> {
@@ -120,5 +120,6 @@ export class CoreTagSearchPage implements OnInit {
 
     private async fetchTags(): Promise<void> {
         this.cloud.set(await this.tags.getTagCloud(this.chosenCollection(), undefined, undefined, this.searched()));
+        this.screen.loadError.set('');
     }
 }

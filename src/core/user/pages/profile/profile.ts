@@ -15,8 +15,8 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
@@ -44,8 +44,8 @@ import { CoreUserHelperProvider } from '../../providers/user-helper';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
-        CoreEmptyBoxComponent,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreUserAvatarComponent,
         IonAvatar,
@@ -94,7 +94,7 @@ export class CoreUserProfilePage implements OnInit {
     private readonly getNav = injectOpeningNav();
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly nav = inject(NavController);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderHelperProvider);
@@ -178,15 +178,13 @@ export class CoreUserProfilePage implements OnInit {
         try {
             const user = await this.users.getProfile(this.userId(), this.courseId(), false, this.site.getId());
             this.user.set(user);
+            this.screen.loadError.set('');
             this.address.set(this.userHelper.formatAddress('', user.city, user.country));
             this.roles.set(this.userHelper.formatRoleList(user.roles));
             this.handlers.set(this.userDelegate.getProfileHandlersFor(user, this.courseId()));
             await this.checkPicture(user);
         } catch (error) {
-            // A deleted user fails without a message.
-            if (error && !this.screen.isGone) {
-                void this.domUtils.showErrorModal(error);
-            }
+            this.screen.showLoadError(error, 'core.user.errorloaduser', !!this.user());
         }
     }
 

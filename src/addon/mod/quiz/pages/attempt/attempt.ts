@@ -73,10 +73,7 @@ export class AddonModQuizAttemptPage implements OnInit {
     }
 
     protected async refresh(refresher?: { complete(): unknown }): Promise<void> {
-        await Promise.allSettled([
-            this.quizzes.records.invalidate(this.courseId(), this.siteId),
-            this.quizzes.invalidateAllQuizData(this.quizId(), this.courseId(), this.attemptId(), this.siteId),
-        ]);
+        await this.quizzes.invalidateWithAttempt(this.quizId(), this.courseId(), this.attemptId(), this.siteId);
         await this.load();
         refresher?.complete();
     }
