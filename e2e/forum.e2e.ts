@@ -56,6 +56,29 @@ test('people read a forum, write in it offline, change that, and the site gets i
     await expect(reply).not.toContainText('Waits to be sent');
 });
 
+test('a discussion is starred in the list, and what others answered to a riddle shows after the own answer', async ({
+    app,
+    site,
+}) => {
+    await logInAs(app, site);
+    const forum = await openActivity(app, site, 'Riddle of the week');
+    const row = forum.locator('addon-mod-forum-index ion-item');
+    await forum.getByRole('button', { name: /^Options: Who carries a house/ }).click();
+    await app.getByRole('menuitem', { name: 'Star this discussion' }).click();
+    await expect(row.getByRole('img', { name: 'Starred' })).toBeVisible();
+
+    await row.click();
+    const discussion = app.locator('page-addon-mod-forum-discussion');
+    const posts = discussion.locator('addon-mod-forum-post');
+    await expect(posts).toHaveCount(1);
+    await posts.getByRole('button', { name: 'Reply' }).click();
+    await discussion.locator('[contenteditable]').click();
+    await app.keyboard.type('A snail?');
+    await discussion.getByRole('button', { name: 'Send', exact: true }).click();
+    await expect(posts).toHaveCount(4);
+    await expect(posts.nth(1)).toContainText('The hermit crab!');
+});
+
 test('a teacher rates a post offline, and sees what that makes of it once the site has it', async ({ app, site, context }) => {
     await logInAs(app, site, 'teacher');
     const forum = await openActivity(app, site, 'What did you find?');

@@ -79,6 +79,19 @@ const threads: Record<string, Thread[]> = {
         ['Exercise 4', '<p>Do we have to write down every step?</p>', [['', '<p>Yes, please. One line for each.</p>']]],
         ['Is the table on page 12 right?', '<p>The third column does not add up.</p>'],
     ],
+    'Riddle of the week': [
+        [
+            'Who carries a house that is not his own?',
+            '<p>He moves whenever he has grown. Answer first, and you see what the others think.</p>',
+            [
+                ['', '<p>The hermit crab!</p>'],
+                ['', '<p>My uncle. He lives in a caravan.</p>'],
+            ],
+        ],
+    ],
+    'One talk about the pier': [
+        ['One talk about the pier', '<p>It will be mended in spring. What should be better then?</p>', [['', '<p>A bench.</p>']]],
+    ],
     'School news': [['The library opens on Saturdays', '<p>From ten to two, beginning next week.</p>']],
     Announcements: [['Welcome!', '<p>Have a look around. Questions are welcome at any time.</p>']],
 };
@@ -88,6 +101,8 @@ export const part: Part = {
         const course = school.course('SHORE').in('Looking after it');
         course
             .add('forum', 'Ten years of questions', { settings: { filling: 2000 }, completion: CompletionTracking.none })
+            .add('forum', 'Riddle of the week', { settings: { type: 'qanda' }, completion: CompletionTracking.none })
+            .add('forum', 'One talk about the pier', { settings: { type: 'single' }, completion: CompletionTracking.none })
             .add('forum', 'Plans for the summer', {
                 settings: { duedate: now() - day, cutoffdate: now() - hour, maxattachments: 0 },
                 completion: CompletionTracking.none,
@@ -115,17 +130,18 @@ function discussionsOf(site: SiteState, module: Module): Discussion[] {
     const members = site.membersOf(module.course);
     const teachers = members.filter(({ role }) => role === 'teacher').map(({ user }) => user);
     const people = members.map(({ user }) => user);
-    const isNews = settingsOf(module).type === 'news';
+    const { type = 'general' } = settingsOf(module);
     const course = site.courses.get(module.course)!;
     const discussions: Discussion[] = [];
     forums.set(module.id, discussions);
     let count = 0;
-    const pick = () => (isNews ? (teachers[0] ?? 3) : (people[(7 * ++count) % people.length] ?? 3));
+    const pick = (isFirst: boolean) =>
+        type === 'news' || (isFirst && type !== 'general') ? (teachers[0] ?? 3) : (people[(7 * ++count) % people.length] ?? 3);
 
     const addThread = ([subject, message, answers = []]: Thread, parent: Post | undefined, posts: Post[], start: number) => {
         const title = subject || `Re: ${posts[0].subject}`;
         const created = start + posts.length * hour;
-        const post = newPost(site, { parent: parent?.id ?? 0, user: pick(), created, subject: title, message });
+        const post = newPost(site, { parent: parent?.id ?? 0, user: pick(!parent), created, subject: title, message });
         if (posts.length < 2) {
             people.forEach((id) => post.readBy.add(id));
         }
@@ -184,17 +200,27 @@ const groupsOf = (call: Call, module: Module): number[] => {
 const canRead = (call: Call, module: Module, { group }: Discussion): boolean =>
     group === ALL_PARTICIPANTS || module.groupmode !== GroupMode.separate || groupsOf(call, module).includes(group);
 
-const seenBy = (call: Call, module: Module, { posts }: Discussion): Post[] =>
-    posts.filter(
+function seenBy(call: Call, module: Module, { posts }: Discussion): Post[] {
+    if (call.site.teaches(call.user, module.course)) {
+        return posts;
+    }
+    // Whoever has not answered a question yet does not see what others answered.
+    const hasAnswered = settingsOf(module).type !== 'qanda' || posts.some(({ parent, user }) => parent && user === call.user.id);
+
+    return posts.filter(
         (post) =>
-            !post.isPrivate ||
-            call.site.teaches(call.user, module.course) ||
             post.user === call.user.id ||
-            posts.find(({ id }) => id === post.parent)?.user === call.user.id,
+            !post.parent ||
+            (hasAnswered && (!post.isPrivate || posts.find(({ id }) => id === post.parent)?.user === call.user.id)),
     );
+}
 
 const isUnread = (call: Call, post: Post): boolean => !post.readBy.has(call.user.id);
 const lastTime = ({ posts }: Discussion): number => Math.max(...posts.map(({ created }) => created));
+
+/** What teachers announce is not discussed. */
+const canReply = (call: Call, module: Module, { locked }: Discussion): boolean =>
+    call.site.teaches(call.user, module.course) || (!locked && settingsOf(module).type !== 'news' && !isCutOff(call, module));
 
 const isCutOff = (call: Call, module: Module): boolean => {
     const { cutoffdate = 0 } = settingsOf(module);
@@ -204,11 +230,14 @@ const isCutOff = (call: Call, module: Module): boolean => {
 
 /** Whether the user may begin a discussion in a group; without one, in some group. */
 function canStart(call: Call, module: Module, group?: number): boolean {
-    const teaches = call.site.teaches(call.user, module.course);
-    if (teaches) {
+    const { type } = settingsOf(module);
+    if (type === 'single') {
+        return false;
+    }
+    if (call.site.teaches(call.user, module.course)) {
         return true;
     }
-    if (settingsOf(module).type === 'news' || settingsOf(module).type === 'single' || isCutOff(call, module)) {
+    if (type === 'news' || isCutOff(call, module)) {
         return false;
     }
     if (module.groupmode === GroupMode.none) {
@@ -359,7 +388,7 @@ function discussionRecord(call: Call, module: Module, discussion: Discussion): R
         pinned: discussion.pinned,
         locked: discussion.locked,
         starred: discussion.starredBy.has(call.user.id),
-        canreply: !discussion.locked || teaches,
+        canreply: canReply(call, module, discussion),
         canlock: teaches,
         canfavourite: true,
     };
@@ -429,8 +458,7 @@ function postRecord(call: Call, module: Module, discussion: Discussion, post: Po
             edit: mayChange,
             delete: mayChange && (post.parent === 0 || !discussion.posts.some(({ parent }) => parent === post.id)),
             split: false,
-            reply:
-                (!discussion.locked || call.site.teaches(call.user, module.course)) && !isCutOff(call, module) && !post.isPrivate,
+            reply: canReply(call, module, discussion) && !post.isPrivate,
             selfenrol: false,
             export: false,
             controlreadstatus: false,
@@ -524,7 +552,7 @@ export const mod_forum_add_discussion_post = fn(
         const { module, discussion, post: parent } = withPost(call, postid);
         const values = readOptions(given);
         const teaches = call.site.teaches(call.user, module.course);
-        if ((discussion.locked && !teaches) || isCutOff(call, module)) {
+        if (!canReply(call, module, discussion)) {
             throw new SiteError('discussionlocked', 'This discussion has been locked so you can no longer reply to it.');
         }
         const post = newPost(call.site, {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, Service } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, Service } from '@angular/core';
 import { PopoverController } from '@ionic/angular/popover-controller';
 import { TranslateService } from '@ngx-translate/core';
 
@@ -32,7 +32,7 @@ export interface CoreChoice<Value> {
                     (keydown.arrowDown)="focus($event, 1)"
                     (keydown.arrowUp)="focus($event, -1)"
                 >
-                    @if (choice.icon) {
+                    @if (hasIcons()) {
                         <core-icon [name]="choice.icon" [slash]="!!choice.iconSlash" fixed-width />
                     }
                     <span class="core-context-menu-text" dir="auto">{{ choice.text }}</span>
@@ -50,6 +50,9 @@ export interface CoreChoice<Value> {
 export class CoreChoicesComponent {
     readonly title = input('');
     readonly choices = input<readonly CoreChoice<unknown>[]>([]);
+
+    /** Whether there is one: the texts begin on one line then. */
+    protected readonly hasIcons = computed(() => this.choices().some(({ icon }) => icon));
 
     private readonly popovers = inject(PopoverController);
 
