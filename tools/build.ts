@@ -11,8 +11,10 @@ import { buildSync } from 'esbuild';
 
 import type { AppBuild } from '../src/sw/app-files.ts';
 import { collect } from './collect.ts';
+import { mergeScripts } from './chunks.ts';
 import { compressFiles, isCompressedCopy } from './compress.ts';
 import { spawnBound } from './lifetime.ts';
+import { finishPage } from './page.ts';
 
 export interface BuildOptions {
     /** Build configurations of angular.json, joined by commas. */
@@ -33,10 +35,13 @@ const defaults = { configuration: 'production,demo', demoSite: 'http://localhost
 /** Tells one state of the sources, and one way of building them, from any other. */
 function fingerprint(options: Required<BuildOptions>): string {
     const hash = createHash('sha256').update(JSON.stringify(options));
-    for (const file of globSync(['src/**/*', 'tools/{build,compress,features,lang,licenses,site-scope}.ts', '*.json'], {
-        cwd: root,
-        exclude: ['**/*.generated.ts'],
-    }).sort()) {
+    for (const file of globSync(
+        ['src/**/*', 'tools/{build,chunks,compress,features,lang,licenses,page,site-scope}.ts', '*.json'],
+        {
+            cwd: root,
+            exclude: ['**/*.generated.ts'],
+        },
+    ).sort()) {
         const { size, mtimeMs } = statSync(join(root, file));
         hash.update(`${file} ${size} ${mtimeMs}\n`);
     }
@@ -72,6 +77,7 @@ export async function build(options: BuildOptions = {}): Promise<boolean> {
             join(root, 'node_modules', '@angular', 'cli', 'bin', 'ng.js'),
             'build',
             '--progress=false',
+            '--stats-json',
             '--configuration',
             settings.configuration,
             ...Object.entries(constants).flatMap(([name, value]) => ['--define', `${name}=${JSON.stringify(value)}`]),
@@ -87,6 +93,7 @@ export async function build(options: BuildOptions = {}): Promise<boolean> {
         return false;
     }
 
+    finishPage(appFolder, await mergeScripts(appFolder, 'src/app/account-screens.ts'));
     writeFileSync(join(appFolder, 'icons.json'), JSON.stringify(collectIcons()));
     buildWorker(join(appFolder, 'sw.js'), { id: compilationTime, files: listFiles(appFolder) });
     buildPlayer();

@@ -25,7 +25,7 @@ bootstrapApplication(BrelvoMobileApp, {
         ...browserDeviceServices,
         browserStart,
         askedFromBelow,
-        { provide: CORE_FEATURES, useValue: () => import('./features.module').then((m) => m.CoreFeaturesModule) },
+        { provide: CORE_FEATURES, useValue: () => import('./account-screens').then((m) => m.CoreFeaturesModule) },
         importProvidersFrom(AppModule),
     ],
 }).catch((error) => console.error(error));

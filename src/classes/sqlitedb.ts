@@ -131,7 +131,9 @@ export class SQLiteDB extends SQLiteQueries {
     }
 
     async createTablesFromSchema(tables: readonly SQLiteDBTableSchema[]): Promise<void> {
-        await this.executeBatch(tables.map((table) => this.buildTableSql(table)));
+        if (tables.length) {
+            await this.executeBatch(tables.map((table) => this.buildTableSql(table)));
+        }
     }
 
     /** Fails when there is no such table. */

@@ -1,4 +1,14 @@
-import { afterNextRender, ChangeDetectionStrategy, Component, inject, input, Service, viewChild } from '@angular/core';
+import {
+    afterNextRender,
+    ChangeDetectionStrategy,
+    Component,
+    effect,
+    inject,
+    Injector,
+    input,
+    Service,
+    viewChild,
+} from '@angular/core';
 import { IonModalToken } from '@ionic/angular/ion-modal-token';
 
 import { CoreNavComponent } from './nav';
@@ -45,7 +55,13 @@ export class CoreModalShellComponent {
 
     constructor() {
         const modal = inject(IonModalToken);
+        const injector = inject(Injector);
         afterNextRender(() => stacks.set(modal, this.nav().controller));
+        effect(() => {
+            if (this.nav().controller.active()) {
+                afterNextRender(() => nameAfterPage(modal), { injector });
+            }
+        });
     }
 }
 
@@ -57,9 +73,9 @@ export interface CoreModalOptions {
     fullscreen?: boolean;
 }
 
-/** Screen readers say the title of the page when the modal opens. The toolkit puts the dialog's role deep inside. */
+/** Screen readers say the title of the page that a modal shows. The toolkit puts the dialog's role deep inside. */
 function nameAfterPage(modal: HTMLElement): void {
-    const title = modal.querySelector('ion-title, h1')?.textContent?.trim();
+    const title = modal.querySelector('.ion-page:not(.ion-page-hidden) :is(ion-title, h1)')?.textContent?.trim();
     if (title) {
         modal.shadowRoot?.querySelector('[role="dialog"]')?.setAttribute('aria-label', title);
     }

@@ -337,9 +337,10 @@ describe('CoreSitesProvider', () => {
 
         school.control.minimumAppVersion('3.10');
         // Whoever hears of it may load the app again, so the token must be gone by then.
-        let loggedIn: Promise<string[]> | undefined;
-        TestBed.inject(CoreEventsProvider).on('logout', () => (loggedIn = sites.getLoggedInSitesIds()));
-        await expect(sites.loadSite(id)).resolves.toBe(false);
+        const loggedIn = new Promise<string[]>((resolve) =>
+            TestBed.inject(CoreEventsProvider).on('logout', () => resolve(sites.getLoggedInSitesIds())),
+        );
+        await sites.loadSite(id);
         await expect(loggedIn).resolves.toEqual([other]);
         expect(sites.isLoggedIn()).toBe(false);
         await expect(sites.getLoggedInSitesIds()).resolves.toEqual([other]);

@@ -6,6 +6,7 @@ import { CoreSiteSchema, SQLiteDBTableSchema } from '@classes/schemas';
 import { CoreSite, CoreSiteConfig, CoreSiteInfo, CoreSitePublicConfig, CoreSiteWSPreSets } from './site';
 import { SQLiteDB } from '@classes/sqlitedb';
 import { makeSingleton } from '@singletons/core.singletons';
+import { whenSettled } from '@singletons/idle';
 
 import { CoreDemoSite } from '../config/types';
 import { CoreEventsProvider } from './events';
@@ -37,7 +38,10 @@ import { CoreUtilsProvider } from './utils/utils';
 
 export * from './sites/records';
 
-/** How long the first screen waits for what a site says, in milliseconds. Answers that come later are still acted on. */
+/**
+ * How long the first screen of an account that was never open waits for what its site says, in milliseconds. Answers that come later
+ * are still acted on.
+ */
 const LOAD_PATIENCE = 300;
 
 /** Owns the stored accounts (one user on one site each), and knows which of them is current. */
@@ -254,12 +258,19 @@ export class CoreSitesProvider {
             return this.askToLogIn(siteId, pageName, params);
         }
 
-        const publicConfig = site.getPublicConfig().catch(() => undefined);
-        const needsOtherToken = site.checkIfLocalMobileInstalledAndNotUsed().then(
-            () => true,
-            () => false,
-        );
-        const patience = new Promise<undefined>((resolve) => setTimeout(resolve, LOAD_PATIENCE));
+        // An account that was open before shows at once what is stored, and only then asks its site.
+        const isKnown = !!site.getStoredConfig();
+        const turn = isKnown ? whenSettled() : Promise.resolve();
+        const publicConfig = turn.then(() => site.getPublicConfig()).catch(() => undefined);
+        const needsOtherToken = turn
+            .then(() => site.checkIfLocalMobileInstalledAndNotUsed())
+            .then(
+                () => true,
+                () => false,
+            );
+        const patience = isKnown
+            ? Promise.resolve(undefined)
+            : new Promise<undefined>((resolve) => setTimeout(resolve, LOAD_PATIENCE));
         const [isOtherTokenNeeded, config] = await Promise.all([
             Promise.race([needsOtherToken, patience]),
             Promise.race([publicConfig, patience]),
@@ -285,7 +296,7 @@ export class CoreSitesProvider {
 
         // The first screen asks what is enabled, which is known once the login was announced.
         await this.login(siteId);
-        this.inBackground(this.updateSiteInfo(siteId));
+        this.inBackground(turn.then(() => this.updateSiteInfo(siteId)));
 
         return true;
     }

@@ -40,9 +40,12 @@ export class CoreUpdateManagerProvider implements CoreInitHandler {
         try {
             // A new installation has no setting. A setting that cannot be read is another matter: counting it as new would
             // skip the migrations and then note them as done.
-            versionApplied = (await this.config.has(CoreUpdateManagerProvider.VERSION_APPLIED))
-                ? await this.config.get<number>(CoreUpdateManagerProvider.VERSION_APPLIED)
-                : 0;
+            const stored = this.config.get<number>(CoreUpdateManagerProvider.VERSION_APPLIED);
+            stored.catch(() => undefined);
+            versionApplied = (await this.config.has(CoreUpdateManagerProvider.VERSION_APPLIED)) ? await stored : 0;
+            if (versionApplied === versionCode) {
+                return;
+            }
             await this.runMigrations(versionApplied, versionCode);
             await this.config.set(CoreUpdateManagerProvider.VERSION_APPLIED, versionCode);
         } catch (error) {

@@ -16,3 +16,15 @@ export function onIdle(action: () => void, timeout = 500): () => void {
 
 /** Completes when the page is idle, as `onIdle` tells. */
 export const whenIdle = (timeout: number): Promise<void> => new Promise((resolve) => onIdle(resolve, timeout));
+
+/** How long a screen may wait for what is stored before its next part is drawn, in milliseconds. */
+const PAUSE = 300;
+
+/**
+ * Completes when a screen that is being opened stands whole, as far as can be told: work that nobody waits for would slow it down.
+ */
+export async function whenSettled(): Promise<void> {
+    await whenIdle(1000);
+    await new Promise((resolve) => setTimeout(resolve, PAUSE));
+    await whenIdle(1000);
+}

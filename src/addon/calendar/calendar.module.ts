@@ -7,6 +7,7 @@ import { CorePages } from '@navigation/pages';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreLocalNotificationData, CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { whenSettled } from '@singletons/idle';
 
 import { AddonCalendarProvider } from './providers/calendar';
 import { AddonCalendarHelperProvider } from './providers/calendar-helper';
@@ -53,7 +54,10 @@ export class AddonCalendarModule {
         inject(AddonCalendarSyncProvider);
 
         const reminders = inject(AddonCalendarRemindersProvider);
-        void this.init.ready().then(() => reminders.followAllSites());
+        void this.init
+            .ready()
+            .then(() => whenSettled())
+            .then(() => reminders.followAllSites());
         inject(CoreLocalNotificationsProvider).registerClick<CoreLocalNotificationData & { eventid?: number }>(
             AddonCalendarProvider.COMPONENT,
             ({ eventid, siteId }) => void this.utils.ignoreErrors(this.openReminded(eventid, siteId)),

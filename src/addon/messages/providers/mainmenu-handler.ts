@@ -10,6 +10,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { whenSettled } from '@singletons/idle';
 
 import { AddonMessagesProvider } from './messages';
 import { AddonMessagesNewMessages } from './new-messages';
@@ -82,7 +83,9 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
         const hasConversations = this.messages.isGroupMessagingEnabled();
         this.displayData.page = hasConversations ? 'AddonMessagesGroupConversationsPage' : 'AddonMessagesIndexPage';
         if (this.displayData.loading && !this.sites.isCurrentSite(this.countedSiteId)) {
-            void this.refreshBadge();
+            const siteId = this.sites.getCurrentSiteId();
+            this.countedSiteId = siteId;
+            void whenSettled().then(() => this.refreshBadge(siteId));
         }
 
         return this.displayData;

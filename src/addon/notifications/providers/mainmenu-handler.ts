@@ -6,6 +6,7 @@ import { CorePushNotificationsProvider } from '@core/pushnotifications/providers
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { whenSettled } from '@singletons/idle';
 
 import { AddonNotificationsProvider } from './notifications';
 
@@ -60,7 +61,9 @@ export class AddonNotificationsMainMenuHandler implements CoreMainMenuHandler {
 
     getDisplayData(): CoreMainMenuHandlerData {
         if (this.displayData.loading && !this.count) {
-            void this.updateBadge();
+            this.count = Symbol();
+            const siteId = this.sites.getCurrentSiteId();
+            void whenSettled().then(() => this.updateBadge(siteId));
         }
 
         return this.displayData;

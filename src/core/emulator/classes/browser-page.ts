@@ -149,5 +149,9 @@ export class BrowserStatusBar extends DeviceStatusBar {
 
 export class BrowserSplashScreen extends DeviceSplashScreen {
     show(): void {}
-    hide(): void {}
+
+    /** The page itself shows the logo until then. */
+    hide(): void {
+        document.documentElement.classList.remove('core-starting');
+    }
 }
