@@ -240,6 +240,17 @@ describe('CoreFormatTextDirective', () => {
         expect(element.querySelector('iframe')?.src).toBe(shown);
     });
 
+    it('links to documents that browsers refuse to show in a confined frame', async () => {
+        const address = 'https://other.example/tide%20table.pdf';
+        await render(`<iframe src="${address}#page=2"></iframe><object data="${address}"></object>`);
+
+        expect(element.querySelector('iframe, object')).toBeNull();
+        expect([...element.querySelectorAll('a')].map(({ textContent }) => textContent)).toEqual([
+            'tide table.pdf',
+            'tide table.pdf',
+        ]);
+    });
+
     it.each([
         ['a page of the site', `${SITE}/course/view.php?id=2`],
         ['a site file', FILE],

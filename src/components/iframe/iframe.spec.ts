@@ -40,6 +40,20 @@ describe('CoreIframeComponent', () => {
         }
     });
 
+    it('keeps pages of the web from replacing the app, and lets stored documents be shown', async () => {
+        const { fixture, frame } = await create({ src: 'https://other.example/' });
+        expect(frame?.getAttribute('sandbox')).toMatch(/allow-scripts/);
+        expect(frame?.getAttribute('sandbox')).not.toMatch(/allow-top-navigation/);
+
+        fixture.componentRef.setInput('src', LOCAL);
+        fixture.detectChanges();
+        await vi.waitFor(() => {
+            fixture.detectChanges();
+            expect(frame?.src).toBe(LOCAL);
+        });
+        expect(frame?.hasAttribute('sandbox')).toBe(false);
+    });
+
     it('covers a page of the web until it has loaded, or long enough', async () => {
         vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
         const { fixture, frame } = await create({ src: 'https://other.example/', iframeHeight: 200, allowFullscreen: 'true' });

@@ -65,6 +65,16 @@ describe('CorePackagePlayer', () => {
         return { start, say, find, port, origin };
     };
 
+    it.each([
+        ['package/start.html?a=1.png#b', true],
+        ['package/start.xhtml#b', true],
+        ['package/leaflet.pdf#page=2', false],
+    ])('tells what needs it: %s', (path, expected) => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+
+        expect(TestBed.inject(CorePackagePlayer).isPlayable(`${folder}/${path}`)).toBe(expected);
+    });
+
     it('hands a package its own files', async () => {
         const { start, find, origin } = await play('package/a%20b/start.html?x=1#y');
 

@@ -28,7 +28,7 @@ export class CorePackagePlayer {
 
     /** Whether what lies at this address needs the player: stored pages do, and nothing else. */
     isPlayable(url: string): boolean {
-        const extension = isStoredFileUrl(url) ? this.mimetypes.guessExtensionFromUrl(url) : undefined;
+        const extension = isStoredFileUrl(url) ? this.mimetypes.guessExtensionFromUrl(url.split('#')[0]) : undefined;
 
         return !!extension && /html|xml/.test(this.mimetypes.getMimeType(extension) ?? '');
     }
