@@ -42,6 +42,7 @@ export class CorePlayedPackage {
     private storing: Promise<unknown> = Promise.resolve();
     private timer?: ReturnType<typeof setTimeout>;
     private isReady = false;
+    private hasFailed = false;
     isOver = false;
 
     constructor(
@@ -107,7 +108,9 @@ export class CorePlayedPackage {
     }
 
     private fail(reason: string): void {
-        if (!this.isOver) {
+        // A package could say so again and again.
+        if (!this.isOver && !this.hasFailed) {
+            this.hasFailed = true;
             this.options.onError?.(reason);
         }
         this.ended.reject(new Error(reason));
