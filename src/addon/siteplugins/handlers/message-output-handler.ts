@@ -1,6 +1,6 @@
 import type { AddonMessageOutputHandler, AddonMessageOutputHandlerData } from '@addon/messageoutput/providers/delegate';
 import { CoreSitePluginsBaseHandler } from '@core/siteplugins/classes/handlers/base-handler';
-import { getPluginPageParams, PLUGIN_PAGE } from '@core/siteplugins/classes/handlers/plugin-page';
+import { getPluginPageParams } from '@core/siteplugins/classes/handlers/plugin-page';
 
 /** The settings of a way that notifications take. */
 export class CoreSitePluginsMessageOutputHandler extends CoreSitePluginsBaseHandler implements AddonMessageOutputHandler {
@@ -13,7 +13,7 @@ export class CoreSitePluginsMessageOutputHandler extends CoreSitePluginsBaseHand
             priority: schema.priority ?? 0,
             label: title,
             icon: schema.displaydata?.icon ?? '',
-            page: PLUGIN_PAGE,
+            page: 'CoreSitePluginsPluginPage',
             pageParams: getPluginPageParams(this.origin),
         };
     }

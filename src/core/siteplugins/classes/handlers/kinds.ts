@@ -1,3 +1,10 @@
+import { inject } from '@angular/core';
+
+import { CoreBlockDelegate } from '@core/block/providers/delegate';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCourseFormatDelegate } from '@core/course/providers/format-delegate';
+import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
+import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviour-delegate';
 import { CoreQuestionDelegate, CoreQuestionHandler } from '@core/question/providers/question-delegate';
@@ -7,7 +14,12 @@ import { CoreUserProfileFieldDelegate } from '@core/user/providers/profile-field
 import { CoreUserDelegate } from '@core/user/providers/user-delegate';
 
 import type { CoreSitePluginsKinds } from '../../providers/kinds';
+import { CoreSitePluginsBlockHandler } from './block-handler';
+import { CoreSitePluginsCourseFormatHandler } from './course-format-handler';
+import { CoreSitePluginsCourseOptionHandler } from './course-option-handler';
 import { CoreSitePluginsMainMenuHandler } from './main-menu-handler';
+import { CoreSitePluginsModuleHandler } from './module-handler';
+import { CoreSitePluginsModulePrefetchHandler } from './module-prefetch-handler';
 import { CoreSitePluginsQuestionBehaviourHandler } from './question-behaviour-handler';
 import { CoreSitePluginsQuestionHandler } from './question-handler';
 import { CoreSitePluginsSettingsHandler } from './settings-handler';
@@ -21,15 +33,42 @@ export const CORE_SITE_PLUGINS_KINDS: CoreSitePluginsKinds = {
         needs: 'displaydata',
         createHandler: (origin) => new CoreSitePluginsMainMenuHandler(origin),
     },
+    CoreCourseModuleDelegate: {
+        delegate: CoreCourseModuleDelegate,
+        prefix: 'mod_',
+        needs: 'displaydata',
+        createHandler: (origin) => {
+            if (Object.keys(origin.schema.offlinefunctions ?? {}).length) {
+                inject(CoreCourseModulePrefetchDelegate).registerHandler(new CoreSitePluginsModulePrefetchHandler(origin));
+            }
+
+            return new CoreSitePluginsModuleHandler(origin);
+        },
+    },
     CoreUserDelegate: {
         delegate: CoreUserDelegate,
         needs: 'displaydata',
         createHandler: (origin) => new CoreSitePluginsUserProfileHandler(origin),
     },
+    CoreCourseOptionsDelegate: {
+        delegate: CoreCourseOptionsDelegate,
+        needs: 'displaydata',
+        createHandler: (origin) => new CoreSitePluginsCourseOptionHandler(origin),
+    },
+    CoreCourseFormatDelegate: {
+        delegate: CoreCourseFormatDelegate,
+        prefix: 'format_',
+        createHandler: (origin) => new CoreSitePluginsCourseFormatHandler(origin),
+    },
     CoreSettingsDelegate: {
         delegate: CoreSettingsDelegate,
         needs: 'displaydata',
         createHandler: (origin) => new CoreSitePluginsSettingsHandler(origin),
+    },
+    CoreBlockDelegate: {
+        delegate: CoreBlockDelegate,
+        prefix: 'block_',
+        createHandler: (origin) => new CoreSitePluginsBlockHandler(origin),
     },
     CoreUserProfileFieldDelegate: {
         delegate: CoreUserProfileFieldDelegate,

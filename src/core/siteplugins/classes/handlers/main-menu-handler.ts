@@ -1,7 +1,7 @@
 import type { CoreMainMenuHandler, CoreMainMenuHandlerData } from '@core/mainmenu/providers/delegate';
 
 import { CoreSitePluginsBaseHandler } from './base-handler';
-import { getPluginPageParams, PLUGIN_PAGE } from './plugin-page';
+import { getPluginPageParams } from './plugin-page';
 
 /** An entry of the More page. Tabs are left to what the app brings. */
 export class CoreSitePluginsMainMenuHandler extends CoreSitePluginsBaseHandler implements CoreMainMenuHandler {
@@ -14,7 +14,7 @@ export class CoreSitePluginsMainMenuHandler extends CoreSitePluginsBaseHandler i
             title,
             icon: schema.displaydata?.icon ?? '',
             class: schema.displaydata?.class,
-            page: PLUGIN_PAGE,
+            page: 'CoreSitePluginsPluginPage',
             pageParams: getPluginPageParams(this.origin),
             onlyInMore: true,
         };

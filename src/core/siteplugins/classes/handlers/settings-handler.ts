@@ -1,7 +1,7 @@
 import type { CoreSettingsHandler, CoreSettingsHandlerData } from '@core/settings/providers/delegate';
 
 import { CoreSitePluginsBaseHandler } from './base-handler';
-import { getPluginPageParams, PLUGIN_PAGE } from './plugin-page';
+import { getPluginPageParams } from './plugin-page';
 
 /** An entry of the account's preferences. */
 export class CoreSitePluginsSettingsHandler extends CoreSitePluginsBaseHandler implements CoreSettingsHandler {
@@ -14,7 +14,7 @@ export class CoreSitePluginsSettingsHandler extends CoreSitePluginsBaseHandler i
             title,
             icon: schema.displaydata?.icon ?? '',
             class: schema.displaydata?.class,
-            page: PLUGIN_PAGE,
+            page: 'CoreSitePluginsPluginPage',
             params: getPluginPageParams(this.origin),
         };
     }

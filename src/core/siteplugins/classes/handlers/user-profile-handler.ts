@@ -7,7 +7,7 @@ import {
 import type { CoreUserProfile } from '@core/user/providers/records';
 
 import { CoreSitePluginsCourseRestrictHandler } from './course-restrict-handler';
-import { getPluginPageParams, PLUGIN_PAGE } from './plugin-page';
+import { getPluginPageParams } from './plugin-page';
 
 /** An entry of the profile of users. */
 export class CoreSitePluginsUserProfileHandler extends CoreSitePluginsCourseRestrictHandler implements CoreUserProfileHandler {
@@ -36,7 +36,10 @@ export class CoreSitePluginsUserProfileHandler extends CoreSitePluginsCourseRest
                 event.preventDefault();
                 event.stopPropagation();
                 const origin = { ...this.origin, initResult: this.initResult };
-                void navCtrl.push(PLUGIN_PAGE, getPluginPageParams(origin, { courseid: courseId, userid: user.id }));
+                void navCtrl.push(
+                    'CoreSitePluginsPluginPage',
+                    getPluginPageParams(origin, { courseid: courseId, userid: user.id }),
+                );
             },
         };
     }
