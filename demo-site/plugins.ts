@@ -53,7 +53,7 @@ export const template = (html: string) => [{ id: 'main', html }];
 
 /** The section of this name in the course that shows what plug-ins bring. */
 export function lab(school: School, section: string): CourseBuilder {
-    const exists = [...school.site.courses.values()].some(({ shortname }) => shortname === 'LAB');
+    const exists = [...school.site.courses.values()].some(({ shortname }) => shortname === 'HARBOUR');
 
-    return (exists ? school.course('LAB') : school.addCourse('LAB', 'The harbour lab')).in(section);
+    return (exists ? school.course('HARBOUR') : school.addCourse('HARBOUR', 'The harbour lab')).in(section);
 }

@@ -39,10 +39,10 @@ result;`,
     <ion-item *ngFor="let entry of CONTENT_OTHERDATA.entries"><ion-label>{{ entry }}</ion-label></ion-item>
     <ion-item *ngIf="!CONTENT_OTHERDATA.entries.length"><ion-label>{{ 'plugin.mod_logbook.none' | translate }}</ion-label></ion-item>
 </ion-list>
-<p class="ion-padding">{{ count(CONTENT_OTHERDATA.entries) }}</p>
-<form name="logbook-entry" class="ion-padding">
-    <label>{{ 'plugin.mod_logbook.entry' | translate }} <input type="text" name="entry" [(ngModel)]="entry"></label>
-    <ion-button expand="block" [disabled]="!entry" core-site-plugins-call-ws name="mod_logbook_add_entry"
+<ion-item *ngIf="count(CONTENT_OTHERDATA.entries)"><ion-note>{{ count(CONTENT_OTHERDATA.entries) }}</ion-note></ion-item>
+<form name="logbook-entry">
+    <ion-item><ion-input name="entry" labelPlacement="stacked" [label]="'plugin.mod_logbook.entry' | translate" [(ngModel)]="entry"></ion-input></ion-item>
+    <ion-button class="ion-margin" expand="block" [disabled]="!entry" core-site-plugins-call-ws name="mod_logbook_add_entry"
         [params]="{ logbookid: ${module.instance} }" form="logbook-entry" [preSets]="{ getFromCache: 0, saveToCache: 0 }"
         [successMessage]="'plugin.mod_logbook.written' | translate" refreshOnSuccess="true">{{ 'plugin.mod_logbook.add' | translate }}</ion-button>
 </form>`),
@@ -66,11 +66,13 @@ const voyage: SitePlugin = {
     methods: {
         mobile_course_view: () => ({
             templates: template(`
-<ion-card *ngFor="let section of sections; let index = index" [hidden]="!section.modules?.length">
-    <ion-card-header><ion-card-title>{{ 'plugin.format_voyage.leg' | translate: { $a: index } }}: {{ section.name }}</ion-card-title></ion-card-header>
-    <core-course-module *ngFor="let module of section.modules" [module]="module" [courseId]="course.id" [section]="section"
-        [downloadEnabled]="downloadEnabled" (completionChanged)="completionChanged.emit($event)"></core-course-module>
-</ion-card>`),
+<ng-container *ngFor="let section of sections; let index = index">
+    <ion-card *ngIf="section.id > 0 && section.modules.length">
+        <ion-card-header><ion-card-title>{{ 'plugin.format_voyage.leg' | translate: { $a: index } }}: {{ section.name }}</ion-card-title></ion-card-header>
+        <core-course-module *ngFor="let module of section.modules" [module]="module" [courseId]="course.id" [section]="section"
+            [downloadEnabled]="downloadEnabled" (completionChanged)="completionChanged.emit($event)"></core-course-module>
+    </ion-card>
+</ng-container>`),
         }),
     },
     school: (school) =>

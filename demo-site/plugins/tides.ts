@@ -52,7 +52,7 @@ const tides: SitePlugin = {
     },
     styles: {
         '/local/tides/mobile.css':
-            '.local-tides-time { border-inline-start: 4px solid; background: url("../../theme/image.php/u/f1.svg") no-repeat right / 24px; }',
+            '.local-tides-time { border-inline-start: 4px solid; background: url("../../pix/shore.svg") no-repeat right 16px center / 40px; }',
     },
     methods: {
         mobile_tides_view: (_call, { harbour = '0' }) => ({
@@ -87,7 +87,9 @@ const tides: SitePlugin = {
 </ion-list>`),
         }),
         mobile_course_init: ({ site }) => ({
-            restrict: { courses: [...site.courses.values()].filter(({ shortname }) => shortname === 'LAB').map(({ id }) => id) },
+            restrict: {
+                courses: [...site.courses.values()].filter(({ shortname }) => shortname === 'HARBOUR').map(({ id }) => id),
+            },
         }),
         mobile_course_view: (call, { courseid }) => ({
             templates: template(`

@@ -51,7 +51,7 @@ describe('the plug-ins of a site', () => {
         await load();
         await vi.waitUntil(() => menuTitles().includes('plugin.local_tides.tides'));
         const styles = document.querySelector('[id^="siteplugin-"]')!.textContent;
-        expect(styles).toContain(`${demo.url}/theme/image.php/u/f1.svg`);
+        expect(styles).toContain(`${demo.url}/pix/shore.svg`);
 
         expect(reload).not.toHaveBeenCalled();
         await TestBed.inject(CoreSitesProvider).logout();

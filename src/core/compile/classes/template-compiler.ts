@@ -32,7 +32,9 @@ export class TemplateCompiler {
 
     /** Throws when the template has a mistake. */
     compile(template: string, type: Type<unknown>, extraParts: readonly Type<unknown>[]): void {
-        const view = { ...(this.findView(template, extraParts) ?? this.createView(template, type, extraParts)), type };
+        const known = this.findView(template, extraParts) ?? this.createView(template, type, extraParts);
+        // Without what makes instances of the class that had the view before: that belongs to another place on the screen.
+        const view = { ...known, type, factory: null };
         // The last one used, since the framework notes on it what it learns while drawing.
         this.views.delete(template);
         this.views.set(template, { view, extraParts });

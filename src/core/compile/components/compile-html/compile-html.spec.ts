@@ -78,6 +78,19 @@ describe('CoreCompileHtmlComponent', () => {
         expect(seen()).toBe('a { b } @if you want }');
     });
 
+    it('keeps places apart that show the same template', async () => {
+        await show('<p>{{ name }}</p>', undefined, { name: 'ann' });
+        const other = TestBed.createComponent(HostComponent);
+        other.componentInstance.data.set({ name: 'bob' });
+        other.componentInstance.text.set('<p>{{ name }}</p>');
+        await vi.waitUntil(() => {
+            other.detectChanges();
+
+            return other.nativeElement.textContent.includes('bob');
+        });
+        expect(seen()).toBe('ann');
+    });
+
     it('runs the script before it draws, and shows what it does later', async () => {
         await show(
             '<button (click)="add()">{{ count }} {{ greeting }}</button>',
