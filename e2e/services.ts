@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { BrowserContext, Page } from '@playwright/test';
 
 declare global {
     /** In the app: the service that has this operation. */
@@ -6,7 +6,7 @@ declare global {
 }
 
 /** Lets what runs in the page find the app's services, for what no screen does yet. */
-export async function offerServices(page: Page): Promise<void> {
+export async function offerServices(page: Page | BrowserContext): Promise<void> {
     await page.addInitScript(() => {
         type Service = Record<string, unknown> | null;
         const findService = (operation: string) => {

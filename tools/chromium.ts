@@ -2,12 +2,14 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 
-/** The first has no windows to draw, which saves a fifth of the work. */
-const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+/** Has no windows to draw, which saves a fifth of the work. */
+const shell = 'chromium-headless-shell';
+/** Whole browsers, which alone can install apps. */
+export const wholeBrowsers = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
-export function findChromium(): string | undefined {
+export function findChromium(names = [shell, ...wholeBrowsers]): string | undefined {
     const set = process.env['CHROMIUM_PATH'];
-    if (set) {
+    if (set && (names.includes(shell) || !set.endsWith(shell))) {
         return existsSync(set) ? set : undefined;
     }
     for (const name of names) {
@@ -21,8 +23,8 @@ export function findChromium(): string | undefined {
 }
 
 /** The browser's path. As root on Debian it is installed when missing; elsewhere the message says what to do. */
-export function requireChromium(): string {
-    const found = findChromium();
+export function requireChromium(names?: string[]): string {
+    const found = findChromium(names);
     if (found) {
         return found;
     }
@@ -32,13 +34,13 @@ export function requireChromium(): string {
         execFileSync('apt-get', ['update'], quiet);
         execFileSync(
             'apt-get',
-            ['install', '-y', '--no-install-recommends', 'chromium-headless-shell', 'fonts-noto-core', 'fonts-noto-color-emoji'],
+            ['install', '-y', '--no-install-recommends', shell, 'chromium', 'fonts-noto-core', 'fonts-noto-color-emoji'],
             {
                 ...quiet,
                 env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
             },
         );
-        const installed = findChromium();
+        const installed = findChromium(names);
         if (installed) {
             return installed;
         }

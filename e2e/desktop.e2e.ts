@@ -1,0 +1,198 @@
+// The app as people install it: a window and an icon of its own. Only the clicks on notices of the system are made by the flow.
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import type { Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { chromium, type CDPSession, type Page } from '@playwright/test';
+
+import { requireChromium, wholeBrowsers } from '../tools/chromium.ts';
+import { serveApp } from '../tools/serve.ts';
+import { offerServices } from './services.ts';
+import { appIsKept, demoPassword, dialog, expect, leaveAccount, logInAs, openActivity, screen, test as base } from './support.ts';
+
+/** What is used here of the service worker's own world. */
+declare const registration: ServiceWorkerRegistration;
+declare const clients: { openWindow(url: string): Promise<void> };
+declare const NotificationEvent: new (type: string, options: { notification: Notification }) => Event;
+
+interface Fixtures {
+    folder: string;
+    server: Server;
+    desktop: Desktop;
+}
+
+/** The system, as far as it deals with the installed app. */
+class Desktop {
+    constructor(
+        private readonly session: CDPSession,
+        private readonly manifestId: string,
+    ) {}
+
+    /** Installs the app from its page, and closes that. */
+    async install(page: Page): Promise<void> {
+        await appIsKept(page);
+        const { manifestId } = this;
+        await this.session.send('PWA.install', { manifestId, installUrlOrBundleUrl: manifestId });
+        await this.session.send('PWA.changeAppUserSettings', { manifestId, displayMode: 'standalone' });
+        // The browser itself goes on.
+        await page.goto('about:blank');
+    }
+
+    /** Starts the app from its icon. Gives what tells one window from another. */
+    async start(url?: string): Promise<string> {
+        return (await this.session.send('PWA.launch', { manifestId: this.manifestId, url })).targetId;
+    }
+
+    async openWith(...files: string[]): Promise<void> {
+        await this.session.send('PWA.launchFilesInApp', { manifestId: this.manifestId, files });
+    }
+
+    /** The number on the icon. */
+    async getBadge(): Promise<number> {
+        return (await this.session.send('PWA.getOsAppState', { manifestId: this.manifestId })).badgeCount;
+    }
+}
+
+const test = base.extend<Fixtures>({
+    folder: async ({}, use) => {
+        const folder = mkdtempSync(join(tmpdir(), 'quenlark-'));
+        await use(folder);
+        rmSync(folder, { recursive: true });
+    },
+    server: async ({}, use) => {
+        const server = await serveApp({ port: 0 });
+        await use(server);
+        server.close();
+        server.closeAllConnections();
+    },
+    baseURL: async ({ server }, use) => use(`http://localhost:${(server.address() as AddressInfo).port}/`),
+    context: async ({ baseURL, folder, launchOptions, locale }, use) => {
+        const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
+            ...launchOptions,
+            executablePath: requireChromium(wholeBrowsers),
+            baseURL,
+            locale,
+            viewport: { width: 1280, height: 800 },
+            permissions: ['notifications'],
+        });
+        await use(context);
+        await context.close();
+    },
+    desktop: async ({ baseURL, context }, use) => use(new Desktop(await context.browser()!.newBrowserCDPSession(), baseURL!)),
+});
+
+test('the installed app opens without a server, in one window', async ({ app, context, site, server, desktop }) => {
+    await logInAs(app, site);
+    await app.getByText('Life on the shore').first().click();
+    const readsCourse = (page: Page) => expect(screen(page, 'course-section').getByText('Who lives where')).toBeVisible();
+    await readsCourse(app);
+    await desktop.install(app);
+
+    server.close();
+    server.closeAllConnections();
+    await context.setOffline(true);
+    const opening = context.waitForEvent('page');
+    const window = await desktop.start();
+    const installed = await opening;
+    await installed.getByText('Life on the shore').first().click();
+    await readsCourse(installed);
+
+    expect(await desktop.start()).toBe(window);
+    await readsCourse(installed);
+});
+
+test('a file that is opened with the app goes to the chosen account, and is handed in', async ({
+    app,
+    context,
+    site,
+    desktop,
+    folder,
+}) => {
+    const answer = await fetch(`${site.url}/login/token.php`, {
+        method: 'POST',
+        body: new URLSearchParams({ username: 'teacher', password: demoPassword, service: 'brelvo_mobile_app' }),
+    });
+    const { token } = (await answer.json()) as { token: string };
+    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://${site.url}?token=${token}&time=${Date.now()}`);
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await leaveAccount(app);
+    await screen(app, 'login-sites').getByRole('button', { name: 'Add' }).click();
+    await logInAs(app, site);
+    await desktop.install(app);
+
+    const file = join(folder, 'Lamps & tides.pdf');
+    writeFileSync(file, '%PDF-1.4');
+    const opening = context.waitForEvent('page');
+    await desktop.openWith(file);
+    const installed = await opening;
+    const choice = installed.locator('page-core-shared-files-choose-site');
+    await expect(choice.getByText('Lamps & tides.pdf')).toBeVisible();
+    await choice.getByRole('button', { name: 'Amara Okafor' }).click();
+    await dialog(installed).getByRole('button', { name: 'OK' }).click();
+    await expect(dialog(installed)).toHaveCount(0);
+
+    const page = await openActivity(installed, site, 'A letter to the harbour master');
+    await page.getByRole('button', { name: 'Add your work' }).click();
+    await installed.getByRole('button', { name: 'Add file' }).click();
+    await installed.locator('ion-action-sheet').getByRole('button', { name: 'Shared files' }).click();
+    await installed
+        .locator('page-core-shared-files-list')
+        .getByRole('button', { name: /^Lamps/ })
+        .click();
+    const editor = installed.locator('page-addon-mod-assign-edit');
+    await expect(editor.getByText('Lamps & tides.pdf')).toBeVisible();
+    await editor.getByRole('button', { name: 'Save', exact: true }).click();
+    await dialog(installed).getByRole('button', { name: 'OK', exact: true }).click();
+    await expect(page.getByText('Lamps & tides.pdf')).toBeVisible();
+    await expect(page.locator('.addon-mod-assign-standing')).toContainText('Draft, not submitted');
+});
+
+test('something new shows on the icon and as a notice, which leads to it although the app was closed', async ({
+    app,
+    context,
+    site,
+    desktop,
+}) => {
+    const about = 'Which beach shall we clean?';
+    await offerServices(context);
+    await logInAs(app, site);
+    await desktop.install(app);
+    const opening = context.waitForEvent('page');
+    await desktop.start();
+    const installed = await opening;
+    await expect(screen(installed, 'mainmenu')).toBeVisible();
+    await expect.poll(() => desktop.getBadge()).toBeGreaterThan(0);
+    const before = await desktop.getBadge();
+
+    const worker = context.serviceWorkers().find((running) => running.url().includes('/sw.js'))!;
+    const countNotices = () => worker.evaluate(async () => (await registration.getNotifications()).length);
+    // What is there when the app first looks is not announced.
+    await expect(async () => {
+        site.control.notify('student', { subject: 'Boots or sandals', component: 'mod_choice', about });
+        await installed.evaluate(() =>
+            findService<{ forceCronHandlerExecution(name: string): Promise<void> }>(
+                'forceCronHandlerExecution',
+            ).forceCronHandlerExecution('AddonNotificationsCronHandler'),
+        );
+        await expect.poll(countNotices, { timeout: 3000 }).toBe(1);
+    }).toPass();
+    await expect.poll(() => desktop.getBadge()).toBeGreaterThan(before);
+
+    await installed.close();
+    const reopening = context.waitForEvent('page');
+    // Without a hand that clicks, the browser lets nobody open a window.
+    const address = await worker.evaluate(async () => {
+        const [notification] = await registration.getNotifications();
+        const opened = new Promise<string>((resolve) => {
+            clients.openWindow = async (url) => resolve(url);
+        });
+        dispatchEvent(new NotificationEvent('notificationclick', { notification }));
+
+        return opened;
+    });
+    await desktop.start(address);
+    await expect(screen(await reopening, 'course-module-index')).toContainText(about);
+});
