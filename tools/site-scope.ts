@@ -10,8 +10,9 @@ const folder = join(root, 'src', 'core', 'compile', 'classes');
 /** Services that others are made of: `CoreDbProvider` opens the databases of every account. */
 const inner = ['CoreDbProvider', 'CoreSitesFactoryProvider', 'CoreUpdateManagerProvider'];
 
-/** Parts of the toolkit that bring in a router, which the app does without. */
-const needsRouter = /router-outlet|router-link|ion-tabs|ion-nav$|back-button|ion-modal-token/;
+/** What frames the whole app or covers it. The app has its own, and these would make the first load larger. */
+const unwanted =
+    /router|ion-(app|tab|tabs|tab-bar|tab-button|nav|nav-link|menu|menu-button|menu-toggle|split-pane|back-button|modal|modal-token|popover|alert|toast|loading|action-sheet)$/;
 
 interface Member {
     path: string;
@@ -46,7 +47,7 @@ const listParts = () =>
 function listToolkitParts(): string[] {
     const { exports } = JSON.parse(readFileSync(join(root, 'node_modules', '@ionic', 'angular', 'package.json'), 'utf8'));
 
-    return Object.keys(exports).filter((entry) => entry.startsWith('./ion-') && !needsRouter.test(entry));
+    return Object.keys(exports).filter((entry) => entry.startsWith('./ion-') && !unwanted.test(entry));
 }
 
 export function writeSiteScope(): void {

@@ -88,9 +88,10 @@ this.ionViewCanLeave = function() {
         }),
         // Its author has not tried this on the app.
         mobile_board_view: () => ({
-            templates: template(`<p>{{ notice.text }}</p><p class="board">Wash your hands</p>`),
+            templates: template(`<p><ion-icon name="md-hand"></ion-icon> {{ notice.text }}</p><p>Wash your hands</p>
+<ion-button core-site-plugins-new-content method="mobile_mistake_view" samePage="true">What is this?</ion-button>`),
         }),
-        mobile_mistake_view: () => ({ templates: template(`<p>{{ what is this</p>`) }),
+        mobile_mistake_view: () => ({ templates: template(`<p>{{ what is this }}</p>`) }),
     },
 };
 

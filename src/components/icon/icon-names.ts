@@ -39,3 +39,10 @@ export function currentIconName(name: string): string {
 
     return renamed[plain] ?? alsoInSet[plain] ?? plain;
 }
+
+/** The file of an icon of the set, which lies beside the app. Sites name icons too, so a name must be nothing else. */
+export function getIconFile(name: string): string | undefined {
+    const current = currentIconName(name);
+
+    return /^[a-z0-9-]+$/.test(current) ? `svg/${current}.svg` : undefined;
+}

@@ -2,7 +2,7 @@ import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect,
 import { DOCUMENT } from '@angular/common';
 import { IonIcon } from '@ionic/angular/ion-icon';
 
-import { currentIconName } from './icon-names';
+import { currentIconName, getIconFile } from './icon-names';
 
 const FONT_STYLES = 'assets/font-awesome/css/font-awesome.min.css';
 
@@ -76,12 +76,7 @@ export class CoreIconComponent {
 
     protected readonly current = computed(() => currentIconName(this.name() ?? ''));
     protected readonly isFont = computed(() => this.current().startsWith('fa-'));
-    /** The icons lie beside the app, and only those shown are loaded. Sites name icons too, so a name must be nothing else. */
-    protected readonly src = computed(() => {
-        const name = this.current();
-
-        return /^[a-z0-9-]+$/.test(name) ? `svg/${name}.svg` : undefined;
-    });
+    protected readonly src = computed(() => getIconFile(this.name() ?? ''));
 
     private readonly document = inject(DOCUMENT);
 

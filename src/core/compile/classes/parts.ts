@@ -53,6 +53,7 @@ import {
 } from '@angular/forms';
 import { TranslateDirective, TranslatePipe } from '@ngx-translate/core';
 
+import { NamedIconDirective } from './named-icon';
 import * as appParts from './parts.generated';
 import * as toolkit from './toolkit.generated';
 
@@ -112,6 +113,7 @@ const FORMS = [
 /** The elements, attributes and pipes that every template of a site may use. */
 export const PARTS: readonly Type<unknown>[] = [
     ...Object.values<Type<unknown>>(toolkit),
+    NamedIconDirective,
     TranslatePipe,
     TranslateDirective,
     ...FRAMEWORK,

@@ -17,6 +17,7 @@ import {
     Type,
     viewChild,
     ViewContainerRef,
+    ViewEncapsulation,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 
@@ -38,6 +39,8 @@ interface PendingCall extends PromiseWithResolvers<unknown> {
 @Component({
     selector: 'core-compile-html',
     template: '<core-loading [hideUntil]="loaded()"><ng-container #anchor /></core-loading>',
+    styleUrl: './compile-html.scss',
+    encapsulation: ViewEncapsulation.None,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreLoadingComponent],
 })

@@ -168,6 +168,9 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
 
     /** @param accept Called when there is an answer, before it is shown. */
     private async load(request: ContentRequest, refresh: boolean, accept?: () => void): Promise<void> {
+        if (this.screen.isGone) {
+            return;
+        }
         const fetch = ++this.fetches;
         const isOutdated = () => fetch !== this.fetches || this.screen.isGone;
         const { component = '', method = '', args, preSets } = request;
