@@ -5,6 +5,8 @@ import { CoreQuestionBehaviourBaseHandler } from '@core/question/providers/behav
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionRecord, CoreQuestionState } from '@core/question/providers/records';
 
+import { AddonQbehaviourInformationItemComponent } from '../components/seen';
+
 /** Something that is only read. The site wants to know that it was seen. */
 @Service()
 export class AddonQbehaviourInformationItemHandler extends CoreQuestionBehaviourBaseHandler {
@@ -17,9 +19,7 @@ export class AddonQbehaviourInformationItemHandler extends CoreQuestionBehaviour
         return getState(answers?.['-seen'] ? 'complete' : state || 'todo');
     }
 
-    override handleQuestion(_injector: unknown, question: CoreQuestionRecord): Promise<Type<unknown>[]> | undefined {
-        return this.helper.extractQbehaviourSeenInput(question)
-            ? import('../components/seen').then((m) => [m.AddonQbehaviourInformationItemComponent])
-            : undefined;
+    override handleQuestion(_injector: unknown, question: CoreQuestionRecord): Type<unknown>[] | undefined {
+        return this.helper.extractQbehaviourSeenInput(question) ? [AddonQbehaviourInformationItemComponent] : undefined;
     }
 }

@@ -95,6 +95,11 @@ export class CoreQuestionDelegate extends CoreDelegate<CoreQuestionHandler> {
         return this.executeFunctionOnEnabled(keyOf(question), 'getComponent', [injector, question]);
     }
 
+    /** Fetches what shows questions of some types, so that it is there when they come. */
+    async preloadComponents(injector: Injector, types: readonly string[]): Promise<void> {
+        await Promise.allSettled(types.map((type) => this.getComponentForQuestion(injector, { type, slot: 0, html: '' })));
+    }
+
     getBehaviourForQuestion(question: CoreQuestionRecord, behaviour: string): string {
         return this.executeFunctionOnEnabled(keyOf(question), 'getBehaviour', [question, behaviour]) || behaviour;
     }

@@ -23,7 +23,8 @@ export class CoreQuestionTurns {
 
     private async callOthers(): Promise<void> {
         do {
-            await whenIdle(100);
+            // On a slow phone the first ones take their time: what begins meanwhile would only hold them up.
+            await whenIdle(1000);
             this.waiting.splice(0, AT_ONCE).forEach((begin) => begin());
         } while (this.waiting.length);
         this.begun = 0;

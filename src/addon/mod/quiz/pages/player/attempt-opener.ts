@@ -7,8 +7,21 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import { AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
 import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
-import type { AddonModQuizPlay, AddonModQuizQuizWSData } from '../../providers/records';
+import type {
+    AddonModQuizAttemptAccessInformation,
+    AddonModQuizAttemptWSData,
+    AddonModQuizPlay,
+    AddonModQuizQuizWSData,
+} from '../../providers/records';
 import { AddonModQuizClock } from '../../providers/site-clock';
+
+/** An attempt that can be gone on with. */
+export interface AddonModQuizOpened {
+    play: AddonModQuizPlay;
+    rules: string[];
+    /** On its way: what the site says of the attempt beside its questions. */
+    access: Promise<AddonModQuizAttemptAccessInformation>;
+}
 
 /** Finds the attempt that the user goes on with, or starts one, once the rules of the quiz have what they want to know. */
 @Service()
@@ -18,11 +31,7 @@ export class AddonModQuizAttemptOpener {
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly sync = inject(AddonModQuizSyncProvider);
 
-    async open(
-        quiz: AddonModQuizQuizWSData,
-        siteId: string,
-        screen: CoreScreen,
-    ): Promise<{ play: AddonModQuizPlay; rules: string[] }> {
+    async open(quiz: AddonModQuizQuizWSData, siteId: string, screen: CoreScreen): Promise<AddonModQuizOpened> {
         const offline = this.quizzes.isQuizOffline(quiz) || (await this.quizzes.isLastAttemptOfflineUnfinished(quiz, siteId));
         const options = this.getOptions({ quiz, offline, siteId });
         const [accessInfo, attempts, syncTime] = await Promise.all([
@@ -41,18 +50,28 @@ export class AddonModQuizAttemptOpener {
             throw new CoreCanceledError();
         }
 
+        const getAccess = ({ id }: AddonModQuizAttemptWSData) => this.quizzes.getAttemptAccessInformation(quiz.id, id, options);
+        const openAttempt = this.quizzes.getOpenAttempt(attempts);
+        // Asked together with the page that proves the rules, so that the questions wait for one answer and not for two.
+        const earlyAccess = openAttempt && getAccess(openAttempt);
+        earlyAccess?.catch(() => undefined);
+
         const preflightData = {};
         const attempt = await this.helper.getAndCheckPreflightData({
             quiz,
             accessInfo,
             preflightData,
-            attempt: this.quizzes.getOpenAttempt(attempts),
+            attempt: openAttempt,
             offline,
             title: 'addon.mod_quiz.startattempt',
             siteId,
         });
 
-        return { play: { quiz, attempt, preflightData, offline, siteId }, rules: accessInfo.activerulenames };
+        return {
+            play: { quiz, attempt, preflightData, offline, siteId },
+            rules: accessInfo.activerulenames,
+            access: earlyAccess ?? getAccess(attempt),
+        };
     }
 
     /** Offline, answers are sought where they were downloaded to. Else an attempt may have changed with every answer. */

@@ -191,12 +191,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             await this.editing.ready;
             const quiz = await this.quizzes.getQuizById(this.courseId(), this.quizId(), { siteId: this.siteId });
             this.quiz.set(quiz);
-            const { play, rules } = await this.opener.open(quiz, this.siteId, this.screen);
+            const { access, play, rules } = await this.opener.open(quiz, this.siteId, this.screen);
             const { attempt } = play;
             this.play.set(play);
             this.rules.set(rules);
             const [{ endtime }] = await Promise.all([
-                this.quizzes.getAttemptAccessInformation(quiz.id, attempt.id, this.opener.getOptions(play)),
+                access,
                 // The rules have just been proved by reading this page, if the attempt is not a new one.
                 this.canReturn() ? this.loadPage(attempt.currentpage, CoreSitesReadingStrategy.PreferCache) : this.loadSummary(),
             ]);
