@@ -1,5 +1,5 @@
 // A page of 50 questions, from the moment when the site has sent it.
-import type { Page, Request } from 'playwright-core';
+import type { Page } from 'playwright-core';
 
 import { allKinds } from '../demo-site/quiz/all-kinds.ts';
 import { bank } from '../demo-site/quiz/bank.ts';
@@ -43,6 +43,18 @@ function watch(page: Page): Promise<{ begun: number; done: number }> {
             }),
         questions.length,
     );
+}
+
+/**
+ * When the page had the answer of a request, in milliseconds since 1970. The app drops a request as soon as it has read all of it,
+ * which the browser then tells others as a failure at times.
+ */
+function findArrival(page: Page, address: string): Promise<number> {
+    return page.evaluate((url) => {
+        const { responseEnd } = performance.getEntriesByName(url).at(-1) as PerformanceResourceTiming;
+
+        return performance.timeOrigin + responseEnd;
+    }, address);
 }
 
 /** Puts the same questions into an empty page, as their site wrote them. */
@@ -98,17 +110,14 @@ export const benchQuestions: Benchmark = async ({ page, url, runs }) => {
             const start = page.getByRole('button', { name: 'Go on with your attempt' });
             await start.waitFor();
             await slowDown(SLOWDOWN);
-            const arrival = page.waitForEvent(
-                'requestfinished',
-                (request: Request) => !!request.postData()?.includes('mod_quiz_get_attempt_data'),
-            );
+            const asked = page.waitForRequest((request) => !!request.postData()?.includes('mod_quiz_get_attempt_data'));
             await start.click();
             const { begun, done } = await watch(page);
-            const { startTime, responseEnd } = (await arrival).timing();
+            const arrival = await findArrival(page, (await asked).url());
             await slowDown(1);
             if (run >= 0) {
-                beginning.push({ app: begun - startTime - responseEnd, baseline });
-                ending.push({ app: done - startTime - responseEnd, baseline });
+                beginning.push({ app: begun - arrival, baseline });
+                ending.push({ app: done - arrival, baseline });
             }
         }
     } finally {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, Injector, signal, untracked } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
@@ -10,6 +10,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
 import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviour-delegate';
+import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
@@ -49,6 +50,8 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
 
     private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
     private readonly helper = inject(AddonModQuizHelperProvider);
+    private readonly injector = inject(Injector);
+    private readonly questionTypes = inject(CoreQuestionDelegate);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly results = inject(AddonModQuizResultReader);
     protected readonly records = this.quizzes.records;
@@ -169,6 +172,8 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
             siteId: this.siteId,
         });
         this.showLastReview(attempts);
+
+        void this.questionTypes.preloadComponents(this.injector, types);
 
         const rules = this.quizzes.getUnsupportedRules(access.activerulenames);
         const unsupportedTypes = this.quizzes.getUnsupportedQuestions(types);
