@@ -21,6 +21,7 @@ import { AddonModQuizOfflineProvider } from './quiz-offline';
 import type {
     AddonModQuizAccessInformation,
     AddonModQuizAttemptData,
+    AddonModQuizAttemptPage,
     AddonModQuizAttemptWSData,
     AddonModQuizCombinedReviewOptions,
     AddonModQuizPreflightData,
@@ -37,6 +38,8 @@ export interface AddonModQuizPreflight {
     preflightData: AddonModQuizPreflightData;
     /** The attempt to go on with; absent to start a new one. */
     attempt?: AddonModQuizAttemptWSData;
+    /** Filled in place with the page that proved the data, where the attempt goes on with it. */
+    page?: AddonModQuizAttemptPage;
     /** Whether the attempt is made offline. */
     offline?: boolean;
     /** Whether the quiz is being downloaded. */
@@ -228,8 +231,9 @@ export class AddonModQuizHelperProvider {
     /** Gives the attempt as it is to be gone on with. */
     private async openAttempt(
         attempt: AddonModQuizAttemptWSData,
-        { offline, preflightData, quiz, siteId }: AddonModQuizPreflight,
+        preflight: AddonModQuizPreflight,
     ): Promise<AddonModQuizAttemptWSData> {
+        const { offline, preflightData, quiz, siteId } = preflight;
         const options = {
             cmId: quiz.coursemodule,
             readingStrategy: offline ? CoreSitesReadingStrategy.PreferCache : CoreSitesReadingStrategy.OnlyNetwork,
@@ -240,8 +244,10 @@ export class AddonModQuizHelperProvider {
 
             return attempt;
         }
-        await this.quizzes.getAttemptData(attempt.id, attempt.currentpage, preflightData, options);
+        const page = await this.quizzes.getAttemptData(attempt.id, attempt.currentpage, preflightData, options);
         if (!offline) {
+            preflight.page = page;
+
             return attempt;
         }
         const waiting = await this.offlineAttempts.getAttemptById(attempt.id, siteId).catch(() => undefined);

@@ -5,10 +5,11 @@ import type { CoreScreen } from '@navigation/screen';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 
 import { AddonModQuizProvider } from '../../providers/quiz';
-import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
+import { AddonModQuizHelperProvider, AddonModQuizPreflight } from '../../providers/quiz-helper';
 import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
 import type {
     AddonModQuizAttemptAccessInformation,
+    AddonModQuizAttemptPage,
     AddonModQuizAttemptWSData,
     AddonModQuizPlay,
     AddonModQuizQuizWSData,
@@ -19,6 +20,8 @@ import { AddonModQuizClock } from '../../providers/site-clock';
 export interface AddonModQuizOpened {
     play: AddonModQuizPlay;
     rules: string[];
+    /** The page to go on with, if it was read already. */
+    page?: AddonModQuizAttemptPage;
     /** On its way: what the site says of the attempt beside its questions. */
     access: Promise<AddonModQuizAttemptAccessInformation>;
 }
@@ -56,20 +59,21 @@ export class AddonModQuizAttemptOpener {
         const earlyAccess = openAttempt && getAccess(openAttempt);
         earlyAccess?.catch(() => undefined);
 
-        const preflightData = {};
-        const attempt = await this.helper.getAndCheckPreflightData({
+        const preflight: AddonModQuizPreflight = {
             quiz,
             accessInfo,
-            preflightData,
+            preflightData: {},
             attempt: openAttempt,
             offline,
             title: 'addon.mod_quiz.startattempt',
             siteId,
-        });
+        };
+        const attempt = await this.helper.getAndCheckPreflightData(preflight);
 
         return {
-            play: { quiz, attempt, preflightData, offline, siteId },
+            play: { quiz, attempt, preflightData: preflight.preflightData, offline, siteId },
             rules: accessInfo.activerulenames,
+            page: preflight.page,
             access: earlyAccess ?? getAccess(attempt),
         };
     }

@@ -45,7 +45,12 @@ import { AddonModQuizQuestionListComponent } from '../../components/question-lis
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
 import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
-import type { AddonModQuizPlay, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from '../../providers/records';
+import type {
+    AddonModQuizAttemptPage,
+    AddonModQuizPlay,
+    AddonModQuizQuestionWSData,
+    AddonModQuizQuizWSData,
+} from '../../providers/records';
 import { AddonModQuizClock } from '../../providers/site-clock';
 import { AddonModQuizAnswers } from './answers';
 import { AddonModQuizAttemptOpener } from './attempt-opener';
@@ -191,14 +196,17 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             await this.editing.ready;
             const quiz = await this.quizzes.getQuizById(this.courseId(), this.quizId(), { siteId: this.siteId });
             this.quiz.set(quiz);
-            const { access, play, rules } = await this.opener.open(quiz, this.siteId, this.screen);
+            const { access, page, play, rules } = await this.opener.open(quiz, this.siteId, this.screen);
             const { attempt } = play;
             this.play.set(play);
             this.rules.set(rules);
             const [{ endtime }] = await Promise.all([
                 access,
-                // The rules have just been proved by reading this page, if the attempt is not a new one.
-                this.canReturn() ? this.loadPage(attempt.currentpage, CoreSitesReadingStrategy.PreferCache) : this.loadSummary(),
+                page
+                    ? this.showPage(attempt.currentpage, page)
+                    : this.canReturn()
+                      ? this.loadPage(attempt.currentpage)
+                      : this.loadSummary(),
             ]);
             this.endTime.set(this.canReturn() ? endtime : 0);
         } catch (error) {
@@ -360,13 +368,16 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     private async loadPage(page: number, readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
-        const { attempt, preflightData, quiz } = this.play()!;
+        const { attempt, preflightData } = this.play()!;
         const options = { ...this.opener.getOptions(this.play()!), ...(readingStrategy !== undefined && { readingStrategy }) };
-        const data = await this.quizzes.getAttemptData(attempt.id, page, preflightData, options);
+        await this.showPage(page, await this.quizzes.getAttemptData(attempt.id, page, preflightData, options));
+    }
+
+    private async showPage(page: number, data: AddonModQuizAttemptPage): Promise<void> {
         await this.answers.leavePage();
         this.overview.makeOld();
         this.play.update((play) => play && { ...play, attempt: { ...data.attempt, currentpage: page } });
-        this.questions.set(this.quizHelper.showQuestions(quiz, data.questions));
+        this.questions.set(this.quizHelper.showQuestions(this.play()!.quiz, data.questions));
         this.nextPage.set(data.nextpage);
         this.summary.set(undefined);
         void this.utils.ignoreErrors(this.quizzes.logViewAttempt(this.play()!, page));
