@@ -10,6 +10,8 @@ type Members = Record<PropertyKey, unknown>;
  */
 export class AccountGuard {
     private readonly guarded = new WeakMap<object, object>();
+    /** What is behind the objects that scripts get: services know only that. */
+    private readonly originals = new WeakMap<object, unknown>();
 
     /**
      * @param isOffered Whether scripts may have a service that another one uses.
@@ -41,6 +43,7 @@ export class AccountGuard {
                 set: (target, key, value) => Reflect.set(target, key, value, target),
             });
             this.guarded.set(service, guarded);
+            this.originals.set(guarded, service);
         }
 
         return guarded as T;
@@ -49,9 +52,10 @@ export class AccountGuard {
     private guardFunction(member: () => unknown, service: object): unknown {
         return new Proxy(member, {
             apply: (target, _receiver, args) => {
-                args.forEach((value) => this.refuseOthers(value));
+                const originals = args.map((value) => this.originals.get(value) ?? value);
+                originals.flat().forEach((value) => this.refuseOthers(value));
 
-                return this.guardResult(Reflect.apply(target, service, args));
+                return this.guardResult(Reflect.apply(target, service, originals));
             },
         });
     }
@@ -79,7 +83,7 @@ export class AccountGuard {
         }
         this.refuseOthers(value);
 
-        return value;
+        return leadsOn(value) ? this.guard(value) : value;
     }
 
     private refuseOthers(value: unknown): void {
@@ -100,8 +104,19 @@ export class AccountGuard {
     }
 
     private namesOther(value: unknown): boolean {
-        return typeof value === 'string' && this.getOtherIds().some((id) => value.includes(id));
+        if (typeof value !== 'string') {
+            return false;
+        }
+        // Addresses of files may be escaped in any way.
+        const text = value.replace(/%([\da-f]{2})/gi, (_match, code) => String.fromCharCode(parseInt(code, 16)));
+
+        return this.getOtherIds().some((id) => text.includes(id));
     }
+}
+
+/** Whether something belongs to the account, but has ways to others: services inside, or folders in a folder. */
+function leadsOn(value: unknown): value is object {
+    return value instanceof CoreSite || value instanceof SQLiteDB || (isRecord(value) && 'readEntries' in value);
 }
 
 function isRecord(value: unknown): value is Members {

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
@@ -38,7 +39,12 @@ describe('CoreCompileProvider', () => {
     it('gives scripts the account that is logged in, and no other', async () => {
         const other = await logIn(demo.url, 'teacher');
         const own = await logIn(demo.url, 'student');
+        for (const id of [own, other]) {
+            await TestBed.inject(CoreFileProvider).writeFile(`sites/${id}/notes.txt`, id);
+        }
         await compile.load();
+        const readEscaped = (id: string) => `this.CoreFileProvider.getBasePath().then((path) =>
+            this.CoreFileProvider.readFile(path + 'sites/%${id.charCodeAt(0).toString(16)}${id.slice(1)}/notes.txt'))`;
         const scope: Record<string, unknown> = { own, other };
         compile.injectLibraries(scope, [CoreSitesProvider]);
         const run = (script: string) => (async () => compile.executeJavascript(scope, script))();
@@ -48,17 +54,26 @@ describe('CoreCompileProvider', () => {
         expect(await run('this.CoreSitesProvider.getSites().then((sites) => sites.map(({ id }) => id))')).toEqual([own]);
         expect(await run('this.CoreSitesProvider.getCurrentSite().getDb().name')).toContain(own);
 
+        expect(await run(readEscaped(own))).toBe(own);
+        expect(
+            await run('this.CoreFileProvider.getDirectoryContents("sites").then((folders) => folders.map(({ name }) => name))'),
+        ).toEqual([own]);
+
         for (const script of [
             'this.CoreSitesProvider.getSite(this.other)',
             'this.CoreNotesProvider.sites.getSite(this.other)',
             'this.AddonNotesProvider.getNotes(1, false, false, this.other)',
             'this.CoreFileProvider.readFile("sites/" + this.other + "/notes.txt")',
+            'this.CoreFileProvider.getDir("sites").then((folder) => folder.readEntries()).then((all) => all.find(({ name }) => name === this.other))',
+            readEscaped(other),
+            'this.CoreSitesProvider.getCurrentSite().app',
+            'this.CoreSitesProvider.getCurrentSite().getDb().db',
             'this.CoreAppProvider.getDB()',
             'this.CoreAppProvider.db',
             'this.CoreWSProvider.credentials',
             'this.CoreSitesProvider.registry',
         ]) {
-            expect(await run(script), script).toBeUndefined();
+            expect(await run(script).catch(() => undefined), script).toBeUndefined();
         }
     });
 });

@@ -12,6 +12,8 @@ import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
+import { CoreCourseFormatTopicsHandler } from '../formats/topics/providers/handler';
+import { CoreCourseFormatDelegate } from '../providers/format-delegate';
 import { CoreCourseModuleDelegate } from '../providers/module-delegate';
 import { CoreCourseHelperProvider } from '../providers/course-helper';
 
@@ -109,6 +111,15 @@ describe('Opening courses and modules', () => {
             await alert.press('OK');
         }
         expect(redirect).not.toHaveBeenCalled();
+    });
+
+    it('opens a course of a format that it has itself while the site is silent about its plugins', async () => {
+        const formats = TestBed.inject(CoreCourseFormatDelegate);
+        formats.registerHandler(TestBed.inject(CoreCourseFormatTopicsHandler));
+        await formats.updateHandlers();
+        vi.spyOn(TestBed.inject(CoreSitePluginsLoading), 'waitFetchPlugins').mockReturnValue(new Promise(() => undefined));
+        await helper.openCourse(navCtrl, { id: COURSE, format: 'topics' });
+        expect(push).toHaveBeenCalledOnce();
     });
 
     it('waits for the plugin of a format, and offers to reload the app when it does not load', async () => {

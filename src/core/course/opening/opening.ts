@@ -32,8 +32,11 @@ export class CoreCourseOpening {
         let complete: CoreCoursesAnyCourse;
         let plugin: string;
         try {
-            await this.utils.ignoreErrors(this.sitePlugins.waitFetchPlugins());
             complete = course.format ? course : await this.loadCourse(course, siteId);
+            // A slow site must not hold back courses that need nothing of it.
+            if (!this.formats.hasHandler(complete.format ?? '', true)) {
+                await this.utils.ignoreErrors(this.sitePlugins.waitFetchPlugins());
+            }
 
             plugin = `format_${complete.format}`;
             if (this.sitePlugins.sitePluginPromiseExists(plugin)) {

@@ -64,7 +64,9 @@ export class CoreSitePluginsLoader {
             : null;
         const prefix = this.sitePlugins.getPrefixForStrings(plugin.addon);
         for (const [lang, strings] of Object.entries(plugin.parsedLang ?? {})) {
-            this.lang.addSitePluginsStrings(lang, strings, prefix);
+            // One that sends anything else must not keep the other plug-ins out.
+            const texts = Object.entries(strings ?? {}).filter(([, text]) => typeof text === 'string');
+            this.lang.addSitePluginsStrings(lang, Object.fromEntries(texts), prefix);
         }
     }
 

@@ -38,6 +38,7 @@ describe('CoreCompileHtmlComponent', () => {
     let host: HostComponent;
     let element: HTMLElement;
     let settle: () => Promise<void>;
+    let destroy: () => void;
     const seen = () => element.querySelector('.core-loading-content')?.textContent?.trim().replace(/\s+/g, ' ');
     const show = async (text: string, javascript?: string, data: Data = {}) => {
         const count = host.instances.length;
@@ -58,6 +59,7 @@ describe('CoreCompileHtmlComponent', () => {
         const fixture = TestBed.createComponent(HostComponent);
         host = fixture.componentInstance;
         element = fixture.nativeElement;
+        destroy = () => fixture.destroy();
         settle = async () => {
             fixture.detectChanges();
             await new Promise((resolve) => setTimeout(resolve));
@@ -127,6 +129,14 @@ describe('CoreCompileHtmlComponent', () => {
         expect(seen()).toBe('first');
         expect(host.instances).toHaveLength(1);
         expect(told).toHaveBeenCalledWith(expect.stringContaining('Error compiling template'), host.text());
+    });
+
+    it('goes on when the script fails at the end of its life', async () => {
+        vi.spyOn(console, 'error').mockReturnValue();
+        await show('<p>first</p>', 'this.ngAfterViewInit = this.ngOnDestroy = function() { this.missing(); };');
+        await show('<p>second</p>', 'this.ngOnDestroy = function() { this.missing(); };');
+        expect(seen()).toBe('second');
+        expect(() => destroy()).not.toThrow();
     });
 
     it('begins anew when told to, and shows an empty template as nothing', async () => {

@@ -1,6 +1,5 @@
 import {
     ChangeDetectionStrategy,
-    ChangeDetectorRef,
     Component,
     ComponentRef,
     ElementRef,
@@ -67,7 +66,6 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCompileHtmlComponent');
     private readonly zone = inject(NgZone);
-    private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly navController = inject(NavController, { optional: true }) ?? undefined;
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly differ = inject(KeyValueDiffers).find({}).create<string, unknown>();
@@ -166,7 +164,11 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
                 return prepare(this);
             }
         }
-        addHooks(CoreCompileHtmlFakeComponent, (instance) => this.initialiseInstance(instance));
+        addHooks(
+            CoreCompileHtmlFakeComponent,
+            (instance) => this.initialiseInstance(instance),
+            (error) => this.logger.error('Error evaluating javascript', error),
+        );
 
         return CoreCompileHtmlFakeComponent;
     }
@@ -178,11 +180,13 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
         Object.assign(
             instance,
             {
-                // Of the view that is drawn apart.
-                ChangeDetectorRef: Object.assign(Object.create(this.changeDetector), {
+                // Of the view that is drawn apart, whatever the script asks for.
+                ChangeDetectorRef: {
                     detectChanges: redraw,
                     markForCheck: redraw,
-                }),
+                    reattach: redraw,
+                    detach: () => undefined,
+                },
                 NavController: this.navController,
                 componentContainer: this.element,
             },
