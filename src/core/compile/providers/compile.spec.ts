@@ -66,7 +66,7 @@ describe('CoreCompileProvider', () => {
             'this.CoreFileProvider.readFile("sites/" + this.other + "/notes.txt")',
             'this.CoreFileProvider.getDir("sites").then((folder) => folder.readEntries()).then((all) => all.find(({ name }) => name === this.other))',
             readEscaped(other),
-            'this.CoreSitesProvider.getCurrentSite().app',
+            'this.CoreSitesProvider.getCurrentSite().app.getDB()',
             'this.CoreSitesProvider.getCurrentSite().getDb().db',
             'this.CoreAppProvider.getDB()',
             'this.CoreAppProvider.db',

@@ -54,9 +54,12 @@ describe('CoreSitePluginsProvider', () => {
     it('shows offline what was seen in a window of another width', async () => {
         const view = () => plugins.getContent('local_tides', 'mobile_tides_view');
         const { otherdata } = await view();
+        // As downloads ask for it.
+        await plugins.getContent('local_tides', 'mobile_course_view', { courseid: 2, userid: site.getUserId() });
         vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: !window.matchMedia('(min-width: 768px)')?.matches } as never);
         demo.control.fail('cut');
         expect((await view()).otherdata).toEqual(otherdata);
+        await expect(plugins.getContent('local_tides', 'mobile_course_view', { courseid: 2 })).resolves.toBeDefined();
     });
 
     it.each([

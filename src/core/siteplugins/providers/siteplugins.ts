@@ -84,7 +84,7 @@ export class CoreSitePluginsProvider {
             // The arguments tell of the window, the language and the version too. What was seen serves whatever those are.
             getEmergencyCacheUsingCacheKey: true,
             ...preSets,
-            cacheKey: this.getContentCacheKey(component, method, args),
+            cacheKey: this.getContentCacheKey(component, method, this.omitOwnUser(args, site)),
             shape: { 'templates?': [{ html: '' }], 'otherdata?': [{ name: '' }] },
         });
 
@@ -94,7 +94,7 @@ export class CoreSitePluginsProvider {
     /** The next `getContent` with the same arguments asks the site. */
     async invalidateContent(component: string, method: string, args?: Arguments, siteId?: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
-        await site.invalidateWsCacheForKey(this.getContentCacheKey(component, method, args));
+        await site.invalidateWsCacheForKey(this.getContentCacheKey(component, method, this.omitOwnUser(args, site)));
     }
 
     getContentCacheKey(component: string, method: string, args: Arguments = {}): string {
@@ -228,6 +228,13 @@ export class CoreSitePluginsProvider {
 
     getSitePluginHandler(uniqueName: string | undefined): CoreSitePluginsHandlerRecord | undefined {
         return uniqueName === undefined ? undefined : this.sitePlugins.get(uniqueName);
+    }
+
+    /** Who names the account's own user asks for the same as who names nobody: downloads do the one, screens the other. */
+    private omitOwnUser(args: Arguments = {}, site: CoreSite): Arguments {
+        const { userid, ...others } = args;
+
+        return !userid || userid === site.getUserId() ? others : args;
     }
 
     private async addDefaultArgs(args: Arguments | undefined, site: CoreSite): Promise<Arguments> {

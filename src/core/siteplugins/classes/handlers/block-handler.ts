@@ -15,6 +15,8 @@ export class CoreSitePluginsBlockHandler extends CoreSitePluginsBaseHandler impl
 
     private readonly delegate = inject(CoreBlockDelegate);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitePluginsBlockHandler');
+    /** Blocks that another type shows. Types that name each other would ask in a circle, for ever. */
+    private readonly handedOn = new WeakSet<CoreCourseBlock>();
 
     async getDisplayData(
         injector: Injector,
@@ -56,7 +58,9 @@ export class CoreSitePluginsBlockHandler extends CoreSitePluginsBaseHandler impl
         const { name } = block;
         // The component that shows it looks for the type that it knows.
         block.name = fallback;
-        const data = await this.delegate.getBlockDisplayData(injector, block, contextLevel, instanceId);
+        const isCircle = this.handedOn.has(block);
+        this.handedOn.add(block);
+        const data = isCircle ? undefined : await this.delegate.getBlockDisplayData(injector, block, contextLevel, instanceId);
         if (!data) {
             this.logger.error(`Error using fallback "${fallback}" for block "${name}", maybe it doesn't exist or isn't enabled.`);
             throw new Error(`There is no block '${fallback}'.`);
