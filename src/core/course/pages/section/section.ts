@@ -67,6 +67,8 @@ import { CoreCoursePageData } from './page-data';
 
 /** How long what is there already waits for what else belongs to the first look at a course, in milliseconds. */
 const LAYOUT_PATIENCE = 400;
+/** The same for texts: without them there are rows without names, which wander down the page when those come. */
+const TEXT_PATIENCE = 1500;
 const FIRST_PICTURES = 3;
 
 /** The page of a course: what is in it, and beside that what features add to courses. */
@@ -293,9 +295,14 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
 
     /** What is there in a moment comes together with the activities, so that nothing moves under the finger. */
     private async untilLaidOut(tabs: Promise<unknown>): Promise<void> {
-        const end = Date.now() + LAYOUT_PATIENCE;
+        const start = Date.now();
         await Promise.race([tabs.catch(() => undefined), this.utils.wait(LAYOUT_PATIENCE)]);
-        while (!hasTextsAndPictures(this.formatElement()?.nativeElement) && Date.now() < end && !this.screen.isGone) {
+        while (!this.screen.isGone) {
+            const format = this.formatElement()?.nativeElement;
+            const patience = !hasTexts(format) ? TEXT_PATIENCE : hasPictures(format!) ? 0 : LAYOUT_PATIENCE;
+            if (Date.now() - start >= patience) {
+                return;
+            }
             await this.utils.wait(16);
         }
     }
@@ -380,11 +387,12 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     }
 }
 
-/** Whether the texts are formatted, and the pictures loaded that may stand on the first screen. */
-function hasTextsAndPictures(format?: HTMLElement): boolean {
-    if (!format?.querySelector('core-format-text') || format.querySelector('core-format-text:empty')) {
-        return false;
-    }
+function hasTexts(format?: HTMLElement): boolean {
+    return !!format?.querySelector('core-format-text') && !format.querySelector('core-format-text:empty');
+}
+
+/** Whether the pictures are loaded that may stand on the first screen. */
+function hasPictures(format: HTMLElement): boolean {
     const pictures = [...format.querySelectorAll<HTMLImageElement>('core-format-text img')].slice(0, FIRST_PICTURES);
     // Pictures that wait to be seen would not load while the page is still hidden.
     pictures.forEach((picture) => (picture.loading = 'eager'));
