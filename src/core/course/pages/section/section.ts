@@ -388,7 +388,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
 }
 
 function hasTexts(format?: HTMLElement): boolean {
-    return !!format?.querySelector('core-format-text') && !format.querySelector('core-format-text:empty');
+    return !!format?.querySelector('core-format-text') && !format.querySelector('core-format-text.opacity-hide');
 }
 
 /** Whether the pictures are loaded that may stand on the first screen. */
