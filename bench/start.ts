@@ -29,7 +29,7 @@ export function buildEmptyPage(): void {
 }
 
 /** Time until an element that the selector names has been painted. */
-async function open(page: Page, url: string, selector: string): Promise<number> {
+export async function open(page: Page, url: string, selector: string): Promise<number> {
     await page.goto(url, { waitUntil: 'commit' });
 
     return page.evaluate(

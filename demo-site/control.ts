@@ -1,6 +1,6 @@
 import { run } from './endpoints/rest.ts';
 import type { Exchange, ReceivedRequest } from './exchange.ts';
-import { availablePlugins } from './plugins.ts';
+import { availablePlugins, type SitePlugin } from './plugins.ts';
 import { School } from './school/build.ts';
 import type { DemoSite } from './site.ts';
 import { now, type Mail, type Module, type User } from './state.ts';
@@ -110,11 +110,23 @@ export class Control {
         this.site.state.styleSheet = css;
     }
 
-    /** Installs plug-ins for the app, by their components; all that there are without a list. */
-    installPlugins(components?: string[]): void {
+    /**
+     * Installs plug-ins for the app, by their components, in place of those that there were; all that there are without a list.
+     *
+     * @param copies How often each: copies have names of their own.
+     */
+    installPlugins(components?: string[], copies = 1): void {
         const { state } = this.site;
-        state.plugins = availablePlugins.filter(({ component }) => !components || components.includes(component));
-        state.plugins.forEach((plugin) => plugin.school?.(new School(state)));
+        const wanted = availablePlugins.filter(({ component }) => !components || components.includes(component));
+        state.plugins = Array.from({ length: copies }, (_, copy) =>
+            wanted.map((plugin) => ({ ...plugin, addon: plugin.addon + (copy || '') })),
+        ).flat();
+
+        const known = state.store('plugins', () => new Set<SitePlugin>());
+        for (const plugin of wanted.filter((entry) => !known.has(entry))) {
+            known.add(plugin);
+            plugin.school?.(new School(state));
+        }
     }
 
     /** Makes the site an older one: its release, and functions that it lacks. */

@@ -13,6 +13,7 @@ import { benchDatabase } from '../bench/database.ts';
 import { benchFileQueue } from '../bench/file-queue.ts';
 import { benchForum } from '../bench/forum.ts';
 import type { Benchmark, Measure } from '../bench/measure.ts';
+import { benchPlugins } from '../bench/plugins.ts';
 import { benchQuestions } from '../bench/questions.ts';
 import { benchMessages } from '../bench/messages.ts';
 import { benchStart } from '../bench/start.ts';
@@ -30,6 +31,7 @@ const benchmarks: Record<string, Benchmark> = {
     'file-queue': benchFileQueue,
     forum: benchForum,
     messages: benchMessages,
+    plugins: benchPlugins,
     submissions: benchSubmissions,
     questions: benchQuestions,
     unpack: benchUnpack,

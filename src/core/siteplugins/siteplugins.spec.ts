@@ -1,6 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
+import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
+import type { CoreQuestionRecord } from '@core/question/providers/records';
 import { DeviceAppWindow } from '@device/app-window';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -56,6 +59,26 @@ describe('the plug-ins of a site', () => {
         expect(reload).not.toHaveBeenCalled();
         await TestBed.inject(CoreSitesProvider).logout();
         expect(reload).toHaveBeenCalledOnce();
+    });
+
+    it('judge answers by their scripts, and ask anew where they take part when courses are joined', async () => {
+        demo.control.installPlugins(['qtype_signal', 'local_tides']);
+        const questions = TestBed.inject(CoreQuestionDelegate);
+        await load();
+        await vi.waitUntil(() => questions.isQuestionSupported('signal'));
+        const question = { type: 'signal' } as CoreQuestionRecord;
+        const owner = { component: 'quiz', componentId: 1 };
+        expect(questions.isGradableResponse(question, { answer: 'Alpha' }, owner)).toBe(1);
+        expect(questions.isGradableResponse(question, {}, owner)).toBe(0);
+
+        const events = TestBed.inject(CoreEventsProvider);
+        const updated = new Promise((resolve) => events.on(CoreEventsProvider.SITE_PLUGINS_COURSE_RESTRICT_UPDATED, resolve));
+        const countInits = () => JSON.stringify(demo.control.requests()).split('mobile_course_init').length - 1;
+        const count = countInits();
+        const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
+        events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, { added: [2], removed: [] }, siteId);
+        await updated;
+        expect(countInits()).toBeGreaterThan(count);
     });
 
     it('cost a site nothing that has none, or has switched them off', async () => {

@@ -34,8 +34,6 @@ export class CoreSitePluginsLoader {
 
     /** Completes when all have ended; fails if one did. Each one's own promise can be asked for as soon as this returns. */
     loadSitePlugins(plugins: CoreSitePluginsPlugin[]): Promise<void> {
-        this.registration.clearCourseRestrictHandlers();
-
         return this.utils.allPromises(
             plugins.map((plugin) => {
                 const loaded = this.loadSitePlugin(plugin);

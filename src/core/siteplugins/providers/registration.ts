@@ -23,10 +23,6 @@ export class CoreSitePluginsRegistration {
 
     private readonly courseRestrictHandlers = new Map<string, CourseRestrictEntry>();
 
-    clearCourseRestrictHandlers(): void {
-        this.courseRestrictHandlers.clear();
-    }
-
     getCourseRestrictHandlers(): CourseRestrictEntry[] {
         return [...this.courseRestrictHandlers.values()];
     }
@@ -96,15 +92,15 @@ export class CoreSitePluginsRegistration {
         }
     }
 
-    private plugIn(kind: CoreSitePluginsKind, origin: CoreSitePluginsHandlerOrigin): CoreDelegateHandler {
+    /** Gives nothing if the delegate has a handler for the key already: that one stays. */
+    private plugIn(kind: CoreSitePluginsKind, origin: CoreSitePluginsHandlerOrigin): CoreDelegateHandler | undefined {
         return runInInjectionContext(this.injector, () => {
             const handler = kind.createHandler(origin);
             if (origin.content?.jsResult) {
                 replaceOperations(handler, origin.content.jsResult, kind);
             }
-            this.injector.get(kind.delegate).registerHandler(handler);
 
-            return handler;
+            return this.injector.get(kind.delegate).registerHandler(handler) ? handler : undefined;
         });
     }
 }

@@ -20,6 +20,9 @@ describe('CoreSitePluginsProvider', () => {
     beforeEach(async () => {
         demo.control.reset();
         demo.control.installPlugins();
+        for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
+            vi.spyOn(console, level).mockReturnValue();
+        }
         TestBed.configureTestingModule({ providers: provideTesting() });
         plugins = TestBed.inject(CoreSitePluginsProvider);
         site = await TestBed.inject(CoreSitesProvider).getSite(await logIn(demo.url));
