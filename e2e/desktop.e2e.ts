@@ -83,6 +83,16 @@ const test = base.extend<Fixtures>({
     desktop: async ({ baseURL, context }, use) => use(new Desktop(await context.browser()!.newBrowserCDPSession(), baseURL!)),
 });
 
+/** Sends a file as the system does when somebody shares it with the app, and opens the app as it does then. */
+async function share(page: Page, name: string): Promise<void> {
+    await page.evaluate(async (name) => {
+        const body = new FormData();
+        body.append('files', new File(['light'], name));
+        await fetch('/share', { method: 'POST', body });
+    }, name);
+    await page.reload();
+}
+
 test('the installed app opens without a server, in one window', async ({ app, context, site, server, desktop }) => {
     await logInAs(app, site);
     await app.getByText('Life on the shore').first().click();
@@ -121,6 +131,9 @@ test('a file that is opened with the app goes to the chosen account, and is hand
     await leaveAccount(app);
     await screen(app, 'login-sites').getByRole('button', { name: 'Add' }).click();
     await logInAs(app, site);
+    // Any page can send a file to a tab.
+    await share(app, 'Unasked.jpg');
+    await expect.poll(() => app.evaluate(() => caches.has('shared'))).toBe(false);
     await desktop.install(app);
 
     const file = join(folder, 'Lamps & tides.pdf');
@@ -148,6 +161,9 @@ test('a file that is opened with the app goes to the chosen account, and is hand
     await dialog(installed).getByRole('button', { name: 'OK', exact: true }).click();
     await expect(page.getByText('Lamps & tides.pdf')).toBeVisible();
     await expect(page.locator('.addon-mod-assign-standing')).toContainText('Draft, not submitted');
+
+    await share(installed, 'Lamp 100%.jpg');
+    await expect(choice.getByText('Lamp 100%.jpg')).toBeVisible();
 });
 
 test('something new shows on the icon and as a notice, which leads to it although the app was closed', async ({

@@ -1,3 +1,8 @@
+/** A file that another program handed over. It may be gone before it is read. */
+export interface DeviceIncomingFile {
+    getFile(): Promise<File>;
+}
+
 /** Files that other programs hand to this app. */
 export abstract class DeviceIncomingFiles {
     /** Whether the system offers this app to people who open or share a file. */
@@ -7,5 +12,5 @@ export abstract class DeviceIncomingFiles {
      *
      * @param receive Keeps the files. What it fails with is for it to tell.
      */
-    abstract listen(receive: (files: File[]) => Promise<void>): Promise<void>;
+    abstract listen(receive: (files: readonly DeviceIncomingFile[]) => Promise<void>): Promise<void>;
 }

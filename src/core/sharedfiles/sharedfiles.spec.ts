@@ -1,6 +1,7 @@
 import { Injector, runInInjectionContext } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import type { DeviceIncomingFile } from '@device/incoming-files';
 import { CoreModals } from '@navigation/modals';
 import { CoreFileProvider } from '@providers/file';
 import { CoreInitDelegate } from '@providers/init';
@@ -27,12 +28,12 @@ describe('Files that other programs hand over', () => {
     /** What the user does then. */
     let choose: (filePath: string) => Promise<void>;
 
-    const textFile = (name: string, text = 'new') => new File([text], name);
+    const textFile = (name: string, text = 'new') => ({ getFile: async () => new File([text], name) });
     const inbox = async () => (await files.getDirectoryContents('Inbox').catch(() => [])).map(({ name }) => name);
     const getStored = async (siteId = 'a') => (await sharedFiles.getSiteSharedFiles(siteId)).map(({ name }) => name).sort();
     const read = (name: string) => files.readFile(`sites/a/sharedfiles/${name}`);
     const messages = () => overlays.alerts.map(({ options }) => options.message);
-    const receive = async (...received: File[]) => {
+    const receive = async (...received: DeviceIncomingFile[]) => {
         await helper.receive(received);
         await helper.searchIOSNewSharedFiles();
     };
@@ -90,10 +91,13 @@ describe('Files that other programs hand over', () => {
     });
 
     it('stay when they cannot be stored, and are offered again at the next start', async () => {
+        await receive({ getFile: () => Promise.reject(new DOMException('', 'NotFoundError')) });
+        expect((await overlays.nextAlert()).options.message).toBe('core.fileuploader.errorreadingfile');
+
         vi.spyOn(files, 'moveFile').mockRejectedValueOnce(new Error('The disk is full.'));
         await receive(textFile('a.txt'));
         await helper.searchIOSNewSharedFiles();
-        expect(messages()).toEqual(['The disk is full.']);
+        expect(messages().slice(1)).toEqual(['The disk is full.']);
         expect(await inbox()).toEqual(['a.txt']);
 
         const nextRun = runInInjectionContext(TestBed.inject(Injector), () => new CoreSharedFilesProvider());

@@ -1,11 +1,11 @@
 import { inject, NgZone } from '@angular/core';
 
-import { DeviceIncomingFiles } from '@device/incoming-files';
+import { DeviceIncomingFile, DeviceIncomingFiles } from '@device/incoming-files';
 
 import { isInstalled } from './installed';
 
 interface LaunchQueue {
-    setConsumer(consumer: (launch: { files?: readonly FileSystemFileHandle[] }) => void): void;
+    setConsumer(consumer: (launch: { files?: readonly DeviceIncomingFile[] }) => void): void;
 }
 
 /** An installed app can be chosen in the system's "Open with" and, on some systems, where people share files. */
@@ -17,7 +17,7 @@ export class BrowserIncomingFiles extends DeviceIncomingFiles {
         return this.isInstalled;
     }
 
-    async listen(receive: (files: File[]) => Promise<void>): Promise<void> {
+    async listen(receive: (files: readonly DeviceIncomingFile[]) => Promise<void>): Promise<void> {
         const { forgetShared, takeShared } = await import('./shared-cache');
         if (!this.isInstalled) {
             // Any page could send files to a tab in the way in which the system sends them to the installed app.
@@ -25,9 +25,7 @@ export class BrowserIncomingFiles extends DeviceIncomingFiles {
         }
 
         const { launchQueue } = window as { launchQueue?: LaunchQueue };
-        launchQueue?.setConsumer(({ files = [] }) =>
-            this.zone.run(async () => receive(await Promise.all(files.map((file) => file.getFile())))),
-        );
+        launchQueue?.setConsumer(({ files = [] }) => void this.zone.run(() => receive(files)));
         await takeShared(receive);
     }
 }

@@ -1,5 +1,6 @@
 // Files that people shared with the installed app. The system sends them like a form: the service worker keeps them here until
 // the page takes them.
+import type { DeviceIncomingFile } from '../../../device/incoming-files';
 
 const cacheName = 'shared';
 
@@ -13,19 +14,19 @@ export async function keepShared(files: readonly File[], base: string): Promise<
 }
 
 /** Hands over what was shared, and forgets it when that is done. */
-export async function takeShared(receive: (files: File[]) => Promise<void>): Promise<void> {
+export async function takeShared(receive: (files: readonly DeviceIncomingFile[]) => Promise<void>): Promise<void> {
     if (!(await caches.has(cacheName))) {
         return;
     }
     const cache = await caches.open(cacheName);
-    const requests = await cache.keys();
-    const files = requests.map(async (request) => {
-        const name = decodeURIComponent(request.url.slice(request.url.lastIndexOf('/') + 1));
-        const content = await (await cache.match(request))!.blob();
+    const files = (await cache.keys()).map((request) => ({
+        getFile: async () => {
+            const name = decodeURIComponent(request.url.slice(request.url.lastIndexOf('/') + 1));
 
-        return new File([content], name, { type: content.type });
-    });
-    await receive(await Promise.all(files));
+            return new File([await (await cache.match(request))!.blob()], name);
+        },
+    }));
+    await receive(files);
     await forgetShared();
 }
 

@@ -5,6 +5,7 @@ import { firstValueFrom } from 'rxjs';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import type { CoreFileUploaderHandlerResult } from '@core/fileuploader/providers/delegate';
 import { DeviceFileError } from '@device/files';
+import type { DeviceIncomingFile } from '@device/incoming-files';
 import { CoreModals } from '@navigation/modals';
 import { CoreFileProvider, FileEntry } from '@providers/file';
 import { CoreInitDelegate } from '@providers/init';
@@ -33,13 +34,13 @@ export class CoreSharedFilesHelperProvider {
     private isChoosing = false;
 
     /** Keeps files that do not lie in the inbox yet, and goes on with them. */
-    async receive(files: readonly File[]): Promise<void> {
-        try {
-            for (const file of files) {
-                await this.sharedFiles.addToInbox(file);
+    async receive(files: readonly DeviceIncomingFile[]): Promise<void> {
+        for (const file of files) {
+            try {
+                await this.sharedFiles.addToInbox(await file.getFile());
+            } catch (error) {
+                void this.dom.showErrorModalDefault(error, 'core.fileuploader.errorreadingfile', true);
             }
-        } catch (error) {
-            void this.dom.showErrorModalDefault(error, 'core.fileuploader.errorreadingfile', true);
         }
         void this.searchIOSNewSharedFiles();
     }
