@@ -96,6 +96,13 @@ test('what packages have stored goes with their account', async ({ app, context 
         const frame = await play(app, address);
         await fill(frame);
         await appIsKept(app);
+        // So many that no server would answer the app any more.
+        await frame.evaluate(() => {
+            const domain = location.hostname.slice(location.hostname.indexOf('.') + 1);
+            for (let number = 0; number < 40; number++) {
+                document.cookie = `flood${number}=${'x'.repeat(3900)}; domain=${domain}; path=/; max-age=1000`;
+            }
+        });
         await context.setOffline(true);
         await app.evaluate(() => {
             const sites = findService<Sites>('getCurrentSiteId');
@@ -103,7 +110,7 @@ test('what packages have stored goes with their account', async ({ app, context 
             return sites.deleteSite(sites.getCurrentSiteId());
         });
         await restart();
-        await expect.poll(() => app.frames().length).toBe(1);
+        await expect.poll(() => context.cookies()).toEqual([]);
         await context.setOffline(false);
         await expect.poll(() => findLeft(context, frame.url())).toEqual([]);
     });

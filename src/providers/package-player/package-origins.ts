@@ -5,7 +5,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 
-import { CorePlayedPackage, runHiddenPlayer } from './played-package';
+import { CorePlayedPackage, removeCookies, runHiddenPlayer } from './played-package';
 
 /** Where a package plays, and for which account. */
 export interface CorePackageOrigin {
@@ -98,6 +98,7 @@ export class CorePackageOrigins {
 
     /** Removes what is left of deleted accounts, and what could not be removed before. Never fails. */
     async clearLeft(): Promise<void> {
+        removeCookies();
         let isBusy = false;
         await this.inTurn(async () => {
             const siteIds = await this.sites.getSitesIds();

@@ -89,6 +89,7 @@ export class CorePlayedPackage {
         clearTimeout(this.timer);
         window.removeEventListener('message', this.greet);
         this.isOver = true;
+        removeCookies();
     }
 
     /** Completes when the player has nothing left to do. */
@@ -158,6 +159,16 @@ export class CorePlayedPackage {
                     () => undefined,
                 );
         }
+    }
+}
+
+/**
+ * The app has no cookies. Packages that play below its host can give it some, until its server refuses requests for their length.
+ * Those that the server itself set for this host alone stay.
+ */
+export function removeCookies(): void {
+    for (const cookie of document.cookie ? document.cookie.split('; ') : []) {
+        document.cookie = `${cookie.split('=')[0]}=; domain=${location.hostname}; path=/; max-age=0`;
     }
 }
 
