@@ -98,3 +98,27 @@ async function findCurrent(tabs: Page[]): Promise<number[]> {
 
     return shown.flatMap((count, index) => (count ? [] : [index]));
 }
+
+test('a tab that is still starting hands over the data that its page has taken already', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    const slow = await context.newPage();
+    await slow.addInitScript(() => {
+        let early: Window['quenlarkDatabases'];
+        const started = new Promise((resolve) => Object.assign(window, { startApp: resolve }));
+        Object.defineProperty(window, 'quenlarkDatabases', {
+            get: () => early,
+            set: ({ worker, data }: NonNullable<typeof early>) =>
+                (early = { worker, data: data.then((letGo) => started.then(() => letGo)) }),
+        });
+    });
+    await app.close();
+    await slow.goto('/');
+    const other = await context.newPage();
+    await other.goto('/');
+
+    await useHere(other).click();
+    await slow.evaluate(() => (window as unknown as { startApp(): void }).startApp());
+
+    await expect(other.locator('.core-course-open').first()).toBeVisible();
+    await expect(useHere(slow)).toBeVisible();
+});

@@ -2,18 +2,35 @@
 import { globSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** Runs in the page. Whoever has accounts waits for their databases, and for what their screens are made of. */
-function startForAccounts(worker: string, screens: string): void {
+/**
+ * Runs in the page. Whoever has accounts waits for their databases, and for what their screens are made of. The data are taken only if
+ * no other tab has them or waits for them; `CoreStoreAccess` does the rest.
+ */
+function startForAccounts(workerFile: string, screens: string): void {
     try {
-        if (localStorage.getItem('CoreHasAccounts') === null) {
+        const siteId = localStorage.getItem('CoreHasAccounts');
+        if (siteId === null) {
             return;
         }
-        const databases = new Worker(worker, {
+        const worker = new Worker(workerFile, {
             type: 'module',
             name: new URL('assets/sqlite/sqlite3.wasm', document.baseURI).href,
         });
-        Object.assign(window, { quenlarkDatabases: databases });
-        databases.onerror = () => Object.assign(window, { quenlarkDatabases: undefined });
+        const data = new Promise<(() => void) | undefined>((resolve) => {
+            const take = (lock: Lock | null): Promise<void> | undefined => {
+                if (!lock) {
+                    return void resolve(undefined);
+                }
+                worker.postMessage([0, 'warm', 'BrelvoMobile']);
+                worker.postMessage([0, 'warm', `Site-${siteId}`]);
+
+                return new Promise((letGo) => resolve(letGo));
+            };
+            navigator.locks.request('quenlark-store', { ifAvailable: true }, take).catch(() => resolve(undefined));
+        });
+        const early: Window['quenlarkDatabases'] = { worker, data };
+        worker.onerror = () => (early.worker = undefined);
+        window.quenlarkDatabases = early;
         document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href: screens }));
     } catch {
         // Then the app does it.

@@ -14,7 +14,10 @@ import { CoreStoredSite } from './records';
 
 export const SITES_TABLE = 'sites_2';
 export const CURRENT_SITE_TABLE = 'current_site';
-/** Stands outside the database while there may be accounts in it. */
+/**
+ * Stands outside the database while there may be accounts in it. It holds the id of the last one on screen: the page begins to open
+ * its database before the app is there.
+ */
 const ACCOUNTS_MARK = 'CoreHasAccounts';
 /** Accounts that are gone, but whose database and files may still have to go. */
 const DELETED_SITES_TABLE = 'deleted_sites';
@@ -134,12 +137,12 @@ export class CoreSiteAccounts {
     }
 
     /** Lets the next start know at once whether there are accounts. */
-    markAny(hasAny: boolean): void {
+    markAny(hasAny: boolean, siteId?: string): void {
         try {
-            if (hasAny) {
-                this.localStorage.set(ACCOUNTS_MARK, '1');
-            } else {
+            if (!hasAny) {
                 this.localStorage.remove(ACCOUNTS_MARK);
+            } else if (siteId || !this.localStorage.get(ACCOUNTS_MARK)) {
+                this.localStorage.set(ACCOUNTS_MARK, siteId ?? '1');
             }
         } catch {
             // The next start is slower, or shows for a moment what is meant for new users.
@@ -194,6 +197,7 @@ export class CoreSiteAccounts {
     }
 
     async setCurrentId(siteId: string): Promise<void> {
+        this.markAny(true, siteId);
         await this.dbReady;
         await this.appDB.insertRecord(CURRENT_SITE_TABLE, { id: 1, siteId });
     }

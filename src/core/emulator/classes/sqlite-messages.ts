@@ -4,7 +4,7 @@ import type { RunResult, StatementRun } from './sqlite-engine';
 
 /** What the page asks of the worker that holds the databases. Lists in place of records: a batch may hold thousands. */
 export type SQLiteRequest =
-    | [id: number, command: 'open' | 'delete', database: string]
+    | [id: number, command: 'warm' | 'open' | 'delete', database: string]
     | [id: number, command: 'run', database: string, runs: StatementRun[]]
     | [id: number, command: 'start' | 'pause' | 'resume' | 'list'];
 
@@ -16,6 +16,7 @@ export interface SQLiteFailure {
 
 /** What each command gives. */
 export interface SQLiteResults {
+    warm: undefined;
     open: undefined;
     delete: undefined;
     run: RunResult[];

@@ -1,12 +1,22 @@
-/** By this name the page itself keeps the worker that it started before any script of the app was there: see `tools/page.ts`. */
-const EARLY_WORKER = 'quenlarkDatabases';
+/** What the page has begun before any script of the app was there, if there are accounts: see `tools/page.ts`. */
+interface EarlyDatabases {
+    worker?: Worker;
+    /** Gives the way to let go of the stored data, if nobody had them and they belong to this tab now. */
+    data: Promise<(() => void) | undefined>;
+}
+
+declare global {
+    interface Window {
+        quenlarkDatabases?: EarlyDatabases;
+    }
+}
 
 let worker: Worker | undefined;
 
 /** The worker that holds the databases. It opens the engine while the app itself is still starting. */
 export function getSqliteWorker(): Worker {
     return (worker ??=
-        (globalThis as { [EARLY_WORKER]?: Worker })[EARLY_WORKER] ??
+        window.quenlarkDatabases?.worker ??
         new Worker(new URL('./sqlite.worker', import.meta.url), {
             type: 'module',
             // Its own address may lie elsewhere, so it is told where the engine is.

@@ -13,6 +13,7 @@ let lastFileError: Error | undefined;
 const engine = loadEngine();
 let sqlite: Sqlite3Static;
 let store: SQLiteStore;
+let starting: Promise<void> | undefined;
 const connections = new Map<string, SQLiteConnection>();
 const rescued = new Set<string>();
 
@@ -29,6 +30,20 @@ function loadEngine(): Promise<Sqlite3Static> {
     return (initialise as (options: { locateFile: () => string }) => Promise<Sqlite3Static>)(options);
 }
 
+/** Opens the files, once. */
+async function start(): Promise<void> {
+    starting ??= (async () => {
+        sqlite = await engine;
+        store = await openStore(sqlite);
+    })();
+    try {
+        await starting;
+    } catch (error) {
+        starting = undefined;
+        throw error;
+    }
+}
+
 async function open(database: string): Promise<SQLiteConnection> {
     const known = connections.get(database);
     if (known) {
@@ -40,6 +55,14 @@ async function open(database: string): Promise<SQLiteConnection> {
     return connection;
 }
 
+/** Asked before anybody listens, so what is wrong with a database is left to be found, and told, when the app opens it. */
+async function warm(database: string): Promise<void> {
+    await start();
+    if (store.getNames().includes(database)) {
+        await open(database);
+    }
+}
+
 function close(database: string): void {
     connections.get(database)?.close();
     connections.delete(database);
@@ -47,9 +70,11 @@ function close(database: string): void {
 
 async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLiteResults]> {
     switch (request[1]) {
+        case 'warm':
+            await warm(request[2]).catch(() => undefined);
+            break;
         case 'start':
-            sqlite = await engine;
-            store = await openStore(sqlite);
+            await start();
 
             return store.isKept;
         case 'open':

@@ -72,10 +72,25 @@ export class CoreStoreAccess {
             return;
         }
 
+        const early = window.quenlarkDatabases?.data;
+        if (early) {
+            void early.then((letGo) => this.begin(letGo));
+        } else {
+            this.begin();
+        }
+    }
+
+    /** @param letGo Given if the page itself has taken the data already. */
+    private begin(letGo?: () => void): void {
         this.channel = new BroadcastChannel(NAME);
         this.channel.onmessage = ({ data }: MessageEvent<Message>) => this.receive(data);
         this.watchAccounts();
-        this.requestData();
+        if (letGo) {
+            this.letGo = letGo;
+            this.taking = this.take();
+        } else {
+            this.requestData();
+        }
         this.send({ type: 'ask' });
         setTimeout(() => void this.lookForOtherTab(), CLOSING_TIME);
     }
@@ -94,6 +109,10 @@ export class CoreStoreAccess {
                 }
                 break;
             case 'present':
+                if (this.currentState() === 'taking') {
+                    // It was still starting when it was asked.
+                    this.send({ type: 'claim' });
+                }
                 this.noteOtherTab();
                 break;
             case 'claim':
