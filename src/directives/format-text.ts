@@ -10,6 +10,7 @@ import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { convertToElement } from '@providers/utils/dom-html';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
@@ -197,7 +198,7 @@ export class CoreFormatTextDirective implements OnDestroy {
             }
         }
 
-        const div = document.implementation.createHTMLDocument('').createElement('div');
+        const div = convertToElement('');
         if (this.isSet(this.clean())) {
             this.fillWithPlainText(div, html);
         } else {

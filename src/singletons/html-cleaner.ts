@@ -75,6 +75,14 @@ export class CoreHtmlCleaner {
 
     /** The same as nodes, which saves parsing the text once more. Nothing in them loads before they are put into the page. */
     static cleanToFragment(html: string, { rich = true }: CoreHtmlCleanerOptions = {}): DocumentFragment {
+        if (/^[^<&\r\0]+$/.test(html)) {
+            // Names and short answers, of which a screen may hold hundreds.
+            const fragment = document.createDocumentFragment();
+            fragment.append(html);
+
+            return fragment;
+        }
+
         return this.getPurifier().sanitize(limitCost(html), {
             ...(rich ? richText : plainText),
             RETURN_DOM_FRAGMENT: true,

@@ -11,14 +11,13 @@ export class CoreQuestionTurns {
     private readonly waiting: (() => void)[] = [];
     private begun = 0;
 
-    /** Completes when the next question may begin. */
-    async next(): Promise<void> {
+    /** Completes when the next question may begin. Gives nothing if that is now. */
+    next(): Promise<void> | undefined {
         if (++this.begun === 1) {
             void this.callOthers();
         }
-        if (this.begun > AT_ONCE) {
-            await new Promise<void>((begin) => this.waiting.push(begin));
-        }
+
+        return this.begun > AT_ONCE ? new Promise((begin) => this.waiting.push(begin)) : undefined;
     }
 
     private async callOthers(): Promise<void> {

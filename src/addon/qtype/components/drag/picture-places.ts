@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreQuestionBaseComponent } from '@core/question/classes/question-component';
 import { CoreQuestionTextComponent } from '@core/question/components/text';
@@ -28,6 +29,11 @@ import { AddonQtypePieceComponent } from './piece';
                         [style.--left]="(100 * place.x) / (size()?.width ?? 1) + '%'"
                         [style.--top]="(100 * place.y) / (size()?.height ?? 1) + '%'"
                         [title]="place.label"
+                        [attr.aria-label]="
+                            board()!.itemAt($index) || place.label
+                                ? null
+                                : ('core.question.placeno' | translate: { $a: $index + 1 })
+                        "
                         (click)="board()!.tapPlace($index)"
                     ></button>
                 }
@@ -37,7 +43,13 @@ import { AddonQtypePieceComponent } from './piece';
     `,
     styleUrl: './picture-places.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonQtypeHomesComponent, AddonQtypePictureComponent, AddonQtypePieceComponent, CoreQuestionTextComponent],
+    imports: [
+        AddonQtypeHomesComponent,
+        AddonQtypePictureComponent,
+        AddonQtypePieceComponent,
+        CoreQuestionTextComponent,
+        TranslatePipe,
+    ],
     host: { '[style.--picture-width]': 'size()?.width' },
 })
 export class AddonQtypeDdImageOrTextComponent extends CoreQuestionBaseComponent<AddonQtypeDragPictureLayout> {

@@ -57,6 +57,8 @@ export class CoreQuestionComponent implements OnInit {
     readonly onAbort = output<void>();
 
     protected readonly loaded = signal(false);
+    /** Whether others come first. */
+    protected readonly isLater = signal(false);
     protected readonly componentClass = signal<Type<unknown> | undefined>(undefined);
     protected readonly behaviourComponents = signal<Type<unknown>[]>([]);
     protected readonly seqCheck = signal<CoreQuestionNamedValue | undefined>(undefined);
@@ -91,7 +93,9 @@ export class CoreQuestionComponent implements OnInit {
 
     async ngOnInit(): Promise<void> {
         const question = this.question();
-        await this.turns.next();
+        const turn = this.turns.next();
+        this.isLater.set(!!turn);
+        await turn;
         if (this.destroyRef.destroyed) {
             return;
         }
