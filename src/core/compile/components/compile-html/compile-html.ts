@@ -116,6 +116,10 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
         return call.promise;
     }
 
+    hasComponentFunction(name: string): boolean {
+        return typeof this.componentInstance?.[name] === 'function';
+    }
+
     private async compileTemplate(text: string): Promise<void> {
         const compilation = ++this.compilation;
         this.creatingComponent = true;

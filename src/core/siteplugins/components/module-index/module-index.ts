@@ -88,16 +88,12 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
         done?.();
     }
 
-    callComponentFunction(name: string, params?: unknown[]): unknown {
-        return this.content()?.callComponentFunction(name, params);
-    }
-
     ionViewDidEnter(): void {
-        this.callComponentFunction('ionViewDidEnter');
+        this.content()?.callComponentFunction('ionViewDidEnter');
     }
 
     ionViewDidLeave(): void {
-        this.callComponentFunction('ionViewDidLeave');
+        this.content()?.callComponentFunction('ionViewDidLeave');
     }
 
     protected contentLoaded(refresh: boolean): void {

@@ -69,12 +69,15 @@ describe('CoreSitePluginsPluginContentComponent', () => {
 
     afterEach(() => vi.restoreAllMocks());
 
-    it('lets the user go while it loads, and keeps what it showed when a refresh fails', async () => {
+    it('lets the script take part once it is there, and keeps what it showed when a refresh fails', async () => {
         const first = Promise.withResolvers<CoreSitePluginsContent>();
         start(first.promise);
-        expect(content.callComponentFunction('ionViewCanLeave')).toBeUndefined();
-        first.resolve(answer('<p>first</p>'));
+        const call = content.callComponentFunction('ionViewDidEnter');
+        expect(content.hasComponentFunction('ionViewCanLeave')).toBe(false);
+        first.resolve({ ...answer('<p>first</p>'), javascript: 'this.ionViewDidEnter = this.ionViewCanLeave = () => 7;' });
         await see('first');
+        expect(await call).toBe(7);
+        expect(content.hasComponentFunction('ionViewCanLeave')).toBe(true);
         expect(host.loads).toEqual([false]);
 
         vi.mocked(sitePlugins.getContent).mockRejectedValueOnce(new Error('No network'));

@@ -28,6 +28,7 @@ interface ContentRequest {
 @Component({
     selector: 'core-site-plugins-plugin-content',
     templateUrl: './plugin-content.html',
+    styles: ':host { display: block; }',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreCompileHtmlComponent, CoreLoadErrorComponent, CoreLoadingComponent],
 })
@@ -161,9 +162,13 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
         });
     }
 
-    /** Calls a function that the template's script has set. It waits for the script, but nobody is kept here who wants to leave. */
+    /** Calls a function that the template's script has set, once there is a script. */
     callComponentFunction(name: string, params: unknown[] = []): unknown {
-        return this.compiled()?.callComponentFunction(name, params, name !== 'ionViewCanLeave');
+        return this.compiled()?.callComponentFunction(name, params);
+    }
+
+    hasComponentFunction(name: string): boolean {
+        return !!this.compiled()?.hasComponentFunction(name);
     }
 
     /** @param accept Called when there is an answer, before it is shown. */

@@ -10,7 +10,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
-import type { CorePageHooks } from '@navigation/page-host';
 
 import { CoreSitePluginsScreen } from '../../classes/plugin-screen';
 import { CoreSitePluginsModuleIndexComponent } from '../../components/module-index/module-index';
@@ -39,13 +38,10 @@ export class CoreSitePluginsModuleIndexPage extends CoreSitePluginsScreen {
     readonly courseId = input.required<number>();
 
     protected readonly index = viewChild(CoreSitePluginsModuleIndexComponent);
+    protected override readonly content = computed(() => this.index()?.content());
     protected readonly canRefresh = computed(() => !!this.index()?.ptrEnabled() && this.index()!.loaded());
 
     protected async refreshData(refresher: { complete(): unknown }): Promise<void> {
         await this.index()?.doRefresh(refresher);
-    }
-
-    protected override callScript(name: keyof CorePageHooks): unknown {
-        return this.index()?.callComponentFunction(name);
     }
 }

@@ -9,7 +9,6 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import type { CorePageHooks } from '@navigation/page-host';
 import type { CoreSiteWSPreSets } from '@providers/site';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -48,7 +47,7 @@ export class CoreSitePluginsPluginPage extends CoreSitePluginsScreen {
     /** Whether the page can be pulled to refresh, unless it is false or 0. */
     readonly ptrEnabled = input<unknown>();
 
-    protected readonly content = viewChild(CoreSitePluginsPluginContentComponent);
+    protected override readonly content = viewChild(CoreSitePluginsPluginContentComponent);
     protected readonly canRefresh = computed(
         () => !this.utils.isFalseOrZero(this.ptrEnabled()) && !!this.content()?.dataLoaded(),
     );
@@ -58,9 +57,5 @@ export class CoreSitePluginsPluginPage extends CoreSitePluginsScreen {
     protected async refreshData(refresher: { complete(): unknown }): Promise<void> {
         await this.content()?.refreshContent(false);
         refresher.complete();
-    }
-
-    protected override callScript(name: keyof CorePageHooks): unknown {
-        return this.content()?.callComponentFunction(name);
     }
 }
