@@ -57,8 +57,10 @@ describe('the plug-ins of a site', () => {
         expect(styles).toContain(`${demo.url}/pix/shore.svg`);
 
         expect(reload).not.toHaveBeenCalled();
-        await TestBed.inject(CoreSitesProvider).logout();
+        await logIn(demo.url, 'teacher');
         expect(reload).toHaveBeenCalledOnce();
+        await TestBed.inject(CoreSitesProvider).logout();
+        expect(reload).toHaveBeenCalledTimes(2);
     });
 
     it('judge answers by their scripts, and ask anew where they take part when courses are joined', async () => {
