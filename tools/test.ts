@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { availableParallelism } from 'node:os';
 import { styleText } from 'node:util';
 
-import { requireChromium } from './chromium.ts';
+import { requireChromium, wholeBrowsers } from './chromium.ts';
 import { serveApp } from './serve.ts';
 
 interface Result {
@@ -62,6 +62,7 @@ function check(name: string, command: string, args: string[], env: Record<string
 
 try {
     requireChromium();
+    requireChromium(wholeBrowsers);
 } catch (error) {
     console.error((error as Error).message);
     process.exit(1);

@@ -65,10 +65,12 @@ describe('Files that other programs hand over', () => {
             helper.searchIOSNewSharedFiles(),
             helper.searchIOSNewSharedFiles(file.toURL()),
             helper.receive([textFile('what: 100%?.txt')]),
+            helper.receive([textFile('c.txt', 'one')]),
+            helper.receive([textFile('c.txt', 'other')]),
         ]);
         await helper.searchIOSNewSharedFiles();
 
-        expect(await getStored()).toEqual(['A.TXT', 'b.txt', 'what_ 100%_.txt']);
+        expect(await getStored()).toEqual(['A.TXT', 'b.txt', 'c(1).txt', 'c.txt', 'what_ 100%_.txt']);
         expect(await inbox()).toEqual([]);
         expect(new Set(messages())).toEqual(new Set([STORED]));
     });

@@ -29,20 +29,24 @@ export class CoreSharedFilesHelperProvider {
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderProvider);
 
+    /** Two of one name that come at the same moment must find each other in the inbox. */
+    private lastArrival = Promise.resolve();
     /** Files are dealt with one after another, so that none is taken in twice, and the user is asked one thing at a time. */
     private lastIntake = Promise.resolve();
     private isChoosing = false;
 
     /** Keeps files that do not lie in the inbox yet, and goes on with them. */
-    async receive(files: readonly DeviceIncomingFile[]): Promise<void> {
-        for (const file of files) {
-            try {
-                await this.sharedFiles.addToInbox(await file.getFile());
-            } catch (error) {
-                void this.dom.showErrorModalDefault(error, 'core.fileuploader.errorreadingfile', true);
+    receive(files: readonly DeviceIncomingFile[]): Promise<void> {
+        return (this.lastArrival = this.lastArrival.then(async () => {
+            for (const file of files) {
+                try {
+                    await this.sharedFiles.addToInbox(await file.getFile());
+                } catch (error) {
+                    void this.dom.showErrorModalDefault(error, 'core.fileuploader.errorreadingfile', true);
+                }
             }
-        }
-        void this.searchIOSNewSharedFiles();
+            void this.searchIOSNewSharedFiles();
+        }));
     }
 
     /**
@@ -75,7 +79,10 @@ export class CoreSharedFilesHelperProvider {
 
             return;
         }
-        this.removeSharedFile(entry, isInbox).catch(() => undefined);
+        if (isInbox) {
+            // The file itself has moved, and another one of its name may have come since.
+            await this.sharedFiles.unmarkAsTreated(this.sharedFiles.getFileId(entry)).catch(() => undefined);
+        }
         await this.dom.showAlertTranslated('core.success', 'core.sharedfiles.successstorefile');
     }
 

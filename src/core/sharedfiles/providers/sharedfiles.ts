@@ -53,7 +53,9 @@ export class CoreSharedFilesProvider {
     async addToInbox(file: File): Promise<void> {
         const folder = CoreSharedFilesProvider.INBOX_FOLDER;
         const waiting = (await this.getInboxFiles().catch(() => [])).find(({ name }) => name === file.name);
-        if (waiting && (await hasSameContent(file, await waiting.file()))) {
+        // One that is just being stored may be gone by now.
+        const content = await waiting?.file().catch(() => undefined);
+        if (waiting && content && (await hasSameContent(file, content))) {
             await this.unmarkAsTreated(this.getFileId(waiting));
 
             return;
