@@ -28,7 +28,7 @@ import { AddonCalendarEventsComponent } from '../events/events';
                     (eventClicked)="eventClicked.emit($event)"
                 />
             } @else if (screen.loadError()) {
-                <core-load-error [message]="screen.loadError()" (retry)="refresh()" />
+                <core-load-error [message]="screen.loadError()" (retry)="$event(refresh())" />
             } @else {
                 <core-empty-box icon="calendar-outline" [message]="'addon.calendar.noevents' | translate" />
             }

@@ -21,7 +21,7 @@ export interface AddonQtypePictureSize {
     selector: 'addon-qtype-picture',
     template: `
         @if (hasFailed()) {
-            <core-load-error inline [message]="'core.question.errorpicture' | translate" (retry)="load()" />
+            <core-load-error inline [message]="'core.question.errorpicture' | translate" (retry)="$event(load())" />
         } @else {
             @if (address(); as address) {
                 <img alt="" draggable="false" [src]="address" (load)="loaded($event)" (error)="hasFailed.set(true)" />

@@ -48,7 +48,7 @@ import { CoreTagProvider } from '../../providers/tag';
             </ion-refresher>
             <core-loading [hideUntil]="loaded()">
                 @if (screen.loadError()) {
-                    <core-load-error [message]="screen.loadError()" (retry)="refreshData()" />
+                    <core-load-error [message]="screen.loadError()" (retry)="$event(refreshData())" />
                 } @else {
                     @if (areaComponent(); as component) {
                         <ion-list class="core-page" lines="full">

@@ -44,7 +44,7 @@ interface ShownDevice extends AddonMessageOutputAirnotifierDevice {
             </ion-refresher>
             <core-loading [hideUntil]="devicesLoaded()">
                 @if (screen.loadError()) {
-                    <core-load-error [message]="screen.loadError()" (retry)="refreshDevices()" />
+                    <core-load-error [message]="screen.loadError()" (retry)="$event(refreshDevices())" />
                 } @else {
                     <ion-list class="core-page" lines="full">
                         @for (device of devices(); track device.id) {
