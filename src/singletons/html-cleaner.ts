@@ -62,15 +62,19 @@ const plainText: Config = {
     FORBID_ATTR: ['style', 'id', 'name'],
 };
 
+const richFragment: Config = { ...richText, RETURN_DOM_FRAGMENT: true };
+const plainFragment: Config = { ...plainText, RETURN_DOM_FRAGMENT: true };
+
 const framePositions = new Set(['', 'static', 'relative', 'absolute']);
 
 /** The one place that decides what HTML from a site, or from anyone else, may hold. See `src/directives/README.md`. */
 export class CoreHtmlCleaner {
-    private static purifier?: typeof DOMPurify;
+    /** One for each kind of text: what it may hold is worked out once, and not with every text. */
+    private static readonly purifiers = new Map<Config, typeof DOMPurify>();
 
     /** The HTML without anything that runs or leaves its place. */
     static clean(html: string, { rich = true }: CoreHtmlCleanerOptions = {}): string {
-        return this.getPurifier().sanitize(limitCost(html), rich ? richText : plainText);
+        return this.getPurifier(rich ? richText : plainText).sanitize(limitCost(html));
     }
 
     /** The same as nodes, which saves parsing the text once more. Nothing in them loads before they are put into the page. */
@@ -83,10 +87,9 @@ export class CoreHtmlCleaner {
             return fragment;
         }
 
-        return this.getPurifier().sanitize(limitCost(html), {
-            ...(rich ? richText : plainText),
-            RETURN_DOM_FRAGMENT: true,
-        }) as DocumentFragment;
+        const cleaned: unknown = this.getPurifier(rich ? richFragment : plainFragment).sanitize(limitCost(html));
+
+        return cleaned as DocumentFragment;
     }
 
     /** Cleaned HTML with the ids and frames that its author wrote: for texts that go back to the site after they were edited. */
@@ -135,11 +138,14 @@ export class CoreHtmlCleaner {
         return !!address && /^https?:$/.test(address.protocol) && address.origin !== location.origin;
     }
 
-    private static getPurifier(): typeof DOMPurify {
-        if (!this.purifier) {
-            this.purifier = DOMPurify(window);
-            this.purifier.addHook('beforeSanitizeAttributes', keepWindowToOpen);
-            this.purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
+    private static getPurifier(config: Config): typeof DOMPurify {
+        let purifier = this.purifiers.get(config);
+        if (!purifier) {
+            purifier = DOMPurify(window);
+            this.purifiers.set(config, purifier);
+            purifier.setConfig(config);
+            purifier.addHook('beforeSanitizeAttributes', keepWindowToOpen);
+            purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
                 if (attribute.attrName === 'style') {
                     attribute.attrValue = keepInPlace(element);
                 } else if (attribute.attrName === 'class') {
@@ -156,10 +162,10 @@ export class CoreHtmlCleaner {
                     attribute.attrValue = addIdPrefix(element, attribute.attrName, attribute.attrValue);
                 }
             });
-            this.purifier.addHook('afterSanitizeAttributes', confineEmbedded);
+            purifier.addHook('afterSanitizeAttributes', confineEmbedded);
         }
 
-        return this.purifier;
+        return purifier;
     }
 }
 
