@@ -5,11 +5,14 @@ import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
+import type { CoreScreen } from '@navigation/screen';
 import { useActivities } from '@testing/activities';
 
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
 import type { AddonModQuizIndexComponent } from './components/index/index';
+import { AddonModQuizAttemptOpener } from './pages/player/attempt-opener';
 import { AddonModQuizReviewSummary } from './pages/review/review-summary';
+import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
 import type { AddonModQuizQuizWSData, AddonModQuizReview } from './providers/records';
 import { AddonModQuizModule } from './quiz.module';
@@ -36,6 +39,23 @@ describe('The screens of quizzes', () => {
         const { element } = await tests.open<AddonModQuizIndexComponent>('Do you know the tides?');
         expect(element.querySelector('.addon-mod-quiz > ion-button')).toBeNull();
         expect(element.textContent).toContain('(telepathy)');
+    });
+
+    it('have all of an open attempt after the answer that proves it can be gone on with', async () => {
+        const { course, id } = await tests.getModule('Do you know the tides?');
+        const quiz = await TestBed.inject(AddonModQuizProvider).getQuiz(course!, id);
+        await tests.site.control.act('student', 'mod_quiz_start_attempt', { quizid: quiz.id });
+        const { access, page } = await TestBed.inject(AddonModQuizAttemptOpener).open(quiz, tests.siteId, {
+            isGone: false,
+        } as CoreScreen);
+        await access;
+        const asked = tests.site.control.requests().flatMap(({ functions }) => functions);
+
+        expect(page?.questions).not.toHaveLength(0);
+        expect(asked.filter((name) => /^mod_quiz_get_attempt_/.test(name)).sort()).toEqual([
+            'mod_quiz_get_attempt_access_information',
+            'mod_quiz_get_attempt_data',
+        ]);
     });
 
     it('sum up what a review is about', () => {
