@@ -89,6 +89,12 @@ export class CoreNavBarButtonsComponent implements OnDestroy {
         this.mergeContextMenus(group);
         const children = this.dom.moveChildren(this.host.firstElementChild!, group, this.host.hasAttribute('prepend'));
         this.movedChildren.set(children);
+        for (const node of children) {
+            // Drawn while they stood in the page, where buttons are filled. Templates of sites leave it to the toolkit.
+            if (node instanceof HTMLElement && node.matches('ion-button:not([fill])')) {
+                node.setAttribute('fill', 'clear');
+            }
+        }
     }
 
     /** The header of the innermost page around it that shows one. Pages may still be on their way into the document. */
