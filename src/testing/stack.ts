@@ -1,4 +1,6 @@
-import { NavChange, NavController, NavPage, NavView } from '@navigation/nav-controller';
+import { NgModule } from '@angular/core';
+
+import { NAV_PAGE, NavChange, NavController, NavPage, NavView } from '@navigation/nav-controller';
 import type { CorePageHooks } from '@navigation/page-host';
 
 /** A stack of pages without a screen, to see where a service leads. */
@@ -37,3 +39,12 @@ export class TestStack implements NavView {
         return true;
     }
 }
+
+/** Gives a page something to stand on. */
+@NgModule({
+    providers: [
+        { provide: NavController, useFactory: () => new TestStack().controller },
+        { provide: NAV_PAGE, useValue: { name: 'Test' } },
+    ],
+})
+export class TestStackModule {}

@@ -5,7 +5,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
-import { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import type { CoreOutboxDraft, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 
 import { AddonCalendarProvider, AddonCalendarReadOptions } from './calendar';
 import { AddonCalendarHelperProvider } from './calendar-helper';
@@ -74,10 +74,15 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
      *
      * @param eventId Nothing for a new event.
      */
-    async submitEvent(eventId: number | undefined, data: AddonCalendarEventFormData, siteId: string): Promise<boolean> {
+    async submitEvent(
+        eventId: number | undefined,
+        data: AddonCalendarEventFormData,
+        siteId: string,
+        draft?: CoreOutboxDraft,
+    ): Promise<boolean> {
         const row = await this.offline.createEvent(eventId, data, siteId);
         try {
-            return (await this.events.submit(row, siteId)).sent;
+            return (await this.events.submit(row, siteId, undefined, draft)).sent;
         } finally {
             await this.announceChange(row.id, siteId);
         }

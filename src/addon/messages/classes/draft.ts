@@ -1,6 +1,9 @@
 import { DestroyRef, effect, inject, signal } from '@angular/core';
 
+import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 /** How long the user rests before what they have written is stored, in milliseconds. */
@@ -18,12 +21,18 @@ type DraftAddress = readonly [contextLevel: string, contextInstanceId: number, e
 export class AddonMessagesDraft {
     readonly text = signal<string | undefined>('');
 
+    private readonly destroyRef = inject(DestroyRef);
+    private readonly drafts = inject(CoreEditorDrafts);
     private readonly store = inject(CoreEditorOfflineProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly pageInstance = `messages_${Date.now()}`;
     private isRestoring = false;
     /** Known once what was stored there is on screen: nothing may take its place before. */
     private address?: DraftAddress;
+    private saving: Promise<unknown> = Promise.resolve();
+    /** Messages that may not be stored elsewhere yet. */
+    private leaving = 0;
 
     constructor(private readonly siteId: string) {
         effect((onCleanup) => {
@@ -32,9 +41,9 @@ export class AddonMessagesDraft {
             onCleanup(() => clearTimeout(timer));
         });
         document.addEventListener('visibilitychange', this.save);
-        inject(DestroyRef).onDestroy(() => {
+        this.destroyRef.onDestroy(() => {
             document.removeEventListener('visibilitychange', this.save);
-            this.save();
+            void this.save();
         });
     }
 
@@ -55,11 +64,44 @@ export class AddonMessagesDraft {
         this.isRestoring = false;
     }
 
-    readonly save = (): void => {
-        if (this.address) {
-            void this.utils.ignoreErrors(
+    /** Has a message sent that stood here. If it is refused it comes back, before what was written since. */
+    async send<T>(html: string, send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
+        let isBack = false;
+        const restore = async () => {
+            if (this.destroyRef.destroyed) {
+                // What is refused now is kept beside the conversation.
+                return;
+            }
+            if (!isBack) {
+                isBack = true;
+                const text = this.textUtils.decodeHTML(html.replaceAll('<br>', '\n'));
+                this.text.update((newer) => [text, newer].filter(Boolean).join('\n'));
+            }
+            await this.save();
+        };
+        this.leaving++;
+        let answer: T;
+        try {
+            await this.saving;
+            const removal = this.address ? [this.store.getRemoval(...this.address)] : [];
+            answer = await this.drafts.send([{ removal, restore }], send);
+        } finally {
+            this.leaving--;
+        }
+        // It may have been sent without being stored.
+        void this.save();
+
+        return answer;
+    }
+
+    readonly save = async (): Promise<void> => {
+        // An empty text must not take the place of a message before that is stored.
+        if (this.address && (this.text() || !this.leaving)) {
+            const saving = this.utils.ignoreErrors(
                 this.store.saveDraft(...this.address, this.pageInstance, this.text(), undefined, this.siteId),
             );
+            this.saving = Promise.all([this.saving, saving]);
+            await saving;
         }
     };
 }

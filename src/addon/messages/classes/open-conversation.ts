@@ -5,12 +5,14 @@ import { CoreScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonMessagesProvider } from '../providers/messages';
 import { AddonMessagesOfflineProvider } from '../providers/messages-offline';
 import { AddonMessagesSyncProvider } from '../providers/messages-sync';
 import type { AddonMessagesConversation, AddonMessagesDiscussionMessage, AddonMessagesMember } from '../providers/records';
+import type { AddonMessagesDraft } from './draft';
 import { getFooter, hasAsked } from './footer';
 import { findListedConversation, getNewestMessages } from './listed-conversation';
 import { AddonMessagesReadMarks } from './read-marks';
@@ -169,12 +171,12 @@ export class AddonMessagesOpenConversation {
     }
 
     /** Shows a message, and sends it or keeps it. Fails if the site refuses it. */
-    async send(text: string): Promise<void> {
+    async send(text: string, draft: AddonMessagesDraft): Promise<void> {
         const shown = this.timeline.startSending(text, this.currentUserId);
         let newConversationId: number | undefined;
         this.sendingCount++;
         try {
-            newConversationId = await this.deliver(shown);
+            newConversationId = await draft.send(text, (storedDraft) => this.deliver(shown, storedDraft));
         } catch (error) {
             this.timeline.endSending(shown);
             throw error;
@@ -207,14 +209,14 @@ export class AddonMessagesOpenConversation {
     }
 
     /** Gives the conversation that began with the message, if one did. */
-    private async deliver(shown: AddonMessagesShownMessage): Promise<number | undefined> {
+    private async deliver(shown: AddonMessagesShownMessage, draft: CoreOutboxDraft): Promise<number | undefined> {
         const { text } = shown;
         const id = this.getId();
         const conversation = this.conversation() ?? (id ? { id } : undefined);
         const isWaiting = () => !this.screen.isGone;
         const result = conversation
-            ? await this.messages.sendMessageToConversation(conversation, text, this.siteId, isWaiting)
-            : await this.messages.sendMessage(this.userId()!, text, this.siteId, isWaiting);
+            ? await this.messages.sendMessageToConversation(conversation, text, this.siteId, isWaiting, draft)
+            : await this.messages.sendMessage(this.userId()!, text, this.siteId, isWaiting, draft);
         if (!result.sent) {
             const row = result.message;
             this.timeline.endSending(shown, this.toWaiting({ ...row, text }));

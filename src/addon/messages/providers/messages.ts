@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import type { CoreSiteReadPreSets } from '@providers/site';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -38,9 +39,10 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         message: string,
         siteId = this.sites.getCurrentSiteId(),
         isWaiting?: () => boolean,
+        draft?: CoreOutboxDraft,
     ): Promise<AddonMessagesSendResult<AddonMessagesSendToUserAnswer, AddonMessagesOfflineMessageEntry>> {
         const row = await this.offline.createMessage(toUserId, message, siteId);
-        const result = await AddonMessagesSync.instance.toUsers.submit(row, siteId, isWaiting);
+        const result = await AddonMessagesSync.instance.toUsers.submit(row, siteId, isWaiting, draft);
 
         return result.sent ? { sent: true, message: result.answer } : { sent: false, message: row };
     }
@@ -51,6 +53,7 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         message: string,
         siteId = this.sites.getCurrentSiteId(),
         isWaiting?: () => boolean,
+        draft?: CoreOutboxDraft,
     ): Promise<
         | AddonMessagesSendResult<AddonMessagesSiteMessage, AddonMessagesOfflineConversationMessageEntry>
         | AddonMessagesSendResult<AddonMessagesSendToUserAnswer, AddonMessagesOfflineMessageEntry>
@@ -59,10 +62,10 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         const isIndividual = type === AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_INDIVIDUAL;
         if (isIndividual && userid && (await this.offline.hasMessages(userid, siteId))) {
             // These were written before the two had a conversation, and must arrive first.
-            return this.sendMessage(userid, message, siteId, isWaiting);
+            return this.sendMessage(userid, message, siteId, isWaiting, draft);
         }
         const row = await this.offline.createConversationMessage(conversation, message, siteId);
-        const result = await AddonMessagesSync.instance.toConversations.submit(row, siteId, isWaiting);
+        const result = await AddonMessagesSync.instance.toConversations.submit(row, siteId, isWaiting, draft);
 
         return result.sent ? { sent: true, message: result.answer } : { sent: false, message: row };
     }

@@ -5,6 +5,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreEditorDrafts } from '../providers/drafts';
 import { CoreEditorExtraParams, CoreEditorOfflineProvider } from '../providers/editor-offline';
 
 /** How often the user is told that their text is safe, in milliseconds. */
@@ -39,6 +40,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     /** Whether the stored draft is being looked up. What is written meanwhile would be replaced by it. */
     readonly isRestoring = signal(false);
 
+    private readonly drafts = inject(CoreEditorDrafts);
     private readonly events = inject(CoreEventsProvider);
     private readonly store = inject(CoreEditorOfflineProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -58,6 +60,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     /** Counts look-ups: another text of the site asks anew. */
     private lastRestore = 0;
     private formObserver?: CoreEventObserver;
+    private withdraw?: () => void;
     private newsTimer?: ReturnType<typeof setInterval>;
     private restTimer?: ReturnType<typeof setTimeout>;
     private messageTimer?: ReturnType<typeof setTimeout>;
@@ -67,12 +70,13 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         this.owner = owner;
         this.originalContent = this.lastDraft = owner.getText();
         void this.restoreDraft();
+        this.withdraw = this.drafts.add(this);
         this.newsTimer = setInterval(() => void this.tellNews(), DRAFT_AUTOSAVE_FREQUENCY);
         document.addEventListener('visibilitychange', this.save);
         this.formObserver = this.events.on(
             CoreEventsProvider.FORM_ACTION,
             ({ form }) => {
-                if (form && form === owner.element.closest('form')) {
+                if (this.isIn(form)) {
                     void this.deleteDraft();
                 }
             },
@@ -82,12 +86,17 @@ export class CoreEditorDraftKeeper implements OnDestroy {
 
     ngOnDestroy(): void {
         this.formObserver?.off();
+        this.withdraw?.();
         document.removeEventListener('visibilitychange', this.save);
         clearInterval(this.newsTimer);
         clearTimeout(this.restTimer);
         clearTimeout(this.messageTimer);
         void this.save();
         this.lastRestore++;
+    }
+
+    isIn(form: HTMLFormElement | undefined): boolean {
+        return !!form && form === this.owner?.element.closest('form');
     }
 
     /** The user has changed the text. */
@@ -98,11 +107,8 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     }
 
     /** Leaves the text to who sends it. Nothing is kept here meanwhile, unless it comes back. */
-    async handOver(): Promise<CoreOutboxDraft | undefined> {
-        if (!this.identity) {
-            return undefined;
-        }
-        const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity;
+    async handOver(): Promise<CoreOutboxDraft> {
+        const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity!;
         clearTimeout(this.restTimer);
         this.isFinished = true;
         await this.saving;

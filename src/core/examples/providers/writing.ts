@@ -7,6 +7,7 @@ import {
 } from '@core/fileuploader/providers/fileuploader';
 import { CoreFile } from '@providers/file';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
 import type { CoreWSExternalFile } from '@providers/ws';
 
@@ -84,10 +85,10 @@ export class CoreExamplesWritingProvider extends CoreSyncBaseProvider {
     }
 
     /** Completes with whether the site has it. Fails when the site refuses it. */
-    async savePage(text: string, attachments: CoreAttachment[], siteId: string): Promise<boolean> {
+    async savePage(text: string, attachments: CoreAttachment[], siteId: string, draft: CoreOutboxDraft): Promise<boolean> {
         const files = await this.uploader.storeFilesToUpload(this.getFolder(siteId), attachments);
         const row = { id: CoreExamplesWritingProvider.PAGE_ID, text, files };
-        const { sent } = await this.outbox.submit(row, siteId);
+        const { sent } = await this.outbox.submit(row, siteId, undefined, draft);
         this.uploader.clearTmpFiles(attachments);
 
         return sent;

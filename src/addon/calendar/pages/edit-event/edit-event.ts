@@ -31,6 +31,7 @@ import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesCategory, CoreCoursesCourseBase } from '@core/courses/providers/records';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -83,6 +84,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     private readonly calendar = inject(AddonCalendarProvider);
     private readonly courseProvider = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly drafts = inject(CoreEditorDrafts);
     private readonly groupProvider = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonCalendarHelperProvider);
     private readonly nav = inject(NavController);
@@ -192,7 +194,9 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         }
         const loading = this.domUtils.showModalLoading('core.sending', true);
         try {
-            const isSent = await this.sync.submitEvent(this.eventId(), this.form.getData(), this.siteId);
+            const isSent = await this.drafts.sendForm(this.formElement(), (draft) =>
+                this.sync.submitEvent(this.eventId(), this.form.getData(), this.siteId, draft),
+            );
             this.domUtils.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
             if (!isSent) {
                 this.domUtils.showToast('core.datastoredoffline', true, 3000, '', false);

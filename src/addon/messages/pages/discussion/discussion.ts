@@ -37,7 +37,6 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonMessagesDraft } from '../../classes/draft';
@@ -116,7 +115,6 @@ export class AddonMessagesDiscussionPage implements OnInit {
     private readonly getOpeningNav = injectOpeningNav();
     private readonly page = inject(NAV_PAGE);
     private readonly splitView = inject(CoreSplitViewRef, { optional: true });
-    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -167,7 +165,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
 
     ionViewWillLeave(): void {
         // The same conversation may open again above this one.
-        this.draft.save();
+        void this.draft.save();
     }
 
     ionViewDidLeave(): void {
@@ -202,14 +200,10 @@ export class AddonMessagesDiscussionPage implements OnInit {
     protected async sendMessage(html: string): Promise<void> {
         this.isDeleting.set(false);
         this.talk.readMarks.unreadFrom.set(undefined);
-        this.draft.save();
         this.list()?.scrollToEnd();
         try {
-            await this.talk.send(html);
+            await this.talk.send(html, this.draft);
         } catch (error) {
-            // What was refused can be changed, beside what was written since.
-            const text = this.textUtils.decodeHTML(html.replaceAll('<br>', '\n'));
-            this.draft.text.update((draft) => [text, draft].filter(Boolean).join('\n'));
             this.app.closeKeyboard();
             this.screen.showError(error, 'addon.messages.messagenotsent');
         }

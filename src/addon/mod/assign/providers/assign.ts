@@ -4,6 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreInterceptor } from '@classes/interceptor';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalWarning } from '@providers/ws/records';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -79,13 +80,14 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         hasDrafts: boolean,
         userId?: number,
         siteId = this.sites.getCurrentSiteId(),
+        draft?: CoreOutboxDraft,
     ): Promise<boolean> {
         if (!allowOffline && !this.app.isOnline()) {
             throw CoreWSError.notReached(this.translate.instant('core.networkerrormsg'));
         }
         const row = await this.offline.createSubmission(assignId, courseId, pluginData, timemodified, !hasDrafts, userId, siteId);
 
-        return this.handIn(row, siteId);
+        return this.handIn(row, siteId, draft);
     }
 
     /** Fails when the site does not take it. */
@@ -190,10 +192,10 @@ export class AddonModAssignProvider extends AddonModAssignReading {
     }
 
     /** What the site refuses is sent once more, unless an editor has it still: then it stays readable in the assignment. */
-    private async handIn(row: AddonModAssignOfflineSubmissionEntry, siteId: string): Promise<boolean> {
+    private async handIn(row: AddonModAssignOfflineSubmissionEntry, siteId: string, draft?: CoreOutboxDraft): Promise<boolean> {
         const sync = AddonModAssignSync.instance;
         try {
-            return (await sync.submissions.submit(row, siteId)).sent;
+            return (await sync.submissions.submit(row, siteId, undefined, draft)).sent;
         } catch (error) {
             const hasContent = Object.keys(row.plugindata).length > 0;
             if (hasContent && sync.isRefusal(error) && !(await this.sites.getSite(siteId)).isOfflineDisabled()) {

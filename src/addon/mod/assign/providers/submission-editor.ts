@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 
 import type { AddonModAssignInputData } from '../classes/submission-handler';
 import { AddonModAssignProvider } from './assign';
@@ -47,6 +48,7 @@ export class AddonModAssignSubmissionEditor {
         inputData: AddonModAssignInputData,
         userId: number,
         siteId: string,
+        draft?: CoreOutboxDraft,
     ): Promise<boolean | undefined> {
         const prepare = (offline: boolean) =>
             this.helper.prepareSubmissionPluginData(assign, submission, inputData, offline, userId, siteId);
@@ -73,6 +75,7 @@ export class AddonModAssignSubmissionEditor {
                   !!assign.submissiondrafts,
                   userId,
                   siteId,
+                  draft,
               )
             : undefined;
     }

@@ -16,7 +16,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 
 import { CoreSitesProvider } from '@providers/sites';
-import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -158,11 +157,6 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         hidden.nativeElement.hidden = true;
         shown.nativeElement.hidden = false;
         shown.nativeElement.focus();
-    }
-
-    /** Leaves the draft to who sends the text, if one is kept. */
-    handOverDraft(): Promise<CoreOutboxDraft | undefined> {
-        return this.drafts.handOver();
     }
 
     /** Lets the user write. */

@@ -13,6 +13,7 @@ import { CoreComponentsModule } from '@components/components.module';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreDirectivesModule } from '@directives/directives.module';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreEventsProvider } from '@providers/events';
@@ -46,6 +47,7 @@ import { CoreExamplesPage, CoreExamplesWritingProvider } from '../../providers/w
 })
 export class CoreExamplesWritingPage implements OnInit {
     private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly drafts = inject(CoreEditorDrafts);
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly writing = inject(CoreExamplesWritingProvider);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
@@ -84,7 +86,9 @@ export class CoreExamplesWritingPage implements OnInit {
     protected async save(): Promise<void> {
         const loading = this.dom.showModalLoading('core.sending', true);
         try {
-            const isSent = await this.writing.savePage(this.form.value.text ?? '', this.page()!.files, this.siteId);
+            const isSent = await this.drafts.sendForm(this.formElement(), (draft) =>
+                this.writing.savePage(this.form.value.text ?? '', this.page()!.files, this.siteId, draft),
+            );
             this.dom.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
             this.endEditing();
             await this.load();

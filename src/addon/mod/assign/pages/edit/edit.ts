@@ -20,6 +20,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
+import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
@@ -86,6 +87,7 @@ export class AddonModAssignEditPage implements OnInit {
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly drafts = inject(CoreEditorDrafts);
     private readonly editor = inject(AddonModAssignSubmissionEditor);
     private readonly events = inject(CoreEventsProvider);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('editSubmissionForm');
@@ -188,7 +190,9 @@ export class AddonModAssignEditPage implements OnInit {
                 confirm: () => this.confirmSave(assign, submission, inputData),
                 send: async () => {
                     this.wasRefused = true;
-                    isSent = await this.editor.save(assign, submission, inputData, this.userId, this.siteId);
+                    isSent = await this.drafts.sendForm(this.formElement(), (draft) =>
+                        this.editor.save(assign, submission, inputData, this.userId, this.siteId, draft),
+                    );
                     this.wasRefused = false;
 
                     return !!isSent;

@@ -2,7 +2,8 @@ import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, inp
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
+import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
@@ -99,9 +100,9 @@ export class AddonModForumWritingComponent implements OnInit {
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderProvider);
-    private readonly editor = viewChild.required(CoreEditorRichTextEditorComponent);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
-    private readonly drafts = inject(CoreEditorOfflineProvider);
+    private readonly drafts = inject(CoreEditorDrafts);
+    private readonly storedDrafts = inject(CoreEditorOfflineProvider);
     /** As long as something may be lost. */
     private original?: AddonModForumWriting;
 
@@ -176,17 +177,12 @@ export class AddonModForumWritingComponent implements OnInit {
     }
 
     /** Has it sent, with its drafts: if it is not taken, it stays here with them. */
-    async send<T>(send: (draft: CoreOutboxDraft | undefined) => Promise<T>): Promise<T> {
-        const draft = await this.editor().handOverDraft();
+    send<T>(send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
         const begun = (this.begun()?.drafts ?? []).map((key) =>
-            this.drafts.getRemoval('module', this.forum().cmid, EDITOR_ID, key),
+            this.storedDrafts.getRemoval('module', this.forum().cmid, EDITOR_ID, key),
         );
-        try {
-            return await send(draft && { ...draft, removal: [...draft.removal, ...begun] });
-        } catch (error) {
-            await draft?.restore();
-            throw error;
-        }
+
+        return this.drafts.sendForm(this.formElement(), (draft) => send({ ...draft, removal: [...draft.removal, ...begun] }));
     }
 
     /** The site has it, or it is kept for later. Its draft goes. */
@@ -204,7 +200,7 @@ export class AddonModForumWritingComponent implements OnInit {
     private finish(siteId: string): void {
         this.original = undefined;
         for (const draft of this.begun()?.drafts ?? []) {
-            void this.drafts.deleteDraft('module', this.forum().cmid, EDITOR_ID, draft, siteId).catch(() => undefined);
+            void this.storedDrafts.deleteDraft('module', this.forum().cmid, EDITOR_ID, draft, siteId).catch(() => undefined);
         }
     }
 }

@@ -1,0 +1,37 @@
+import { Service } from '@angular/core';
+
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
+import type { CoreFormRef } from '@providers/utils/dom-types';
+
+import type { CoreEditorDraftKeeper } from '../classes/draft-keeper';
+
+/** Lets what was written be sent together with its drafts. */
+@Service()
+export class CoreEditorDrafts {
+    private readonly keepers = new Set<CoreEditorDraftKeeper>();
+
+    /** Makes the draft of an open editor known. Gives the operation that ends it. */
+    add(keeper: CoreEditorDraftKeeper): () => void {
+        this.keepers.add(keeper);
+
+        return () => this.keepers.delete(keeper);
+    }
+
+    /** Has a form sent, with the drafts of all its editors. */
+    async sendForm<T>(form: CoreFormRef, send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
+        const keepers = [...this.keepers].filter((keeper) => keeper.isIn(form?.nativeElement));
+
+        return this.send(await Promise.all(keepers.map((keeper) => keeper.handOver())), send);
+    }
+
+    /** Has something sent with its drafts: they go when it is stored, and are back when it is not taken. */
+    async send<T>(drafts: CoreOutboxDraft[], send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
+        const restore = async () => void (await Promise.all(drafts.map((draft) => draft.restore())));
+        try {
+            return await send({ removal: drafts.flatMap(({ removal }) => removal), restore });
+        } catch (error) {
+            await restore();
+            throw error;
+        }
+    }
+}
