@@ -1,3 +1,5 @@
+import { ɵɵpipe as createPipe } from '@angular/core';
+
 // What compiled templates of sites call of the framework. Without deferred blocks, plurals and texts marked for translators: naming all of it
 // would make the first load larger for everyone.
 export {
@@ -46,7 +48,6 @@ export {
     ɵɵlistener,
     ɵɵloadQuery,
     ɵɵnextContext,
-    ɵɵpipe,
     ɵɵpipeBind1,
     ɵɵpipeBind2,
     ɵɵpipeBind3,
@@ -104,3 +105,12 @@ export {
     ɵɵviewQuerySignal,
     ɵɵFactoryTarget,
 } from '@angular/core';
+
+/** The framework's own failure does not tell authors which pipe is missing. */
+export function ɵɵpipe(index: number, name: string): unknown {
+    try {
+        return createPipe(index, name);
+    } catch (error) {
+        throw new Error(`The pipe "${name}" cannot be made`, { cause: error });
+    }
+}

@@ -120,6 +120,13 @@ describe('CoreCompileHtmlComponent', () => {
         expect(host.instances[0]['changed']).toBe(true);
     });
 
+    it('lets the app go on when drawing starts something new each time', async () => {
+        const told = vi.spyOn(console, 'error').mockReturnValue();
+        await show('<p>{{ load() }}</p>', 'this.load = function() { Promise.resolve().then(function() {}); return 5; };');
+        expect(seen()).toBe('5');
+        expect(told).toHaveBeenCalledWith(expect.stringContaining('Error showing template'), expect.any(String), host.text());
+    });
+
     it('keeps what stood there when the next template has a mistake, and says so', async () => {
         const told = vi.spyOn(console, 'error').mockReturnValue();
         await show('<p>first</p>');

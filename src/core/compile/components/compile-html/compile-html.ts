@@ -29,6 +29,8 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreCompileError, CoreCompileProvider } from '../../providers/compile';
 import { addHooks, Instance, noticeUse } from './instance';
 
+const MAX_TURNS = 50;
+
 /** Calls for a function of the template's component that waits until there is one. */
 interface PendingCall extends PromiseWithResolvers<unknown> {
     params: unknown[];
@@ -79,9 +81,12 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
     private creatingComponent = false;
     private isDrawing = false;
     private drawingError = '';
+    /** How often it was drawn since the app last came to rest. */
+    private turns = 0;
 
     constructor() {
-        this.zone.onMicrotaskEmpty.pipe(takeUntilDestroyed()).subscribe(() => this.zone.run(() => this.draw()));
+        this.zone.onMicrotaskEmpty.pipe(takeUntilDestroyed()).subscribe(() => this.zone.run(() => this.drawInTurn()));
+        this.zone.onStable.pipe(takeUntilDestroyed()).subscribe(() => (this.turns = 0));
     }
 
     ngOnChanges({ text, javascript, forceCompile }: SimpleChanges): void {
@@ -220,6 +225,15 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
             } catch (error) {
                 reject(error);
             }
+        }
+    }
+
+    /** A template that causes work whenever it is drawn would be drawn for ever, and nothing else would go on. */
+    private drawInTurn(): void {
+        if (++this.turns <= MAX_TURNS) {
+            this.draw();
+        } else if (this.turns === MAX_TURNS + 1) {
+            this.logger.error('Error showing template', 'Drawing it starts something new each time', this.text());
         }
     }
 
