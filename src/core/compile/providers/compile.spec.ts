@@ -72,6 +72,7 @@ describe('CoreCompileProvider', () => {
             'this.CoreAppProvider.db',
             'this.CoreWSProvider.credentials',
             'this.CoreSitesProvider.registry',
+            'this.CoreCompileProvider.otherSiteIds',
         ]) {
             expect(await run(script).catch(() => undefined), script).toBeUndefined();
         }

@@ -24,20 +24,21 @@ export class CoreCompileProvider {
     private readonly sites = inject(CoreSitesProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCompileProvider');
 
-    private runtime?: { module: Runtime; compiler: TemplateCompiler; guard: AccountGuard };
-    private otherSiteIds: string[] = [];
+    // Scripts get this service too, and must not reach what keeps them to their account.
+    #runtime?: { module: Runtime; compiler: TemplateCompiler; guard: AccountGuard };
+    #otherSiteIds: string[] = [];
 
     /** Fetches what templates and scripts use. To be awaited before `injectLibraries`. */
     async load(): Promise<void> {
         const [module, siteIds] = await Promise.all([import('../classes/runtime'), this.sites.getSitesIds()]);
-        this.otherSiteIds = siteIds.filter((id) => !this.sites.isCurrentSite(id));
-        this.runtime ??= {
+        this.#otherSiteIds = siteIds.filter((id) => !this.sites.isCurrentSite(id));
+        this.#runtime ??= {
             module,
             compiler: new module.TemplateCompiler(),
             guard: new module.AccountGuard(
                 module.isOffered,
                 () => this.sites.getCurrentSite(),
-                () => this.otherSiteIds,
+                () => this.#otherSiteIds,
             ),
         };
     }
@@ -54,7 +55,7 @@ export class CoreCompileProvider {
     ): Promise<Type<T>> {
         await this.load();
         try {
-            this.runtime!.compiler.compile(template, componentClass, extraImports);
+            this.#runtime!.compiler.compile(template, componentClass, extraImports);
         } catch (error) {
             this.logger.error('Error compiling template', template);
             this.logger.error('', error);
@@ -78,7 +79,7 @@ export class CoreCompileProvider {
 
     /** Gives an object the app's services, under their names. `load` must have completed. */
     injectLibraries(instance: object, extraProviders: readonly Type<object>[] = []): void {
-        const { module, guard } = this.runtime!;
+        const { module, guard } = this.#runtime!;
         Object.defineProperties(instance, module.describeServices(this.injector, guard, extraProviders));
     }
 
