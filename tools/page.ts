@@ -37,12 +37,34 @@ function startForAccounts(workerFile: string, screens: string): void {
     }
 }
 
+/**
+ * Runs the scripts. A new user first sees the logo, since a slow phone is busy with them for a while. A page that is not on screen
+ * paints nothing, so they do not wait for long.
+ */
+async function runScripts(...files: string[]): Promise<void> {
+    if (!window.quenlarkDatabases) {
+        await new Promise((resolve) => {
+            requestAnimationFrame(() => setTimeout(resolve));
+            setTimeout(resolve, 300);
+        });
+    }
+    for (const file of files) {
+        await import(new URL(file, document.baseURI).href);
+    }
+}
+
 /** @param screens The script that people with an account need besides the main one. */
 export function finishPage(folder: string, screens: string): void {
     const file = join(folder, 'index.html');
     const [worker] = globSync('worker-*.js', { cwd: folder });
     const early = `<script>(${startForAccounts})(${JSON.stringify(worker)}, ${JSON.stringify(screens)})</script>`;
+    const scripts: string[] = [];
     const page = readFileSync(file, 'utf8')
+        .replace(/<script src="([\w.-]+)" type="module"><\/script>/g, (_, name) => {
+            scripts.push(name);
+
+            return '';
+        })
         .replace(
             /<link rel="stylesheet" href="([\w.-]+)">/,
             (_, name) => `<style>${readFileSync(join(folder, name), 'utf8')}</style>`,
@@ -52,6 +74,12 @@ export function finishPage(folder: string, screens: string): void {
 
             return `url(data:image/svg+xml;base64,${image})`;
         })
-        .replace('</head>', () => `${early}</head>`);
+        .replace('</head>', () => {
+            // The logo comes first.
+            const preloads = scripts.map((name) => `<link rel="modulepreload" fetchpriority="low" href="${name}">`).join('');
+
+            return `${early}${preloads}</head>`;
+        })
+        .replace('</body>', () => `<script type="module">(${runScripts})(${scripts.map((name) => `"${name}"`)})</script></body>`);
     writeFileSync(file, page);
 }

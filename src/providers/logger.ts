@@ -1,8 +1,9 @@
-import { Service } from '@angular/core';
+import { isDevMode, Service } from '@angular/core';
 import dayjs from 'dayjs';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
 
 import { makeSingleton } from '@singletons/core.singletons';
+import { onIdle } from '@singletons/idle';
 
 dayjs.extend(localizedFormat);
 
@@ -25,15 +26,24 @@ export class CoreLoggerProvider {
 
     /** Hundreds of messages come in the second in which the app starts. */
     private time = { second: 0, locale: '', text: '' };
+    /**
+     * Lines that are no more than notes. A console takes its time for each message, so in a built app they are written together, as
+     * soon as there is nothing better to do, and always before what is said of a failure.
+     */
+    private notes: string[] = [];
+
+    constructor() {
+        globalThis.addEventListener?.('pagehide', () => this.writeNotes());
+    }
 
     getInstance(className?: string): CoreLoggerInstance {
         const name = className || '';
 
         return {
-            log: this.prepareLogFn((...values) => console.log(...values), name),
+            log: this.prepareLogFn((...values) => console.log(...values), name, true),
             info: this.prepareLogFn((...values) => console.info(...values), name),
             warn: this.prepareLogFn((...values) => console.warn(...values), name),
-            debug: this.prepareLogFn((...values) => console.debug(...values), name),
+            debug: this.prepareLogFn((...values) => console.debug(...values), name, true),
             error: this.prepareLogFn((...values) => console.error(...values), name),
         };
     }
@@ -48,12 +58,32 @@ export class CoreLoggerProvider {
         return this.time.text;
     }
 
-    private prepareLogFn(logFn: CoreLogFunction, className: string): CoreLogFunction {
+    private prepareLogFn(logFn: CoreLogFunction, className: string, isNote = false): CoreLogFunction {
         return (message, ...values) => {
-            if (this.enabled) {
-                logFn(`${this.getTime()} ${className}: ${message}`, ...values);
+            if (!this.enabled) {
+                return;
+            }
+            const line = `${this.getTime()} ${className}: ${message}`;
+            if (isNote && !values.length && !isDevMode()) {
+                this.addNote(line);
+            } else {
+                this.writeNotes();
+                logFn(line, ...values);
             }
         };
+    }
+
+    private addNote(line: string): void {
+        if (!this.notes.length) {
+            onIdle(() => this.writeNotes(), 2000);
+        }
+        this.notes.push(line);
+    }
+
+    private writeNotes(): void {
+        if (this.notes.length) {
+            console.debug(this.notes.splice(0).join('\n'));
+        }
     }
 }
 

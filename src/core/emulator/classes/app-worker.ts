@@ -3,6 +3,9 @@ import { Injectable } from '@angular/core';
 import { CoreConfigConstants } from '@configconstants';
 import { whenIdle } from '@singletons/idle';
 
+/** How long the first screen is left in peace, in milliseconds. */
+const KEEP_DELAY = 5000;
+
 /** The service worker (`src/sw`): it gives stored files their addresses, and opens the app without a network. */
 @Injectable({ providedIn: 'root' })
 export class AppWorker {
@@ -41,7 +44,7 @@ export class AppWorker {
             .then(({ active }) => {
                 // A page that was reloaded past the cache is left alone by its worker until it asks.
                 active?.postMessage({ type: 'claim', build: CoreConfigConstants.compilationtime });
-                this.keepApp(active);
+                void this.keepApp(active);
             });
 
         await Promise.race([
@@ -59,9 +62,11 @@ export class AppWorker {
         }
     }
 
-    /** Lets the worker fetch what the app needs without a network, once the first screen has what it needs. */
-    private keepApp(worker: ServiceWorker | null): void {
-        void whenIdle(5000).then(() => worker?.postMessage({ type: 'keep' }));
+    /** Lets the worker fetch what the app needs without a network, which takes a slow phone seconds. */
+    private async keepApp(worker: ServiceWorker | null): Promise<void> {
+        await wait(KEEP_DELAY);
+        await whenIdle(5000);
+        worker?.postMessage({ type: 'keep' });
     }
 }
 

@@ -12,14 +12,14 @@ import type { CoreRedirectData } from '@providers/app/redirect';
 import { CoreFeatures } from '@providers/features';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
-import { whenIdle } from '@singletons/idle';
+import { onIdle } from '@singletons/idle';
 
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
 
 /** How long before the start a page may have been asked for, in milliseconds. */
 const REDIRECT_TIME = 20000;
-/** How long the features may wait for the first screen of a new user, in milliseconds. */
-const FEATURES_DELAY = 1000;
+/** How long the first screen of a new user is left in peace, in milliseconds. The features are needed once there is an account. */
+const FEATURES_DELAY = 4000;
 /** Lets the first real screen be drawn before the splash screen goes. */
 const SPLASH_DELAY = 100;
 
@@ -66,8 +66,7 @@ export class CoreLoginInitPage implements OnInit {
         const hasSites = this.sites.checkForSites().catch(() => false);
         await this.loginHelper.goToAddSite(true);
         this.hideSplashScreen();
-        await whenIdle(FEATURES_DELAY);
-        void this.features.load();
+        setTimeout(() => onIdle(() => void this.features.load()), FEATURES_DELAY);
 
         return !(await hasSites);
     }
