@@ -16,6 +16,7 @@ import { CourseDisplay } from '../../constants';
 import { CoreCourseFormatSingleActivityHandler } from '../../formats/singleactivity/providers/handler';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
+import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
 import { CoreCourseOfflineProvider } from '../../providers/offline';
 import { CoreCourseOptionsDelegate } from '../../providers/options-delegate';
 import { CoreCourseSyncProvider } from '../../providers/sync';
@@ -116,6 +117,24 @@ describe('CoreCourseSectionPage', () => {
         const progress = sections.flatMap((section) => section.progress ?? []);
         expect(Math.max(...progress)).toBeGreaterThan(0);
         expect(Math.min(...progress)).toBeLessThan(100);
+    });
+
+    it('takes in what plug-ins of the site bring after it was opened', async () => {
+        const { page, siteId } = await open(2);
+        const getTitle = () =>
+            TestBed.inject(CoreCourseProvider)
+                .getSectionsModules(page.sections())
+                .find(({ modname }) => modname === 'page')!.handlerData?.title;
+        TestBed.inject(CoreCourseModuleDelegate).registerHandler({
+            name: 'late',
+            modName: 'page',
+            isEnabled: () => true,
+            getData: () => ({ icon: '', title: 'From a plug-in' }),
+            getMainComponent: () => undefined,
+        });
+        expect(getTitle()).not.toBe('From a plug-in');
+        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.SITE_PLUGINS_LOADED, {}, siteId);
+        await vi.waitFor(() => expect(getTitle()).toBe('From a plug-in'));
     });
 
     it('needs no reload for a mark that nothing else depends on', async () => {

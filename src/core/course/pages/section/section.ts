@@ -55,6 +55,7 @@ import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
 import { CoreCourseHelperProvider } from '../../providers/course-helper';
 import { CoreCourseModulePrefetchDelegate } from '../../downloads/module-prefetch-delegate';
 import { getDownloadProgress } from '../../downloads/section-downloads';
+import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
 import {
     CoreCourseOptionsDelegate,
     CoreCourseOptionsHandlerData,
@@ -149,6 +150,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     private readonly events = inject(CoreEventsProvider);
     private readonly formatDelegate = inject(CoreCourseFormatDelegate);
     private readonly injector = inject(Injector);
+    private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly nav = inject(NavController);
     private readonly options = inject(CoreCourseOptionsDelegate);
     private readonly pageData = inject(CoreCoursePageData);
@@ -167,6 +169,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     protected readonly screen = new CoreScreen();
     private wasEntered = false;
     private lastLoad = 0;
+    private firstLoad?: Promise<unknown>;
 
     constructor() {
         this.screen.on(CoreEventsProvider.SELECT_COURSE_TAB, ({ name, sectionId, sectionNumber }) => {
@@ -179,6 +182,7 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
                 this.tabs()?.selectTab(tab);
             }
         });
+        this.screen.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => void this.takeInPlugins(), this.siteId);
         // What was ticked off without a network is sent as soon as the user sees that there is one again.
         inject(DeviceNetwork)
             .onConnect()
@@ -197,7 +201,8 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
             this.courseHelper.openModule(this.nav, module, course.id, this.sectionId(), this.modParams());
         }
         void this.followCompletion();
-        await this.loadData(false, true);
+        this.firstLoad = this.loadData(false, true);
+        await this.firstLoad;
         if (this.downloadCourseEnabled) {
             await this.download.init();
         }
@@ -340,6 +345,14 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         } finally {
             this.tabsReady.set(true);
             this.areTabsKnown.set(true);
+        }
+    }
+
+    /** Nobody waits for the plug-ins of the site, so their activities and tabs may come after the course. */
+    private async takeInPlugins(): Promise<void> {
+        await Promise.all([this.moduleDelegate.updateHandlers(), this.options.updateHandlers(), this.firstLoad]);
+        if (!this.screen.isGone) {
+            await this.loadData(true, false);
         }
     }
 

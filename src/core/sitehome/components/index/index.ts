@@ -19,9 +19,11 @@ import { CoreCourseModuleComponent } from '@core/course/components/module/module
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreCourseSection } from '@core/course/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { frontPageItems } from '../../constants';
@@ -72,6 +74,16 @@ export class CoreSiteHomeIndexComponent implements OnInit {
     private readonly courseBlocks = viewChild(CoreBlockCourseBlocksComponent);
 
     protected readonly siteHomeId = this.site?.getSiteHomeId() ?? 1;
+
+    constructor() {
+        const modules = inject(CoreCourseModuleDelegate);
+        // Nobody waits for the plug-ins of the site, so their activities may come later.
+        this.screen.on(
+            CoreEventsProvider.SITE_PLUGINS_LOADED,
+            () => void modules.updateHandlers().then(() => this.loadContent()),
+            this.site?.getId(),
+        );
+    }
 
     async ngOnInit(): Promise<void> {
         await this.loadContent();
