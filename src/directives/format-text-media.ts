@@ -63,7 +63,7 @@ export class CoreFormatTextMedia {
         content.querySelectorAll('object, embed').forEach((element) => this.replaceObject(element));
         for (const frame of content.querySelectorAll('iframe')) {
             const address = frame.getAttribute('src') ?? '';
-            if (this.mimetypes.guessExtensionFromUrl(withoutFragment(address)) === 'pdf') {
+            if (this.mimetypes.guessExtensionFromUrl(this.urls.removeFragment(address)) === 'pdf') {
                 // Browsers show no documents in a frame that cannot leave its place.
                 this.replaceByLink(frame, address);
             }
@@ -192,7 +192,9 @@ export class CoreFormatTextMedia {
     private replaceByLink(element: Element, address: string): void {
         const link = element.ownerDocument.createElement('a');
         link.href = address;
-        link.textContent = this.textUtils.decodeURIComponent(this.urls.getLastFileWithoutParams(withoutFragment(address)));
+        link.textContent = this.textUtils.decodeURIComponent(
+            this.urls.getLastFileWithoutParams(this.urls.removeFragment(address)),
+        );
         element.replaceWith(link);
     }
 
@@ -242,11 +244,6 @@ export class CoreFormatTextMedia {
             }
         });
     }
-}
-
-/** Links into a document name a place behind a hash sign. */
-function withoutFragment(address: string): string {
-    return address.split('#')[0];
 }
 
 /** The first screen at once, and the rest of a text with thousands of images as the page has time for it. */

@@ -16,6 +16,7 @@ describe('Links', () => {
 
     it.each([
         [EMBED, 'https://a.example/plan.pdf', DOWNLOAD],
+        [EMBED, 'https://a.example/plan.pdf#page=3.1', DOWNLOAD],
         ['2', 'https://a.example/plan.pdf', FRAME],
         [AUTOMATIC, 'SITE/mod/forum/view.php?id=4', OPEN],
         [AUTOMATIC, 'SITE/pluginfile.php/3/a.png', DOWNLOAD],

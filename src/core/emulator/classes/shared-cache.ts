@@ -13,13 +13,14 @@ export async function keepShared(files: readonly File[], base: string): Promise<
     );
 }
 
-/** Hands over what was shared, and forgets it when that is done. */
+/** Hands over what was shared, and forgets it when that is done. More may come meanwhile, which stays for the next page. */
 export async function takeShared(receive: (files: readonly DeviceIncomingFile[]) => Promise<void>): Promise<void> {
     if (!(await caches.has(cacheName))) {
         return;
     }
     const cache = await caches.open(cacheName);
-    const files = (await cache.keys()).map((request) => ({
+    const requests = await cache.keys();
+    const files = requests.map((request) => ({
         getFile: async () => {
             const name = decodeURIComponent(request.url.slice(request.url.lastIndexOf('/') + 1));
 
@@ -27,7 +28,7 @@ export async function takeShared(receive: (files: readonly DeviceIncomingFile[])
         },
     }));
     await receive(files);
-    await forgetShared();
+    await Promise.all(requests.map((request) => cache.delete(request)));
 }
 
 export async function forgetShared(): Promise<void> {

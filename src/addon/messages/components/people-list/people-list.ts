@@ -22,7 +22,7 @@ import type { AddonMessagesPagedPeople } from './paged-people';
             </ion-refresher>
             <core-loading [hideUntil]="list().loaded()">
                 @if (list().screen.loadError()) {
-                    <core-load-error [message]="list().screen.loadError()" (retry)="refresh.emit(undefined)" />
+                    <core-load-error [message]="list().screen.loadError()" (retry)="$event(tryAgain())" />
                 } @else {
                     <div class="core-page">
                         @for (person of list().people(); track person.id) {
@@ -73,5 +73,10 @@ export class AddonMessagesPeopleListComponent {
     readonly selectedUserId = input<number>();
 
     readonly choose = output<number>();
-    readonly refresh = output<{ complete(): unknown } | undefined>();
+    readonly refresh = output<{ complete(): unknown }>();
+
+    /** Completes when the list was read again. */
+    protected tryAgain(): Promise<void> {
+        return new Promise((complete) => this.refresh.emit({ complete }));
+    }
 }

@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
-import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -12,6 +11,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
+import { CoreAccountListComponent } from '@components/account-list/account-list';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreStoredSiteSummary } from '@providers/sites/records';
@@ -27,8 +27,8 @@ import { CoreContentLinksHelperProvider } from '../../providers/contentlinks-hel
     templateUrl: './choose-site.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreAccountListComponent,
         CoreBackButtonComponent,
-        IonAvatar,
         IonButton,
         IonButtons,
         IonContent,

@@ -10,10 +10,9 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreAccountListComponent } from '@components/account-list/account-list';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreExternalContentDirective } from '@directives/external-content';
-import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreFileProvider, FileEntry } from '@providers/file';
 import { CoreSitesProvider, CoreStoredSiteSummary } from '@providers/sites';
@@ -21,17 +20,13 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreSharedFilesHelperProvider } from '../../providers/sharedfiles-helper';
 
-const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
-
 /** Asks which account gets a file that another program handed over. */
 @Component({
     selector: 'page-core-shared-files-choose-site',
     templateUrl: './choose-site.html',
-    styleUrl: './choose-site.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreExternalContentDirective,
-        CoreFormatTextDirective,
+        CoreAccountListComponent,
         CoreIconComponent,
         CoreLoadingComponent,
         IonButton,
@@ -54,7 +49,6 @@ export class CoreSharedFilesChooseSitePage implements OnInit {
     protected readonly fileName = computed(() => this.file()?.name ?? '');
     protected readonly sites = signal<CoreStoredSiteSummary[]>([]);
     protected readonly isLoaded = signal(false);
-    protected readonly defaultPicture = DEFAULT_PICTURE;
 
     protected readonly modal = inject(CoreModalRef);
     private readonly dom = inject(CoreDomUtilsProvider);
@@ -93,12 +87,5 @@ export class CoreSharedFilesChooseSitePage implements OnInit {
         }
         await this.helper.removeSharedFile(this.file()!, this.isInbox()).catch(() => undefined);
         await this.modal.dismiss();
-    }
-
-    protected showDefaultPicture({ target }: Event): void {
-        const image = target as HTMLImageElement;
-        if (!image.src.endsWith(DEFAULT_PICTURE)) {
-            image.src = DEFAULT_PICTURE;
-        }
     }
 }

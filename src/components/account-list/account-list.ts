@@ -1,0 +1,65 @@
+import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import type { CoreStoredSiteSummary } from '@providers/sites/records';
+
+const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
+
+/** Stored accounts to choose one of, as rows of the list around. */
+@Component({
+    selector: 'core-account-list',
+    template: `
+        @for (account of accounts(); track account.id) {
+            <ion-item button [detail]="false" (click)="choose.emit(account.id)">
+                <img
+                    slot="start"
+                    core-external-content
+                    [src]="account.avatar || defaultPicture"
+                    [siteId]="account.id"
+                    alt=""
+                    (error)="showDefaultPicture($event)"
+                />
+                <ion-label class="ion-text-wrap">
+                    <h2>
+                        <bdi>{{ account.fullName }}</bdi>
+                    </h2>
+                    <p><core-format-text [text]="account.siteName" clean="true" [siteId]="account.id" /></p>
+                    <p>
+                        <bdi dir="ltr">{{ account.siteUrl }}</bdi>
+                    </p>
+                </ion-label>
+            </ion-item>
+        }
+    `,
+    styles: `
+        :host {
+            display: block;
+        }
+
+        img {
+            width: 48px;
+            height: 48px;
+            border-radius: 50%;
+            object-fit: cover;
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreExternalContentDirective, CoreFormatTextDirective, IonItem, IonLabel],
+})
+export class CoreAccountListComponent {
+    readonly accounts = input.required<readonly CoreStoredSiteSummary[]>();
+    /** The id of the account. */
+    readonly choose = output<string>();
+
+    protected readonly defaultPicture = DEFAULT_PICTURE;
+
+    protected showDefaultPicture({ target }: Event): void {
+        const image = target as HTMLImageElement;
+        if (!image.src.endsWith(DEFAULT_PICTURE)) {
+            image.src = DEFAULT_PICTURE;
+        }
+    }
+}
