@@ -25,6 +25,11 @@ import { CoreContentLinksHelperProvider } from '../../providers/contentlinks-hel
 @Component({
     selector: 'page-core-content-links-choose-site',
     templateUrl: './choose-site.html',
+    styles: `
+        .cancel {
+            padding: var(--core-space-4);
+        }
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreAccountListComponent,
