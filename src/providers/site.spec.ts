@@ -225,6 +225,16 @@ describe('CoreSite', () => {
             });
         });
 
+        it('shows the newest answer of a kind when there is none to the very same question', async () => {
+            await read({ cacheKey: 'bvTest:1' });
+            await read({ cacheKey: 'bvTest:1' }, { id: 2 });
+            call.mockImplementation(() => {
+                throw lost;
+            });
+            const preSets = { cacheKey: 'bvTest:1', getEmergencyCacheUsingCacheKey: true };
+            await expect(read(preSets, { id: 3 })).resolves.toEqual({ count: 2 });
+        });
+
         it('does what the presets say of a refusal', async () => {
             await read();
             await age(1e9);

@@ -164,7 +164,8 @@ export class CoreSiteResponseCache {
         if (!preSets.cacheKey) {
             return undefined;
         }
-        const rows = await this.db.getRecords<CoreSiteCacheRow>(TABLE, { key: preSets.cacheKey });
+        // An answer that is stored again gets a new place: the newest is at the end.
+        const rows = await this.db.getRecords<CoreSiteCacheRow>(TABLE, { key: preSets.cacheKey }, 'rowid DESC');
 
         return rows.find(({ id }) => id === cacheId) ?? rows[0];
     }

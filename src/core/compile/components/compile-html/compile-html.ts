@@ -81,7 +81,7 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
     private creatingComponent = false;
     private isDrawing = false;
     private drawingError = '';
-    /** How often it was drawn since the app last came to rest. */
+    /** How often drawing it has started something since the app last came to rest. */
     private turns = 0;
 
     constructor() {
@@ -228,11 +228,14 @@ export class CoreCompileHtmlComponent implements OnChanges, OnDestroy {
         }
     }
 
-    /** A template that causes work whenever it is drawn would be drawn for ever, and nothing else would go on. */
+    /** A template that starts work whenever it is drawn would be drawn for ever, and nothing else would go on. */
     private drawInTurn(): void {
-        if (++this.turns <= MAX_TURNS) {
-            this.draw();
-        } else if (this.turns === MAX_TURNS + 1) {
+        if (this.turns === MAX_TURNS) {
+            return;
+        }
+        const isQuiet = !this.zone.hasPendingMicrotasks;
+        this.draw();
+        if (isQuiet && this.zone.hasPendingMicrotasks && ++this.turns === MAX_TURNS) {
             this.logger.error('Error showing template', 'Drawing it starts something new each time', this.text());
         }
     }
