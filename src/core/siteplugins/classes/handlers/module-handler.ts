@@ -1,5 +1,6 @@
 import { inject } from '@angular/core';
 
+import { CoreCourseProvider } from '@core/course/providers/course';
 import type {
     CoreCourseModuleHandler,
     CoreCourseModuleHandlerData,
@@ -18,6 +19,7 @@ export class CoreSitePluginsModuleHandler extends CoreSitePluginsBaseHandler imp
     readonly supportedFeatures = this.origin.schema.supportedfeatures;
     readonly supportsFeature?: (feature: string) => unknown;
 
+    private readonly courseProvider = inject(CoreCourseProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSitePluginsModuleHandler');
     private readonly sitePlugins = inject(CoreSitePluginsProvider);
 
@@ -36,7 +38,8 @@ export class CoreSitePluginsModuleHandler extends CoreSitePluginsBaseHandler imp
         forCoursePage?: boolean,
     ): CoreCourseModuleHandlerData {
         const { displaydata, coursepagemethod, downloadbutton, offlinefunctions, method } = this.origin.schema;
-        const look = { icon: displaydata?.icon ?? '', class: displaydata?.class };
+        const icon = displaydata?.icon || this.courseProvider.getModuleIconSrc(this.modName, module.modicon);
+        const look = { icon, class: displaydata?.class };
         const courseMethod = forCoursePage ? coursepagemethod : undefined;
         if (module.noviewlink && !courseMethod) {
             const title = module.description || module.handlerData?.title || '';
