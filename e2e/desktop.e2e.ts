@@ -49,6 +49,13 @@ class Desktop {
         await this.session.send('PWA.launchFilesInApp', { manifestId: this.manifestId, files });
     }
 
+    /** Has a window fill the screen. */
+    async fillScreen(page: Page): Promise<void> {
+        const session = await page.context().newCDPSession(page);
+        const { windowId } = await session.send('Browser.getWindowForTarget');
+        await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'fullscreen' } });
+    }
+
     /** The number on the icon. */
     async getBadge(): Promise<number> {
         return (await this.session.send('PWA.getOsAppState', { manifestId: this.manifestId })).badgeCount;
@@ -111,6 +118,11 @@ test('the installed app opens without a server, in one window', async ({ app, co
 
     expect(await desktop.start()).toBe(window);
     await readsCourse(installed);
+
+    await desktop.fillScreen(installed);
+    await expect.poll(() => installed.evaluate(() => matchMedia('(display-mode: fullscreen)').matches)).toBe(true);
+    await installed.reload();
+    await expect(installed.locator('html.platform-desktop')).toBeVisible();
 });
 
 test('a file that is opened with the app goes to the chosen account, and is handed in', async ({

@@ -6,6 +6,7 @@ import { CoreModals } from '@navigation/modals';
 import { CoreFileProvider } from '@providers/file';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
+import { MemoryFile } from '@testing/files';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
@@ -25,6 +26,8 @@ describe('Files that other programs hand over', () => {
     let siteIds: string[];
     /** The files for which the user was asked to choose an account. */
     let asked: string[];
+    /** Whether a message was still open then. */
+    let isCovered: boolean;
     /** What the user does then. */
     let choose: (filePath: string) => Promise<void>;
 
@@ -42,6 +45,7 @@ describe('Files that other programs hand over', () => {
         vi.spyOn(console, 'debug').mockReturnValue();
         siteIds = ['a'];
         asked = [];
+        isCovered = false;
         choose = async () => undefined;
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         useTexts();
@@ -49,6 +53,7 @@ describe('Files that other programs hand over', () => {
         vi.spyOn(TestBed.inject(CoreModals), 'open').mockImplementation(async (_page, params) => {
             const { filePath } = params as { filePath: string };
             asked.push(files.removeBasePath(filePath));
+            isCovered ||= overlays.alerts.some(({ isOpen }) => isOpen);
             await choose(filePath);
         });
         TestBed.inject(CoreInitDelegate).executeInitProcesses();
@@ -96,10 +101,15 @@ describe('Files that other programs hand over', () => {
         await receive({ getFile: () => Promise.reject(new DOMException('', 'NotFoundError')) });
         expect((await overlays.nextAlert()).options.message).toBe('core.fileuploader.errorreadingfile');
 
-        vi.spyOn(files, 'moveFile').mockRejectedValueOnce(new Error('The disk is full.'));
+        MemoryFile.isDiskFull = true;
+        await receive(textFile('a.txt'));
+        expect((await overlays.nextAlert()).options.message).toContain('This device is full');
+        MemoryFile.isDiskFull = false;
+
+        vi.spyOn(files, 'moveFile').mockRejectedValueOnce(new Error('Somebody uses it.'));
         await receive(textFile('a.txt'));
         await helper.searchIOSNewSharedFiles();
-        expect(messages().slice(1)).toEqual(['The disk is full.']);
+        expect(messages().slice(2)).toEqual(['Somebody uses it.']);
         expect(await inbox()).toEqual(['a.txt']);
 
         const nextRun = runInInjectionContext(TestBed.inject(Injector), () => new CoreSharedFilesProvider());
@@ -115,11 +125,13 @@ describe('Files that other programs hand over', () => {
                 await helper.receive([textFile('c.txt')]);
             } else if (path.endsWith('b.txt')) {
                 await helper.storeSharedFileInSite(await files.getExternalFile(path), 'b', true);
+                setTimeout(() => overlays.alerts[0].press('OK'), 50);
             }
         };
         await receive(textFile('a.txt'), textFile('b.txt'));
         expect(asked).toEqual(['Inbox/a.txt', 'Inbox/b.txt', 'Inbox/c.txt']);
         expect(await getStored('b')).toEqual(['b.txt']);
+        expect(isCovered).toBe(false);
 
         choose = async () => undefined;
         await receive(textFile('a.txt'));

@@ -4,6 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreModalOptions, CoreModals } from '@navigation/modals';
 import { CoreAnyError, CoreErrorRecord } from '@classes/error';
 import { DatabaseError } from '@device/databases';
+import { DeviceFileError } from '@device/files';
 import { CoreLangProvider } from '@providers/lang';
 import { makeSingleton } from '@singletons/core.singletons';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
@@ -79,6 +80,9 @@ export class CoreTextUtilsProvider {
     getErrorMessageFromError(error: unknown): string {
         if (typeof error === 'string') {
             return error;
+        }
+        if (error instanceof DeviceFileError && error.code === DeviceFileError.QUOTA_EXCEEDED) {
+            return this.translate.instant('core.errordevicefull');
         }
         if (error instanceof DatabaseError) {
             // What the engine says helps only those who read the log.

@@ -1,4 +1,4 @@
-import { DeviceFileWriter } from '@device/files';
+import { DeviceFileData, DeviceFileError, DeviceFileWriter } from '@device/files';
 
 import { explain, fail } from './file-errors';
 
@@ -21,6 +21,24 @@ export async function moveFile(file: FileSystemFileHandle, folder: FileSystemDir
             await new Promise((resolve) => setTimeout(resolve, 25));
         }
     }
+}
+
+/** Where there is no room for a piece of a file from outside, the browser may say that it cannot read that file. */
+async function failToWrite(error: unknown, data: DeviceFileData): Promise<never> {
+    const { name, message } = error as Error;
+    if (name === 'NotReadableError' && data instanceof Blob) {
+        const isReadable = await data
+            .slice(0, 1)
+            .arrayBuffer()
+            .then(
+                () => true,
+                () => false,
+            );
+        if (isReadable) {
+            throw new DeviceFileError(DeviceFileError.QUOTA_EXCEEDED, message);
+        }
+    }
+    throw explain(error);
 }
 
 /**
@@ -49,7 +67,7 @@ export async function openWriter(
         }
 
         return {
-            write: (data) => writable.write(data).catch(fail),
+            write: (data) => writable.write(data).catch((error) => failToWrite(error, data)),
             close: async () => {
                 await writable.close().catch(fail);
                 if (parts) {

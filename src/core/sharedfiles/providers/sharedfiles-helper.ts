@@ -11,7 +11,7 @@ import { CoreFileProvider, FileEntry } from '@providers/file';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreAlertHandle, CoreDomUtilsProvider } from '@providers/utils/dom';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreSharedFilesProvider } from './sharedfiles';
@@ -34,6 +34,8 @@ export class CoreSharedFilesHelperProvider {
     /** Files are dealt with one after another, so that none is taken in twice, and the user is asked one thing at a time. */
     private lastIntake = Promise.resolve();
     private isChoosing = false;
+    /** What was told last, if anything. */
+    private lastAnswer?: CoreAlertHandle;
 
     /** Keeps files that do not lie in the inbox yet, and goes on with them. */
     receive(files: readonly DeviceIncomingFile[]): Promise<void> {
@@ -42,7 +44,7 @@ export class CoreSharedFilesHelperProvider {
                 try {
                     await this.sharedFiles.addToInbox(await file.getFile());
                 } catch (error) {
-                    void this.dom.showErrorModalDefault(error, 'core.fileuploader.errorreadingfile', true);
+                    this.lastAnswer = await this.dom.showErrorModalDefault(error, 'core.fileuploader.errorreadingfile', true);
                 }
             }
             void this.searchIOSNewSharedFiles();
@@ -75,7 +77,7 @@ export class CoreSharedFilesHelperProvider {
         try {
             await this.sharedFiles.storeFileInSite(entry, await this.chooseName(entry.name, siteId), siteId);
         } catch (error) {
-            await this.dom.showErrorModalDefault(error, 'Error moving file.');
+            this.lastAnswer = await this.dom.showErrorModalDefault(error, 'Error moving file.');
 
             return;
         }
@@ -83,7 +85,7 @@ export class CoreSharedFilesHelperProvider {
             // The file itself has moved, and another one of its name may have come since.
             await this.sharedFiles.unmarkAsTreated(this.sharedFiles.getFileId(entry)).catch(() => undefined);
         }
-        await this.dom.showAlertTranslated('core.success', 'core.sharedfiles.successstorefile');
+        this.lastAnswer = await this.dom.showAlertTranslated('core.success', 'core.sharedfiles.successstorefile');
     }
 
     /** Asks what to do about a file whose name is taken, and gives the name to store it under. */
@@ -172,6 +174,8 @@ export class CoreSharedFilesHelperProvider {
         } else if (siteIds.length === 1) {
             await this.storeSharedFileInSite(entry, siteIds[0], isInbox);
         } else {
+            // The next choice would cover what became of the last one.
+            await (this.lastAnswer && firstValueFrom(this.lastAnswer.willDismiss));
             await this.goToChooseSite(entry.toURL(), isInbox);
         }
     }

@@ -73,6 +73,10 @@ export class CoreSharedFilesChooseSitePage implements OnInit {
     }
 
     protected async storeInSite(siteId: string): Promise<void> {
+        // Many people click twice.
+        if (!this.isLoaded()) {
+            return;
+        }
         this.isLoaded.set(false);
         await this.helper.storeSharedFileInSite(this.file()!, siteId, this.isInbox());
         await this.modal.dismiss();
