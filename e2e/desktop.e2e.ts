@@ -103,7 +103,8 @@ async function share(page: Page, name: string): Promise<void> {
 test('the installed app opens without a server, in one window', async ({ app, context, site, server, desktop }) => {
     await logInAs(app, site);
     await app.getByText('Life on the shore').first().click();
-    const readsCourse = (page: Page) => expect(screen(page, 'course-section').getByText('Who lives where')).toBeVisible();
+    const readsCourse = (page: Page) =>
+        expect(screen(page, 'course-section').getByRole('button', { name: 'Who lives where Page' })).toBeVisible();
     await readsCourse(app);
     await desktop.install(app);
 
