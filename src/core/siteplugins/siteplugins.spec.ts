@@ -72,6 +72,8 @@ describe('the plug-ins of a site', () => {
         const owner = { component: 'quiz', componentId: 1 };
         expect(questions.isGradableResponse(question, { answer: 'Alpha' }, owner)).toBe(1);
         expect(questions.isGradableResponse(question, {}, owner)).toBe(0);
+        // The script stumbles, and the app's own judgement serves.
+        expect(questions.isGradableResponse(question, undefined as never, owner)).toBe(-1);
 
         const events = TestBed.inject(CoreEventsProvider);
         const updated = new Promise((resolve) => events.on(CoreEventsProvider.SITE_PLUGINS_COURSE_RESTRICT_UPDATED, resolve));

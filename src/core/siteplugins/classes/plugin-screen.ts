@@ -4,8 +4,7 @@ import type { CorePageHooks } from '@navigation/page-host';
 import { CoreLoggerProvider } from '@providers/logger';
 
 import type { CoreSitePluginsPluginContentComponent } from '../components/plugin-content/plugin-content';
-
-const MISTAKES = [TypeError, ReferenceError, RangeError];
+import { isScriptMistake } from './script-mistake';
 
 /** Base of pages that show what a plug-in gives: its script may take part in the life of the page. */
 @Directive()
@@ -46,7 +45,7 @@ export abstract class CoreSitePluginsScreen implements CorePageHooks {
             return (await content.callComponentFunction('ionViewCanLeave')) as boolean | void;
         } catch (error) {
             // A script says "stay" with a failure too. One that has a mistake would keep the user here for ever.
-            if (!MISTAKES.some((mistake) => error instanceof mistake)) {
+            if (!isScriptMistake(error)) {
                 throw error;
             }
             this.logger.error('Error evaluating javascript', error);

@@ -5,6 +5,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 
 import { CoreSitePluginsCourseRestrictHandler } from '../classes/handlers/course-restrict-handler';
 import { CORE_SITE_PLUGINS_KINDS } from '../classes/handlers/kinds';
+import { isScriptMistake } from '../classes/script-mistake';
 import { CoreSitePluginsHandlerOrigin, CoreSitePluginsKind, CoreSitePluginsKindsProvider } from './kinds';
 import type { CoreSitePluginsContent, CoreSitePluginsHandlerRecord } from './records';
 import { CoreSitePluginsProvider } from './siteplugins';
@@ -97,7 +98,9 @@ export class CoreSitePluginsRegistration {
         return runInInjectionContext(this.injector, () => {
             const handler = kind.createHandler(origin);
             if (origin.content?.jsResult) {
-                replaceOperations(handler, origin.content.jsResult, kind);
+                replaceOperations(handler, origin.content.jsResult, kind, (error) =>
+                    this.logger.error('Error evaluating javascript', origin.plugin.component, error),
+                );
             }
 
             return this.injector.get(kind.delegate).registerHandler(handler) ? handler : undefined;
@@ -105,8 +108,17 @@ export class CoreSitePluginsRegistration {
     }
 }
 
-/** Lets functions of a script take the place of operations that the handler has, or could have. */
-function replaceOperations(handler: object, script: object, { optional = [], getScriptArguments }: CoreSitePluginsKind): void {
+/**
+ * Lets functions of a script take the place of operations that the handler has, or could have.
+ *
+ * @param report Told of mistakes in them. The handler's own operation then serves, so that nobody loses an attempt to a typing error.
+ */
+function replaceOperations(
+    handler: object,
+    script: object,
+    { optional = [], getScriptArguments }: CoreSitePluginsKind,
+    report: (error: unknown) => void,
+): void {
     const names = new Set<string>(optional);
     for (let type = Object.getPrototypeOf(handler); type !== Object.prototype; type = Object.getPrototypeOf(type)) {
         Object.getOwnPropertyNames(type).forEach((name) => names.add(name));
@@ -114,9 +126,21 @@ function replaceOperations(handler: object, script: object, { optional = [], get
     names.delete('constructor');
     for (const name of names) {
         const replacement = (script as Record<string, unknown>)[name];
+        const operations = handler as Record<string, unknown>;
+        const original = operations[name];
         if (typeof replacement === 'function') {
-            (handler as Record<string, unknown>)[name] = (...params: unknown[]) =>
-                replacement.apply(handler, getScriptArguments?.(name, params) ?? params);
+            operations[name] = (...params: unknown[]) => {
+                try {
+                    return replacement.apply(handler, getScriptArguments?.(name, params) ?? params);
+                } catch (error) {
+                    if (!isScriptMistake(error)) {
+                        throw error;
+                    }
+                    report(error);
+
+                    return typeof original === 'function' ? original.apply(handler, params) : undefined;
+                }
+            };
         }
     }
 }
