@@ -123,7 +123,8 @@ export class MemoryFile {
             seek: async () => undefined,
             write: async (data: string | Blob | BufferSource) => {
                 if (MemoryFile.isDiskFull) {
-                    throw failure('QuotaExceededError');
+                    // Chromium may blame the file that it reads.
+                    throw failure(data instanceof Blob ? 'NotReadableError' : 'QuotaExceededError');
                 }
                 // Blobs of Node and of the emulated browser do not take each other.
                 parts.push(typeof data === 'object' && 'arrayBuffer' in data ? await data.arrayBuffer() : data);
