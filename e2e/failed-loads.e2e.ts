@@ -26,3 +26,26 @@ test('what a site does not send is told once, in its place, and comes when one t
     await retry.click();
     await expect(app.getByRole('button', { name: 'shore', exact: true })).toBeVisible();
 });
+
+test('an app that a dead spot cuts off while it starts comes up once there is a network again', async ({ browser, baseURL }) => {
+    const context = await browser.newContext({ baseURL, serviceWorkers: 'block' });
+    const page = await context.newPage();
+    const cutOff = async (files: RegExp, load: () => Promise<unknown>) => {
+        await context.route(files, (route) => route.abort());
+        await Promise.all([page.waitForEvent('requestfailed', (request) => files.test(request.url())), load()]);
+    };
+
+    await cutOff(/\/main-/, () => page.goto('/'));
+    await context.unrouteAll();
+    await expect(screen(page, 'login-site')).toBeVisible();
+
+    // Without its databases it could only wait for ever.
+    await cutOff(/\/sqlite3\.wasm/, () => page.reload());
+    const retry = page.getByRole('button', { name: 'Try again' });
+    await expect(retry).toBeVisible();
+    await context.unrouteAll();
+    await retry.click();
+    await expect(screen(page, 'login-site')).toBeVisible();
+    await expect(retry).toBeHidden();
+    await context.close();
+});

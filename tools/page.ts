@@ -48,8 +48,15 @@ async function runScripts(...files: string[]): Promise<void> {
             setTimeout(resolve, 300);
         });
     }
-    for (const file of files) {
-        await import(new URL(file, document.baseURI).href);
+    try {
+        for (const file of files) {
+            await import(new URL(file, document.baseURI).href);
+        }
+    } catch (error) {
+        console.error(error);
+        // The network has gone in the middle, or the server holds a newer build by now: a page that is loaded afresh fits it.
+        const startAgain = () => setTimeout(() => fetch(document.baseURI).then(() => location.reload(), startAgain), 3000);
+        startAgain();
     }
 }
 

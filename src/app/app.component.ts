@@ -12,6 +12,7 @@ import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceScreenOrientation } from '@device/screen-orientation';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventSiteData, CoreEventsProvider } from '@providers/events';
+import { CoreFeatures } from '@providers/features';
 import { CoreLangProvider } from '@providers/lang';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
@@ -63,6 +64,7 @@ export class BrelvoMobileApp {
 
     private readonly appProvider = inject(CoreAppProvider);
     private readonly eventsProvider = inject(CoreEventsProvider);
+    private readonly features = inject(CoreFeatures);
     private readonly langProvider = inject(CoreLangProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('AppComponent');
     private readonly loginHelper = inject(CoreLoginHelperProvider);
@@ -122,6 +124,8 @@ export class BrelvoMobileApp {
     private async launch(url: string): Promise<void> {
         // Whoever comes with an address is back from the browser, also where its window stood beside the app's.
         this.loginHelper.waitingForBrowser = false;
+        // A new user has none of them yet, and nothing can be opened without.
+        void this.features.load();
         const urlSchemes = await this.urlSchemes();
         await urlSchemes.handleCustomURL(url).catch((error) => urlSchemes.treatHandleCustomURLError(error));
     }

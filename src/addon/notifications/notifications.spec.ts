@@ -154,6 +154,10 @@ describe('Notifications', () => {
         await TestBed.inject(CoreSitesProvider).logout();
         await count;
         expect(handler.getDisplayData()).toMatchObject({ badge: '', loading: true });
+
+        // Nor does a menu that is built in between keep the next account from being counted.
+        await logIn(site.url);
+        await vi.waitUntil(() => getBadge() === '3');
     });
 
     it.each([

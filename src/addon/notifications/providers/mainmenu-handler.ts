@@ -60,9 +60,9 @@ export class AddonNotificationsMainMenuHandler implements CoreMainMenuHandler {
     }
 
     getDisplayData(): CoreMainMenuHandlerData {
-        if (this.displayData.loading && !this.count) {
+        const siteId = this.sites.getCurrentSiteId();
+        if (this.displayData.loading && !this.count && siteId) {
             this.count = Symbol();
-            const siteId = this.sites.getCurrentSiteId();
             void whenSettled().then(() => this.updateBadge(siteId));
         }
 

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreConfigConstants } from '@configconstants';
+import { CoreFeatures } from '@providers/features';
 import { CoreInitDelegate } from '@providers/init';
 
 declare global {
@@ -12,13 +13,28 @@ declare global {
 
 const NAME = 'quenlark-launch';
 
+function readAnswer(): string | null {
+    try {
+        return sessionStorage.getItem(NAME);
+    } catch {
+        // Not every browser lets every page store something.
+        return null;
+    }
+}
+
 /** Receives the answers of sign-ons from `assets/sign-on/return.html`, in place of the system, which hands phones theirs. */
 @Service()
 export class BrowserLaunches {
+    private readonly features = inject(CoreFeatures);
     private readonly init = inject(CoreInitDelegate);
 
     /** Begins once the app is ready: before that, and in a tab that waits for another one, nobody could act on an answer. */
     async listen(): Promise<void> {
+        const answer = readAnswer();
+        if (answer) {
+            // Whoever has just logged in to a first account is no new user, who would be left in peace for a while.
+            void this.features.load();
+        }
         await this.init.ready();
 
         new BroadcastChannel(NAME).addEventListener('message', ({ data, target }) => {
@@ -27,9 +43,10 @@ export class BrowserLaunches {
             }
         });
 
-        const answer = sessionStorage.getItem(NAME);
-        sessionStorage.removeItem(NAME);
-        this.launch(answer);
+        if (answer) {
+            sessionStorage.removeItem(NAME);
+            this.launch(answer);
+        }
     }
 
     private launch(answer: unknown): boolean {

@@ -11,7 +11,7 @@ let lastFileError: Error | undefined;
 
 /** Loads the engine before anybody asks for it. The files are opened only once they belong to this tab. */
 const engine = loadEngine();
-let sqlite: Sqlite3Static;
+let sqlite: Sqlite3Static | undefined;
 let store: SQLiteStore;
 let starting: Promise<void> | undefined;
 const connections = new Map<string, SQLiteConnection>();
@@ -49,7 +49,7 @@ async function open(database: string): Promise<SQLiteConnection> {
     if (known) {
         return known;
     }
-    const connection = new SQLiteConnection(sqlite, await store.open(database));
+    const connection = new SQLiteConnection(sqlite!, await store.open(database));
     connections.set(database, connection);
 
     return connection;
@@ -119,6 +119,10 @@ async function handleWithRescue(request: SQLiteRequest): Promise<SQLiteResults[k
 }
 
 function findFault(error: unknown): DatabaseFault | undefined {
+    if (!sqlite) {
+        // The engine itself could not be fetched.
+        return undefined;
+    }
     const { resultCode = 0 } = ((error as Error).cause ?? error) as { resultCode?: number };
     const { SQLITE_CORRUPT, SQLITE_NOTADB, SQLITE_FULL, SQLITE_IOERR, SQLITE_CANTOPEN } = sqlite.capi;
 

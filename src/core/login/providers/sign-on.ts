@@ -10,6 +10,7 @@ import { DeviceBackButton } from '@device/back-button';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreAppProvider } from '@providers/app';
 import { CoreConfigProvider } from '@providers/config';
+import { CoreFeatures } from '@providers/features';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -49,6 +50,7 @@ export class CoreLoginSignOn {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreLoginHelper');
     private readonly app = inject(CoreAppProvider);
     private readonly config = inject(CoreConfigProvider);
+    private readonly features = inject(CoreFeatures);
     private readonly sites = inject(CoreSitesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -139,6 +141,8 @@ export class CoreLoginSignOn {
         pageParams: Record<string, unknown> = {},
         ssoUrlParams: Record<string, unknown> = {},
     ): Promise<string> {
+        // Only an app that is ready takes the answer, which may come within a second.
+        void this.features.load();
         const passport = drawPassport();
         const data: LaunchData = { siteUrl, passport, pageName, pageParams, ssoUrlParams };
         // Once the browser is open the app may be closed, and its answer would be refused.
