@@ -114,8 +114,14 @@ test('however often the app is killed while posts are sent, the site gets each o
     }
 
     await tab.evaluate(() => cronProvider.forceCronHandlerExecution('CoreWaitingWork'));
-    const texts = (await readPosts()).map(({ message }) => message.replace(/<[^>]+>/g, ''));
-    expect(texts.filter((text) => text.startsWith('Reply '))).toEqual(written.replies);
-    const subjects = (await readDiscussions()).map(({ subject }) => subject);
-    expect(subjects.filter((subject) => subject.startsWith('Discussion '))).toEqual(written.discussions);
+    // The app may have begun to send by itself, and goes on with that.
+    const readSent = async () => ({
+        replies: (await readPosts())
+            .map(({ message }) => message.replace(/<[^>]+>/g, ''))
+            .filter((text) => text.startsWith('Reply ')),
+        discussions: (await readDiscussions())
+            .map(({ subject }) => subject)
+            .filter((subject) => subject.startsWith('Discussion ')),
+    });
+    await expect.poll(readSent).toEqual(written);
 });
