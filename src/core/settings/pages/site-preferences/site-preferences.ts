@@ -20,6 +20,7 @@ import { DeviceIncomingFiles } from '@device/incoming-files';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSharedFilesProvider } from '@core/sharedfiles/providers/sharedfiles';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { CoreSettingsDelegate, CoreSettingsHandlerData } from '../../providers/delegate';
@@ -55,6 +56,7 @@ export class CoreSitePreferencesPage {
     readonly page = input<string>();
 
     private readonly settings = inject(CoreSettingsHelper);
+    private readonly files = inject(CoreSharedFilesProvider);
     private readonly delegate = inject(CoreSettingsDelegate);
     private readonly screen = new CoreScreen();
     private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
@@ -62,17 +64,19 @@ export class CoreSitePreferencesPage {
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
     /** Files that other programs handed to the app. */
-    private readonly sharedFiles: CoreSettingsHandlerData[] = inject(DeviceIncomingFiles).isAvailable()
-        ? [
-              {
-                  icon: 'folder-outline',
-                  title: 'core.sharedfiles.sharedfiles',
-                  page: pageNamed('CoreSharedFilesListPage'),
-                  params: { manage: true, siteId: this.siteId, hideSitePicker: true },
-              },
-          ]
-        : [];
-    protected readonly handlers = computed(() => [...this.sharedFiles, ...this.delegate.getHandlers()]);
+    protected readonly sharedFiles: CoreSettingsHandlerData | undefined = inject(DeviceIncomingFiles).isAvailable()
+        ? {
+              icon: 'folder-outline',
+              title: 'core.sharedfiles.sharedfiles',
+              page: pageNamed('CoreSharedFilesListPage'),
+              params: { manage: true, siteId: this.siteId, hideSitePicker: true },
+          }
+        : undefined;
+    protected readonly sharedFilesCount = signal(0);
+    protected readonly handlers = computed(() => [
+        ...(this.sharedFiles ? [this.sharedFiles] : []),
+        ...this.delegate.getHandlers(),
+    ]);
     protected readonly selectedPage = signal<string | undefined>(undefined);
     protected readonly account = signal(this.readAccount());
     protected readonly usage = signal<CoreSiteStorageUsage | undefined>(undefined);
@@ -117,6 +121,12 @@ export class CoreSitePreferencesPage {
             (usage) => this.usage.set(usage),
             () => undefined,
         );
+        if (this.sharedFiles) {
+            void this.files.getSiteSharedFiles(this.siteId).then(
+                ({ length }) => this.sharedFilesCount.set(length),
+                () => this.sharedFilesCount.set(0),
+            );
+        }
     }
 
     private readAccount(): { siteName: string; siteUrl: string; fullName: string } {
