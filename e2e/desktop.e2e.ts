@@ -10,7 +10,18 @@ import { chromium, type CDPSession, type Page } from '@playwright/test';
 import { requireChromium, wholeBrowsers } from '../tools/chromium.ts';
 import { serveApp } from '../tools/serve.ts';
 import { offerServices } from './services.ts';
-import { appIsKept, demoPassword, dialog, expect, leaveAccount, logInAs, openActivity, screen, test as base } from './support.ts';
+import {
+    appIsKept,
+    demoPassword,
+    dialog,
+    expect,
+    leaveAccount,
+    logInAs,
+    openActivity,
+    openTab,
+    screen,
+    test as base,
+} from './support.ts';
 
 /** What is used here of the service worker's own world. */
 declare const registration: ServiceWorkerRegistration;
@@ -159,6 +170,10 @@ test('a file that is opened with the app goes to the chosen account, and is hand
     await choice.getByRole('button', { name: 'Amara Okafor' }).click();
     await dialog(installed).getByRole('button', { name: 'OK' }).click();
     await expect(dialog(installed)).toHaveCount(0);
+    await openTab(installed, 'More');
+    await installed.getByText('Preferences', { exact: true }).click();
+    const entry = installed.locator('page-core-site-preferences ion-item', { hasText: 'Shared files' });
+    await expect(entry).toContainText('1');
 
     const page = await openActivity(installed, site, 'A letter to the harbour master');
     await page.getByRole('button', { name: 'Add your work' }).click();
