@@ -17,7 +17,7 @@ export function listFeatures(): { path: string; name: string }[] {
         .filter((file) => basename(dirname(file)) === basename(file, '.module.ts') && !apart.includes(dirname(file)))
         .sort()
         .flatMap((file) => {
-            // Some only list what scripts of sites may use.
+            // Some only list services.
             const name = /@NgModule\([^]*?\bexport class (\w+)/.exec(readFileSync(join(root, file), 'utf8'))?.[1];
 
             return name ? [{ path: file.replace(/^src\/(.*)\.ts$/, '@$1'), name }] : [];

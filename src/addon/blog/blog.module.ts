@@ -20,7 +20,7 @@ declare module '@navigation/pages' {
     interface CorePageLoaders extends CorePagesOf<typeof PAGES> {}
 }
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_BLOG_PROVIDERS = [AddonBlogProvider] as const;
 
 @NgModule()

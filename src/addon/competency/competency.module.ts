@@ -18,7 +18,7 @@ import { AddonCompetencyPushClickHandler } from './providers/push-click-handler'
 import { AddonCompetencyUserCompetencyLinkHandler } from './providers/user-competency-link-handler';
 import { AddonCompetencyUserHandler } from './providers/user-handler';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_COMPETENCY_PROVIDERS = [AddonCompetencyProvider, AddonCompetencyHelperProvider] as const;
 
 const PAGES = {

@@ -7,7 +7,7 @@ import { AddonFilesProvider } from './providers/files';
 import { AddonFilesHelperProvider } from './providers/files-helper';
 import { AddonFilesMainMenuHandler } from './providers/mainmenu-handler';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_FILES_PROVIDERS = [AddonFilesProvider, AddonFilesHelperProvider] as const;
 
 const PAGES = {

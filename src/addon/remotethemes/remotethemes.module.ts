@@ -7,7 +7,7 @@ import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonRemoteThemesProvider } from './providers/remotethemes';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_REMOTETHEMES_PROVIDERS = [AddonRemoteThemesProvider] as const;
 
 @NgModule()

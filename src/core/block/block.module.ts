@@ -1,4 +1,4 @@
 import { CoreBlockDelegate } from './providers/delegate';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const CORE_BLOCK_PROVIDERS = [CoreBlockDelegate] as const;

@@ -2,7 +2,7 @@ import { inject, NgModule } from '@angular/core';
 
 import { CoreEditorOfflineProvider } from './providers/editor-offline';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const CORE_EDITOR_PROVIDERS = [CoreEditorOfflineProvider] as const;
 
 @NgModule()

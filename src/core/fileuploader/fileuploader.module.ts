@@ -8,7 +8,7 @@ import { CoreFileUploaderDelegate } from './providers/delegate';
 import { CoreFileUploaderProvider } from './providers/fileuploader';
 import { CoreFileUploaderHelperProvider } from './providers/fileuploader-helper';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const CORE_FILEUPLOADER_PROVIDERS = [
     CoreFileUploaderProvider,
     CoreFileUploaderHelperProvider,

@@ -11,7 +11,7 @@ import { CorePushNotificationsRegisterCronHandler, CorePushNotificationsUnregist
 import { CorePushNotificationsDelegate, CorePushNotificationsNotificationData } from './providers/delegate';
 import { CorePushNotificationsProvider } from './providers/pushnotifications';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const CORE_PUSHNOTIFICATIONS_PROVIDERS = [CorePushNotificationsProvider, CorePushNotificationsDelegate] as const;
 
 @NgModule()

@@ -5,7 +5,7 @@ import { CoreQuestionProvider } from './providers/question';
 import { CoreQuestionDelegate } from './providers/question-delegate';
 import { CoreQuestionHelperProvider } from './providers/question-helper';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const CORE_QUESTION_PROVIDERS = [
     CoreQuestionProvider,
     CoreQuestionDelegate,

@@ -2,7 +2,7 @@ import { inject, NgModule } from '@angular/core';
 
 import { CoreSearchHistoryProvider } from './providers/search-history';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const CORE_SEARCH_PROVIDERS = [CoreSearchHistoryProvider] as const;
 
 @NgModule()

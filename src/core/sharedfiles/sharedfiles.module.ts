@@ -19,7 +19,7 @@ declare module '@navigation/pages' {
     interface CorePageLoaders extends CorePagesOf<typeof PAGES> {}
 }
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const CORE_SHAREDFILES_PROVIDERS = [CoreSharedFilesProvider, CoreSharedFilesHelperProvider] as const;
 
 /** The address that the app was opened with may come just after the app itself came back. */

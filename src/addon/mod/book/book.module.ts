@@ -7,7 +7,7 @@ import { AddonModBookProvider } from './providers/book';
 import { AddonModBookPrefetchHandler } from './providers/prefetch-handler';
 import { AddonModBookTagAreaHandler } from './providers/tag-area-handler';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_BOOK_PROVIDERS = [AddonModBookProvider] as const;
 
 @NgModule()

@@ -8,7 +8,7 @@ import { AddonModChoiceOfflineProvider } from './providers/choice-offline';
 import { AddonModChoicePrefetchHandler } from './providers/choice-download';
 import { AddonModChoiceSyncProvider } from './providers/choice-sync';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_CHOICE_PROVIDERS = [
     AddonModChoiceProvider,
     AddonModChoiceSyncProvider,

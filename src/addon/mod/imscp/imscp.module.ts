@@ -7,7 +7,7 @@ import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { AddonModImscpProvider } from './providers/imscp';
 import { AddonModImscpPrefetchHandler } from './providers/prefetch-handler';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_IMSCP_PROVIDERS = [AddonModImscpProvider] as const;
 
 @NgModule()

@@ -6,7 +6,7 @@ import { CoreConstants } from '@singletons/constants';
 import { AddonModLabelProvider } from './providers/label';
 import { AddonModLabelPrefetchHandler } from './providers/prefetch-handler';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_LABEL_PROVIDERS = [AddonModLabelProvider] as const;
 
 @NgModule()

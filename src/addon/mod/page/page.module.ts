@@ -8,7 +8,7 @@ import { AddonModPageHelperProvider } from './providers/page-helper';
 import { AddonModPageProvider } from './providers/page';
 import { AddonModPagePrefetchHandler } from './providers/prefetch-handler';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_PAGE_PROVIDERS = [AddonModPageProvider, AddonModPageHelperProvider] as const;
 
 @NgModule()

@@ -9,7 +9,7 @@ import { AddonModResourceProvider } from './providers/resource';
 import { AddonModResourceHelperProvider } from './providers/resource-helper';
 import { AddonModResourceRow } from './providers/resource-row';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_RESOURCE_PROVIDERS = [AddonModResourceProvider, AddonModResourceHelperProvider] as const;
 
 @NgModule()

@@ -9,7 +9,7 @@ import { AddonModSurveyHelperProvider } from './providers/survey-helper';
 import { AddonModSurveyOfflineProvider } from './providers/survey-offline';
 import { AddonModSurveySyncProvider } from './providers/survey-sync';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_SURVEY_PROVIDERS = [
     AddonModSurveyProvider,
     AddonModSurveyHelperProvider,

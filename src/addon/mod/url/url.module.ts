@@ -7,7 +7,7 @@ import { AddonModUrlProvider } from './providers/url';
 import { AddonModUrlHelperProvider } from './providers/url-helper';
 import { AddonModUrlRow } from './providers/url-row';
 
-/** The services that scripts of sites may use. */
+/** The feature's services without its handlers, for code that needs them as a group. */
 export const ADDON_MOD_URL_PROVIDERS = [AddonModUrlProvider, AddonModUrlHelperProvider] as const;
 
 @NgModule()
