@@ -1,4 +1,4 @@
-// What is installed on the site to extend the app: each file in `plugins/` is one plug-in, as a school would get it from its author.
+// What is installed on the site to extend the app: the plug-ins in `plugins/`, as a school would get them from their authors.
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';

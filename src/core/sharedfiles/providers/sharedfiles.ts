@@ -9,6 +9,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
 const COMPARED_AT_ONCE = 1048576;
@@ -31,6 +32,7 @@ export class CoreSharedFilesProvider {
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly text = inject(CoreTextUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
 
     private readonly schema: CoreAppSchema = {
         name: 'CoreSharedFilesProvider',
@@ -68,11 +70,7 @@ export class CoreSharedFilesProvider {
     async checkIOSNewFiles(): Promise<FileEntry> {
         for (const entry of await this.getInboxFiles()) {
             const id = this.getFileId(entry);
-            const isTreated = await this.isFileTreated(id).then(
-                () => true,
-                () => false,
-            );
-            if (!isTreated) {
+            if (!(await this.utils.promiseWorks(this.isFileTreated(id)))) {
                 await this.markAsTreated(id);
 
                 return entry;

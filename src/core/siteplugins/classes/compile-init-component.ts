@@ -1,5 +1,7 @@
 import { computed, Directive, inject, Signal } from '@angular/core';
 
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
 import { CoreSitePluginsProvider } from '../providers/siteplugins';
 
 /** The template of the components that extend the class below. They import `CoreCompileHtmlComponent`. */
@@ -20,7 +22,7 @@ export abstract class CoreSitePluginsCompileInitComponent {
         return {
             ...this.inputs(),
             ...(methodTemplates?.length && {
-                CONTENT_TEMPLATES: Object.fromEntries(methodTemplates.map(({ id, html }) => [id, html])),
+                CONTENT_TEMPLATES: this.utils.objectToKeyValueMap(methodTemplates, 'id', 'html'),
             }),
             ...(methodOtherdata && { CONTENT_OTHERDATA: methodOtherdata }),
             ...(!!methodJSResult && { CONTENT_JS_RESULT: methodJSResult }),
@@ -28,6 +30,7 @@ export abstract class CoreSitePluginsCompileInitComponent {
     });
 
     private readonly sitePlugins = inject(CoreSitePluginsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly handlerSchema = computed(() => this.sitePlugins.getSitePluginHandler(this.handlerName())?.handlerSchema);
 
     /** The plug-in's script may prepare each instance of the template. */

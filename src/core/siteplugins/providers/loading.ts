@@ -22,7 +22,6 @@ export class CoreSitePluginsLoading {
         events.on(CoreEventsProvider.LOGOUT, () => (this.pluginsFetched = Promise.withResolvers()));
     }
 
-    /** Notes that a plugin is being loaded. */
     registerSitePluginPromise(component: string, promise: Promise<unknown>): void {
         this.sitePluginPromises.set(component, promise);
     }

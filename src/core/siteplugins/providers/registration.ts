@@ -124,23 +124,24 @@ function replaceOperations(
         Object.getOwnPropertyNames(type).forEach((name) => names.add(name));
     }
     names.delete('constructor');
+    const operations = handler as Record<string, unknown>;
     for (const name of names) {
         const replacement = (script as Record<string, unknown>)[name];
-        const operations = handler as Record<string, unknown>;
-        const original = operations[name];
-        if (typeof replacement === 'function') {
-            operations[name] = (...params: unknown[]) => {
-                try {
-                    return replacement.apply(handler, getScriptArguments?.(name, params) ?? params);
-                } catch (error) {
-                    if (!isScriptMistake(error)) {
-                        throw error;
-                    }
-                    report(error);
-
-                    return typeof original === 'function' ? original.apply(handler, params) : undefined;
-                }
-            };
+        if (typeof replacement !== 'function') {
+            continue;
         }
+        const original = operations[name];
+        operations[name] = (...params: unknown[]) => {
+            try {
+                return replacement.apply(handler, getScriptArguments?.(name, params) ?? params);
+            } catch (error) {
+                if (!isScriptMistake(error)) {
+                    throw error;
+                }
+                report(error);
+
+                return typeof original === 'function' ? original.apply(handler, params) : undefined;
+            }
+        };
     }
 }

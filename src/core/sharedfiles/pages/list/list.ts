@@ -99,12 +99,6 @@ export class CoreSharedFilesListPage implements OnInit {
         await this.load();
     }
 
-    protected async load(): Promise<void> {
-        this.isLoaded.set(false);
-        await this.read();
-        this.isLoaded.set(true);
-    }
-
     protected async refresh(refresher: { complete(): void }): Promise<void> {
         await this.read();
         refresher.complete();
@@ -133,6 +127,12 @@ export class CoreSharedFilesListPage implements OnInit {
 
     protected removeEntry(old: DeviceEntry): void {
         this.entries.update((entries) => entries.filter((entry) => entry !== old));
+    }
+
+    private async load(): Promise<void> {
+        this.isLoaded.set(false);
+        await this.read();
+        this.isLoaded.set(true);
     }
 
     private async read(): Promise<void> {

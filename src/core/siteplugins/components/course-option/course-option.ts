@@ -47,9 +47,7 @@ export class CoreSitePluginsCourseOptionComponent {
     private readonly utils = inject(CoreUtilsProvider);
 
     protected async refreshData(refresher: { complete(): unknown }): Promise<void> {
-        await this.content()
-            ?.refreshContent(false)
-            .catch(() => undefined);
+        await this.content()?.refreshContent(false);
         refresher.complete();
     }
 }
