@@ -7,7 +7,7 @@ const shell = 'chromium-headless-shell';
 /** Whole browsers, which alone can install apps. */
 export const wholeBrowsers = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
-export function findChromium(names = [shell, ...wholeBrowsers]): string | undefined {
+function findChromium(names = [shell, ...wholeBrowsers]): string | undefined {
     const set = process.env['CHROMIUM_PATH'];
     if (set && (names.includes(shell) || !set.endsWith(shell))) {
         return existsSync(set) ? set : undefined;
