@@ -4,6 +4,8 @@ import { CoreConfigConstants } from '@configconstants';
 import { CoreFeatures } from '@providers/features';
 import { CoreInitDelegate } from '@providers/init';
 
+import { CoreStoreAccess } from '../providers/store-access';
+
 declare global {
     interface Window {
         /** Where URLs of the app's own scheme arrive, from wherever they come. */
@@ -27,23 +29,21 @@ function readAnswer(): string | null {
 export class BrowserLaunches {
     private readonly features = inject(CoreFeatures);
     private readonly init = inject(CoreInitDelegate);
+    private readonly store = inject(CoreStoreAccess);
 
-    /** Begins once the app is ready: before that, and in a tab that waits for another one, nobody could act on an answer. */
     async listen(): Promise<void> {
-        const answer = readAnswer();
-        if (answer) {
-            // Whoever has just logged in to a first account is no new user, who would be left in peace for a while.
-            void this.features.load();
-        }
-        await this.init.ready();
-
         new BroadcastChannel(NAME).addEventListener('message', ({ data, target }) => {
-            if (this.launch((data as { answer?: unknown }).answer)) {
+            // In a tab that waits for another one, nobody could act on an answer. The window with it waits for no app that is starting.
+            if (this.store.state() === 'here' && this.launch((data as { answer?: unknown }).answer)) {
                 (target as BroadcastChannel).postMessage('taken');
             }
         });
 
+        const answer = readAnswer();
         if (answer) {
+            // Whoever has just logged in to a first account is no new user, who would be left in peace for a while.
+            void this.features.load();
+            await this.init.ready();
             sessionStorage.removeItem(NAME);
             this.launch(answer);
         }
