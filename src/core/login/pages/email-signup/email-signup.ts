@@ -20,6 +20,7 @@ import { CoreUserProfileFieldComponent } from '@core/user/components/profile-fie
 import { CoreUserProfileFieldDelegate } from '@core/user/providers/profile-field-delegate';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
+import { CoreFeatures } from '@providers/features';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -109,6 +110,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     });
 
     private readonly nav = inject(NavController);
+    private readonly features = inject(CoreFeatures);
     private readonly sites = inject(CoreSitesProvider);
     private readonly ws = inject(CoreWSProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -248,7 +250,8 @@ export class CoreLoginEmailSignupPage implements OnInit {
     }
 
     private async getSignupSettings(): Promise<void> {
-        const settings = await this.call<SignupSettings>('auth_email_get_signup_settings');
+        // The fields of profiles are features, which may not be there yet.
+        const [settings] = await Promise.all([this.call<SignupSettings>('auth_email_get_signup_settings'), this.features.load()]);
         if (this.profileFields.hasRequiredUnsupportedField(settings.profilefields)) {
             this.allRequiredSupported.set(false);
             throw this.translate.instant('core.login.signuprequiredfieldnotsupported');
