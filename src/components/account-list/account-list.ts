@@ -6,7 +6,7 @@ import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import type { CoreStoredSiteSummary } from '@providers/sites/records';
 
-const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
+import { DEFAULT_PICTURE, replacePicture } from '../user-avatar/default-picture';
 
 /** Stored accounts to choose one of, as rows of the list around. */
 @Component({
@@ -20,7 +20,7 @@ const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
                     [src]="account.avatar || defaultPicture"
                     [siteId]="account.id"
                     alt=""
-                    (error)="showDefaultPicture($event)"
+                    (error)="replacePicture($event)"
                 />
                 <ion-label class="ion-text-wrap">
                     <h2>
@@ -55,11 +55,5 @@ export class CoreAccountListComponent {
     readonly choose = output<string>();
 
     protected readonly defaultPicture = DEFAULT_PICTURE;
-
-    protected showDefaultPicture({ target }: Event): void {
-        const image = target as HTMLImageElement;
-        if (!image.src.endsWith(DEFAULT_PICTURE)) {
-            image.src = DEFAULT_PICTURE;
-        }
-    }
+    protected readonly replacePicture = replacePicture;
 }

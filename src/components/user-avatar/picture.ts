@@ -4,9 +4,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreExternalContentDirective } from '@directives/external-content';
 
+import { DEFAULT_PICTURE, replacePicture } from './default-picture';
 import type { CoreUserAvatarComponent } from './user-avatar';
-
-const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
 
 /** What stands in the avatar of a person. */
 @Component({
@@ -25,7 +24,7 @@ const DEFAULT_PICTURE = 'assets/img/user-avatar.png';
         }
         <ng-template #picture>
             @if (avatar().avatarUrl(); as url) {
-                <img core-external-content [src]="url" [siteId]="avatar().siteId" alt="" (error)="showDefault($event)" />
+                <img core-external-content [src]="url" [siteId]="avatar().siteId" alt="" (error)="replacePicture($event)" />
             } @else {
                 <img [src]="defaultPicture" alt="" />
             }
@@ -45,11 +44,5 @@ export class CoreUserAvatarPictureComponent {
     readonly avatar = input.required<CoreUserAvatarComponent>();
 
     protected readonly defaultPicture = DEFAULT_PICTURE;
-
-    protected showDefault({ target }: Event): void {
-        const image = target as HTMLImageElement;
-        if (!image.src.endsWith(DEFAULT_PICTURE)) {
-            image.src = DEFAULT_PICTURE;
-        }
-    }
+    protected readonly replacePicture = replacePicture;
 }

@@ -1,16 +1,21 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 
+import { replacePicture } from '@components/user-avatar/default-picture';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreSitesProvider } from '@providers/sites';
-
-const DEFAULT_PICTURE = 'assets/img/group-avatar.png';
 
 /** The picture of a group that talks, to stand in an avatar. */
 @Component({
     selector: 'addon-messages-group-picture',
     template: `
         @if (url(); as source) {
-            <img core-external-content [src]="source" [siteId]="siteId" [alt]="name()" (error)="showDefault($event)" />
+            <img
+                core-external-content
+                [src]="source"
+                [siteId]="siteId"
+                [alt]="name()"
+                (error)="replacePicture($event, defaultPicture)"
+            />
         } @else {
             <img [src]="defaultPicture" [alt]="name()" />
         }
@@ -36,13 +41,7 @@ export class AddonMessagesGroupPictureComponent {
     /** Only where it does not stand beside the picture anyway. */
     readonly name = input('');
 
-    protected readonly defaultPicture = DEFAULT_PICTURE;
+    protected readonly defaultPicture = 'assets/img/group-avatar.png';
     protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-
-    protected showDefault({ target }: Event): void {
-        const image = target as HTMLImageElement;
-        if (!image.src.endsWith(DEFAULT_PICTURE)) {
-            image.src = DEFAULT_PICTURE;
-        }
-    }
+    protected readonly replacePicture = replacePicture;
 }
