@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import type { CoreAppSchema } from '@classes/schemas';
+import { CoreTurns } from '@classes/turns';
 import { CoreAppProvider } from '@providers/app';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
@@ -50,9 +51,9 @@ export class CorePackageOrigins {
     private readonly sites = inject(CoreSitesProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CorePackageOrigins');
     private readonly db = this.app.getDB();
-    private readonly dbReady = this.app.createTablesFromSchema(CorePackageOrigins.SCHEMA);
+    private readonly dbReady = this.app.createTablesFromSchema(CorePackageOrigins.SCHEMA).catch(() => undefined);
     private readonly played = new Set<CorePlayedPackage>();
-    private last: Promise<unknown> = this.dbReady.catch(() => undefined);
+    private readonly turns = new CoreTurns();
 
     /** To be awaited before a player gets ready there. Never fails. */
     add(next: CorePackageOrigin): Promise<void> {
@@ -79,9 +80,9 @@ export class CorePackageOrigins {
             const others = this.findPlayed(next.origin).filter(({ name }) => name !== next.name);
             await Promise.all(others.map((other) => other.giveWay()));
             const known = await this.find(next.origin);
-            let isLeft = !!known?.isleft || (!!known && known.name !== next.name);
-            if (known && isLeft && !this.findPlayed(next.origin).length) {
-                isLeft = !(await this.clear(known, 'stored'));
+            let isLeft = false;
+            if (known && (known.isleft || known.name !== next.name)) {
+                isLeft = this.findPlayed(next.origin).length > 0 || !(await this.clear(known, 'stored'));
             }
             await this.store({ ...next, isleft: isLeft ? 1 : 0 });
             begin();
@@ -149,12 +150,13 @@ export class CorePackageOrigins {
 
     /** One after the other, so that nothing is removed where a package has just begun. */
     private inTurn(work: () => Promise<unknown>): Promise<void> {
-        const turn = this.last.then(work).then(
-            () => undefined,
-            (error) => this.logger.error('The origins of packages could not be looked after.', error),
-        );
-        this.last = turn;
-
-        return turn;
+        return this.turns.run('', async () => {
+            try {
+                await this.dbReady;
+                await work();
+            } catch (error) {
+                this.logger.error('The origins of packages could not be looked after.', error);
+            }
+        });
     }
 }

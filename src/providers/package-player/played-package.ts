@@ -1,3 +1,4 @@
+import { timeoutPromise } from '@providers/utils/promises';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
 import type { MessageToApp, MessageToPlayer, PlayerStart } from '../../player/messages';
@@ -178,14 +179,9 @@ export async function runHiddenPlayer(origin: string, start: PlayerStart): Promi
     frame.hidden = true;
     const player = new CorePlayedPackage(frame, origin, start);
     document.body.append(frame);
-    let timer: ReturnType<typeof setTimeout> | undefined;
     try {
-        const tooLate = new Promise<never>((_resolve, reject) => {
-            timer = setTimeout(() => reject(new Error(`No answer from ${origin}`)), HIDDEN_WORK);
-        });
-        await Promise.race([player.whenEnded(), tooLate]);
+        await timeoutPromise(player.whenEnded(), HIDDEN_WORK);
     } finally {
-        clearTimeout(timer);
         player.dispose();
         frame.remove();
     }
