@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { demoPassword, dialog, expect, screen, test } from './support.ts';
+import { dialog, expect, launchWithToken, screen, test } from './support.ts';
 
 /** What is used here of what the app offers to programs that drive it. */
 declare const appProvider: { getDB(): { getAllRecords(table: string): Promise<object[]> } };
@@ -9,12 +9,7 @@ const readAccounts = (app: Page) => app.evaluate(() => appProvider.getDB().getAl
 
 test('a launch address adds or renews an account only after the user agreed, and for good', async ({ app, site }) => {
     const launch = async () => {
-        const answer = await fetch(`${site.url}/login/token.php`, {
-            method: 'POST',
-            body: new URLSearchParams({ username: 'student', password: demoPassword, service: 'brelvo_mobile_app' }),
-        });
-        const { token } = (await answer.json()) as { token: string };
-        await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://${site.url}?token=${token}&time=${Date.now()}`);
+        await launchWithToken(app, site);
         await expect(dialog(app)).toContainText(`Do you want to add the account on ${new URL(site.url).host}`);
     };
     const decline = async () => {

@@ -12,9 +12,9 @@ import { serveApp } from '../tools/serve.ts';
 import { offerServices } from './services.ts';
 import {
     appIsKept,
-    demoPassword,
     dialog,
     expect,
+    launchWithToken,
     leaveAccount,
     logInAs,
     openActivity,
@@ -144,12 +144,7 @@ test('a file that is opened with the app goes to the chosen account, and is hand
     desktop,
     folder,
 }) => {
-    const answer = await fetch(`${site.url}/login/token.php`, {
-        method: 'POST',
-        body: new URLSearchParams({ username: 'teacher', password: demoPassword, service: 'brelvo_mobile_app' }),
-    });
-    const { token } = (await answer.json()) as { token: string };
-    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://${site.url}?token=${token}&time=${Date.now()}`);
+    await launchWithToken(app, site, 'teacher');
     await dialog(app).getByRole('button', { name: 'OK' }).click();
     await expect(screen(app, 'mainmenu')).toBeVisible();
     await leaveAccount(app);

@@ -66,6 +66,16 @@ export async function logInAs(app: Page, site: RunningDemoSite, username: DemoAc
     await expect(screen(app, 'mainmenu')).toBeVisible();
 }
 
+/** Comes back from the browser, as after a login there: with the token of an account. The app asks whether to add it. */
+export async function launchWithToken(app: Page, site: RunningDemoSite, username: DemoAccount = 'student'): Promise<void> {
+    const answer = await fetch(`${site.url}/login/token.php`, {
+        method: 'POST',
+        body: new URLSearchParams({ username, password: demoPassword, service: 'brelvo_mobile_app' }),
+    });
+    const { token } = (await answer.json()) as { token: string };
+    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://${site.url}?token=${token}&time=${Date.now()}`);
+}
+
 /** Types the address of a site and goes on to its login. */
 export async function addSite(app: Page, address: string): Promise<void> {
     await app.getByLabel('Site address').fill(address);
