@@ -2,11 +2,12 @@ import { ChangeDetectionStrategy, Component, computed, input } from '@angular/co
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
+import { type CoreQuestionMark, marks } from '@core/question/classes/correctness';
 
-const MARKS = new Map<number | undefined, { icon: string; color: string; label: string }>([
-    [0, { icon: 'fa-remove', color: 'danger', label: 'incorrect' }],
-    [0.5, { icon: 'fa-check-square', color: 'warning', label: 'partiallycorrect' }],
-    [1, { icon: 'fa-check', color: 'success', label: 'correct' }],
+const NAMES = new Map<number | undefined, CoreQuestionMark['name']>([
+    [0, 'incorrect'],
+    [0.5, 'partiallycorrect'],
+    [1, 'correct'],
 ]);
 
 /** Says beside an answer whether it was right: by its form and in words, not by colour alone. */
@@ -18,7 +19,7 @@ const MARKS = new Map<number | undefined, { icon: string; color: string; label: 
                 class="core-correct-icon"
                 [name]="mark.icon"
                 [color]="mark.color"
-                [label]="'core.question.' + mark.label | translate"
+                [label]="'core.question.' + mark.name | translate"
             />
         }
     `,
@@ -31,5 +32,5 @@ export class AddonQtypeCorrectMarkComponent {
     /** 1, 0, 0.5 for something in between, or nothing where it is not known. */
     readonly isCorrect = input<0 | 0.5 | 1>();
 
-    protected readonly mark = computed(() => MARKS.get(this.isCorrect()));
+    protected readonly mark = computed(() => marks.find(({ name }) => name === NAMES.get(this.isCorrect())));
 }

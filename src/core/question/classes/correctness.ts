@@ -1,13 +1,13 @@
 // The site's marks of right and wrong, in the app's own look.
 
-interface Mark {
+export interface CoreQuestionMark {
     name: 'incorrect' | 'correct' | 'partiallycorrect';
     icon: string;
     color: string;
 }
 
 /** The names contain each other: the last one comes last. */
-const marks: Mark[] = [
+export const marks: readonly CoreQuestionMark[] = [
     { name: 'incorrect', icon: 'fa-remove', color: 'danger' },
     { name: 'partiallycorrect', icon: 'fa-check-square', color: 'warning' },
     { name: 'correct', icon: 'fa-check', color: 'success' },
