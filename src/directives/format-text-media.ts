@@ -63,7 +63,7 @@ export class CoreFormatTextMedia {
         content.querySelectorAll('object, embed').forEach((element) => this.replaceObject(element));
         for (const frame of content.querySelectorAll('iframe')) {
             const address = frame.getAttribute('src') ?? '';
-            if (this.mimetypes.guessExtensionFromUrl(this.urls.removeFragment(address)) === 'pdf') {
+            if (this.mimetypes.guessExtensionFromLink(address) === 'pdf') {
                 // Browsers show no documents in a frame that cannot leave its place.
                 this.replaceByLink(frame, address);
             }
@@ -192,9 +192,7 @@ export class CoreFormatTextMedia {
     private replaceByLink(element: Element, address: string): void {
         const link = element.ownerDocument.createElement('a');
         link.href = address;
-        link.textContent = this.textUtils.decodeURIComponent(
-            this.urls.getLastFileWithoutParams(this.urls.removeFragment(address)),
-        );
+        link.textContent = this.textUtils.decodeURIComponent(this.urls.getLastFileWithoutParams(address.split('#')[0]));
         element.replaceWith(link);
     }
 

@@ -5,7 +5,6 @@ import { DeviceFiles } from '@device/files';
 import { isStoredFileUrl } from '@device/stored-files';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
-import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { FRAME_RIGHTS } from '@singletons/html-frames';
 
 import type { PlayerStart } from '../../player/messages';
@@ -25,12 +24,11 @@ export class CorePackagePlayer {
     private readonly files = inject(DeviceFiles);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly origins = inject(CorePackageOrigins);
-    private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CorePackagePlayer');
 
     /** Whether what lies at this address needs the player: stored pages do, and nothing else. */
     isPlayable(url: string): boolean {
-        const extension = isStoredFileUrl(url) ? this.mimetypes.guessExtensionFromUrl(this.urls.removeFragment(url)) : undefined;
+        const extension = isStoredFileUrl(url) ? this.mimetypes.guessExtensionFromLink(url) : undefined;
 
         return !!extension && /html|xml/.test(this.mimetypes.getMimeType(extension) ?? '');
     }

@@ -104,6 +104,11 @@ export class CoreMimetypeUtilsProvider {
         return candidate;
     }
 
+    /** The same for links, which may name a place in the document behind a hash sign. */
+    guessExtensionFromLink(url: string): string | undefined {
+        return this.guessExtensionFromUrl(url.split('#')[0]);
+    }
+
     /** The extension of a mimetype. The address helps where there are several, or where the type tells nothing. */
     getExtension(mimetype?: string, url?: string): string | undefined {
         const type = this.withoutParameters(mimetype);

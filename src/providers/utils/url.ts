@@ -58,11 +58,6 @@ export class CoreUrlUtilsProvider {
         return url.replace(/\?[^#]*/, '');
     }
 
-    /** Links into a document name a place behind a hash sign. */
-    removeFragment(url: string): string {
-        return url.split('#')[0];
-    }
-
     // Files of sites.
 
     /** The address under which the app may download a file of the site. Any other address comes back as it is. */

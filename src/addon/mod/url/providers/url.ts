@@ -3,7 +3,6 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
-import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreConstants } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -28,7 +27,6 @@ export class AddonModUrlProvider {
 
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly sites = inject(CoreSitesProvider);
-    private readonly urls = inject(CoreUrlUtilsProvider);
     readonly records = new CoreCourseActivityRecords<AddonModUrlUrl>({
         type: 'url',
         component: AddonModUrlProvider.COMPONENT,
@@ -43,7 +41,7 @@ export class AddonModUrlProvider {
         }
         const { externalurl: address = '' } = url;
         const display = Number(url.display ?? RESOURCELIB_DISPLAY_AUTO);
-        const extension = this.mimetypes.guessExtensionFromUrl(this.urls.removeFragment(address));
+        const extension = this.mimetypes.guessExtensionFromLink(address);
         if (display === RESOURCELIB_DISPLAY_EMBED && extension === 'pdf') {
             return RESOURCELIB_DISPLAY_DOWNLOAD;
         }

@@ -95,7 +95,7 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
 
     private getKind(record: AddonModUrlUrl | undefined): Kind {
         const display = this.urls.getFinalDisplayType(record);
-        const extension = this.mimetypes.guessExtensionFromUrl(this.urlUtils.removeFragment(record?.externalurl ?? ''));
+        const extension = this.mimetypes.guessExtensionFromLink(record?.externalurl ?? '');
         if (display !== CoreConstants.RESOURCELIB_DISPLAY_EMBED) {
             // Browsers show no documents in a frame that cannot leave its place.
             return display === CoreConstants.RESOURCELIB_DISPLAY_FRAME && extension !== 'pdf' ? 'frame' : 'link';
