@@ -16,11 +16,11 @@ import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreSharedFilesProvider } from '@core/sharedfiles/providers/sharedfiles';
 import { DeviceIncomingFiles } from '@device/incoming-files';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreSharedFilesProvider } from '@core/sharedfiles/providers/sharedfiles';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { CoreSettingsDelegate, CoreSettingsHandlerData } from '../../providers/delegate';
