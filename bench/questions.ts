@@ -1,5 +1,5 @@
 // A page of 50 questions, from the moment when the site has sent it.
-import type { Page } from 'playwright-core';
+import type { Page, Request } from 'playwright-core';
 
 import { allKinds } from '../demo-site/quiz/all-kinds.ts';
 import { bank } from '../demo-site/quiz/bank.ts';
@@ -47,14 +47,20 @@ function watch(page: Page): Promise<{ begun: number; done: number }> {
 
 /**
  * When the page had the answer of a request, in milliseconds since 1970. The app drops a request as soon as it has read all of it,
- * which the browser then tells others as a failure at times.
+ * which the browser then tells others as a failure at times. All requests have one address, so their start tells them apart.
  */
-function findArrival(page: Page, address: string): Promise<number> {
-    return page.evaluate((url) => {
-        const { responseEnd } = performance.getEntriesByName(url).at(-1) as PerformanceResourceTiming;
+function findArrival(page: Page, request: Request): Promise<number> {
+    return page.evaluate(
+        ([url, start]) => {
+            const { timeOrigin } = performance;
+            const distance = (entry: PerformanceEntry) => Math.abs(timeOrigin + entry.startTime - start);
+            const entries = performance.getEntriesByName(url) as PerformanceResourceTiming[];
+            const [answered] = entries.toSorted((a, b) => distance(a) - distance(b));
 
-        return performance.timeOrigin + responseEnd;
-    }, address);
+            return timeOrigin + answered.responseEnd;
+        },
+        [request.url(), request.timing().startTime] as const,
+    );
 }
 
 /** Puts the same questions into an empty page, as their site wrote them. */
@@ -113,7 +119,7 @@ export const benchQuestions: Benchmark = async ({ page, url, runs }) => {
             const asked = page.waitForRequest((request) => !!request.postData()?.includes('mod_quiz_get_attempt_data'));
             await start.click();
             const { begun, done } = await watch(page);
-            const arrival = await findArrival(page, (await asked).url());
+            const arrival = await findArrival(page, await asked);
             await slowDown(1);
             if (run >= 0) {
                 beginning.push({ app: begun - arrival, baseline });

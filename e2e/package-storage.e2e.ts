@@ -139,7 +139,12 @@ test('on one origin for all, packages play one after the other and find nothing 
     expect(await findStored(second)).toEqual([]);
     expect(first.isDetached()).toBe(true);
     await expect(opened.locator('p')).toHaveCount(0);
-    expect(await second.evaluate(async (url) => (await fetch(url)).ok, first.url())).toBe(false);
+    const isFound = (url: string) =>
+        fetch(url).then(
+            ({ ok }) => ok,
+            () => false,
+        );
+    expect(await second.evaluate(isFound, first.url())).toBe(false);
     await fill(second);
     expect(await findStored(await play(app, single))).toEqual([]);
 
