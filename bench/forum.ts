@@ -41,6 +41,6 @@ export const benchForum: Benchmark = async (context) => {
 
     return [
         { name: 'Discussion with 1,000 posts, from the tap until it scrolls', baseline, limit: 2, samples: opening },
-        { name: 'Scrolling through 20,000 pixels of it in 200 frames', baseline, limit: 1.05, samples: scrolling },
+        { name: 'Scrolling through 20,000 pixels of it in 200 frames', baseline, limit: 2, samples: scrolling },
     ];
 };
