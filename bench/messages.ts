@@ -7,7 +7,7 @@ export const benchMessages: Benchmark = async (context) => {
         account: 'collector',
         plain: 'posts',
         list: {
-            opener: 'page-addon-messages-group-conversations addon-messages-row:has-text("5000.")',
+            opener: 'page-addon-messages-group-conversations addon-messages-row ion-item:has-text("5000.")',
             rows: 'page-addon-messages-discussion addon-messages-message',
             length: 50,
             beginsAtEnd: true,
