@@ -141,7 +141,7 @@ export class CoreLoginSignOn {
         pageParams: Record<string, unknown> = {},
         ssoUrlParams: Record<string, unknown> = {},
     ): Promise<string> {
-        // Only an app that is ready takes the answer, which may come within a second.
+        // Nothing can be done with the answer without them, and it may come within a second.
         void this.features.load();
         const passport = drawPassport();
         const data: LaunchData = { siteUrl, passport, pageName, pageParams, ssoUrlParams };
