@@ -1,4 +1,4 @@
-import { dialog, expect, logInAs, openActivity, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, test } from './support.ts';
 
 test('a student hands in a text and a file, changes them offline, and the site gets it all', async ({ app, site, context }) => {
     await logInAs(app, site);
@@ -23,7 +23,7 @@ test('a student hands in a text and a file, changes them offline, and the site g
     await expect(assignment.getByText('Draft, not submitted')).toBeVisible();
     await expect(assignment.getByText('There is a stone.')).toBeVisible();
 
-    await context.setOffline(true);
+    await goOffline(app);
     await assignment.getByRole('button', { name: 'Edit your work' }).click();
     await text.click();
     await app.keyboard.press('End');

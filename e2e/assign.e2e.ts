@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { appIsKept, dialog, expect, logInAs, openActivity, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, test } from './support.ts';
 
 const LETTER = 'A letter to the harbour master';
 
@@ -69,8 +69,7 @@ test('students hand in texts and files with and without a connection, and learn 
     await expect(standing).toContainText('Draft, not submitted');
     expect(await getOnSite(site, LETTER)).toMatchObject({ status: 'draft', files: ['map.txt'] });
 
-    await appIsKept(app);
-    await context.setOffline(true);
+    await goOffline(app);
     await page.getByRole('button', { name: 'Edit your work' }).click();
     await write(app, 'The third and the fourth lamp are out.');
     await addFile(app, 'times.txt');
@@ -89,7 +88,7 @@ test('students hand in texts and files with and without a connection, and learn 
 
     const other = await openActivity(app, site, 'Your square metre');
     await expect(other.getByText('Nothing handed in yet')).toBeVisible();
-    await context.setOffline(true);
+    await goOffline(app);
     await other.getByRole('button', { name: 'Add your work' }).click();
     await write(app, 'Eleven limpets');
     await addFile(app, 'limpets.txt');
@@ -122,7 +121,7 @@ test('teachers find who waits for a grade, and give it without a connection', as
     await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
     await expect(points).toHaveValue('21');
 
-    await context.setOffline(true);
+    await goOffline(app);
     await points.fill('16.5');
     await review.getByRole('button', { name: 'Done', exact: true }).click();
     const own = list.locator('ion-item', { hasText: name });

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { catchNotices } from './notices.ts';
-import { appIsKept, dialog, expect, expectNames, logInAs, openTab, test } from './support.ts';
+import { dialog, expect, expectNames, goOffline, logInAs, openTab, test } from './support.ts';
 
 const pageOf = (app: Page, name: string) => app.locator(`page-addon-calendar-${name}:not(.ion-page-hidden)`);
 
@@ -51,8 +51,7 @@ test('people add, change and delete events, with and without a connection', asyn
     await expect(event.getByText('The cove')).toBeVisible();
     await event.getByRole('button', { name: 'Back' }).click();
 
-    await appIsKept(app);
-    await context.setOffline(true);
+    await goOffline(app);
     await addEvent(app, 'My walk');
     await expect(pageOf(app, 'day').getByRole('button', { name: 'My walk' })).toContainText('Not sent yet');
     await pageOf(app, 'day').getByRole('button', { name: 'My nap' }).click();

@@ -1,4 +1,4 @@
-import { expect, logInAs, openActivity, test } from './support.ts';
+import { expect, goOffline, logInAs, openActivity, test } from './support.ts';
 
 test('people vote offline, change their mind, and the site gets the last vote once; one that came too late is told', async ({
     app,
@@ -13,7 +13,7 @@ test('people vote offline, change their mind, and the site gets the last vote on
     const votes = beach.locator('core-chart');
     await expect(votes).toContainText('South beach (38.9%): 7');
 
-    await context.setOffline(true);
+    await goOffline(app);
     await beach.getByText('The cove behind the lighthouse').first().click();
     await save();
     await expect(beach.getByText('still on this device')).toBeVisible();
@@ -30,7 +30,7 @@ test('people vote offline, change their mind, and the site gets the last vote on
         .flatMap(({ functions }) => functions.filter((name) => name === 'mod_choice_submit_choice_response'));
     expect(submissions).toHaveLength(2);
 
-    await context.setOffline(true);
+    await goOffline(app);
     await beach.getByText('South beach').first().click();
     await save();
     await expect(beach.getByText('still on this device')).toBeVisible();

@@ -1,4 +1,4 @@
-import { dialog, expect, logInAs, screen, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, screen, test } from './support.ts';
 
 test('people comment on a blog offline, the site gets it once, and a refused comment stays at hand', async ({
     app,
@@ -22,7 +22,7 @@ test('people comment on a blog offline, the site gets it once, and a refused com
     };
 
     await write('I took a picture.');
-    await context.setOffline(true);
+    await goOffline(app);
     await write('On the train');
     await write('On the train, with <a lot> of time');
     await expect(comment('with <a lot> of time')).toContainText('Waits to be sent');
@@ -35,7 +35,7 @@ test('people comment on a blog offline, the site gets it once, and a refused com
     await expect(comment('I took a picture.')).toHaveCount(0);
     await expect(comment('with <a lot> of time')).not.toContainText('Waits to be sent');
 
-    await context.setOffline(true);
+    await goOffline(app);
     await write('Some spam');
     await context.setOffline(false);
     await expect(page.locator('core-refused-work')).toContainText('Some spam');
@@ -64,7 +64,7 @@ test('a teacher writes notes about somebody, also offline, and finds them in the
 
     await write('Knows every bird.');
     await expect(note('Knows every bird.')).toBeVisible();
-    await context.setOffline(true);
+    await goOffline(app);
     await write('Typed &amp; deleted');
     await write('Wants to give a talk.');
     await expect(note('Wants to give a talk.')).toContainText('Waits to be sent');

@@ -1,6 +1,6 @@
-import { appIsKept, dialog, expect, expectNames, logInAs, openTab, test } from './support.ts';
+import { dialog, expect, expectNames, goOffline, logInAs, openTab, test } from './support.ts';
 
-test('a learner sees plans, competencies and what speaks for them, without a network too', async ({ app, site, context }) => {
+test('a learner sees plans, competencies and what speaks for them, without a network too', async ({ app, site }) => {
     await logInAs(app, site);
     await openTab(app, 'My plans');
     const look = async () => {
@@ -19,8 +19,7 @@ test('a learner sees plans, competencies and what speaks for them, without a net
     await app.getByRole('button', { name: 'Reading the sea' }).click();
     await expect(app.getByText('The sea tells what it is about to do.')).toBeVisible();
 
-    await appIsKept(app);
-    await context.setOffline(true);
+    await goOffline(app);
     await app.reload();
     await openTab(app, 'My plans');
     await look();

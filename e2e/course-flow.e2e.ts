@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { appIsKept, expect, logInAs, screen, test } from './support.ts';
+import { expect, goOffline, logInAs, screen, test } from './support.ts';
 
 const course = (app: Page) => screen(app, 'course-section');
 const page = (app: Page) => screen(app, 'course-module-index');
@@ -67,8 +67,7 @@ test('a course is read and ticked off, taken along, used without a network, and 
         await app.keyboard.press('Escape');
     });
 
-    await appIsKept(app);
-    await context.setOffline(true);
+    await goOffline(app);
     await app.close();
     const restarted = await context.newPage();
     await step('start the app without a network', async () => {

@@ -1,4 +1,4 @@
-import { expect, logInAs, screen, test } from './support.ts';
+import { expect, goOffline, logInAs, screen, test } from './support.ts';
 
 declare const cronProvider: { forceCronHandlerExecution(name: string): Promise<void> };
 
@@ -17,7 +17,7 @@ test('an activity marked without a network is marked on the site later, or the u
     const markOf = (name: string, state = 'Not done') => course.getByRole('button', { name: `${state}: ${name}` });
     await expect(markOf(names[0])).toBeVisible();
 
-    await context.setOffline(true);
+    await goOffline(app);
     for (const name of names) {
         await markOf(name).click();
         await expect(markOf(name, 'Done')).toBeVisible();

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, expect, goOffline, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
 
 const dashboard = (app: Page) => screen(app, 'courses-dashboard');
 const search = (app: Page) => screen(app, 'courses-search');
@@ -153,7 +153,7 @@ test('what the site adds to the menu is there', async ({ app, site }) => {
     await expect(screen(app, 'viewer-iframe').frameLocator('iframe').getByText('Be kind')).toBeVisible();
 });
 
-test('what was seen once is there without a network', async ({ app, site, context }) => {
+test('what was seen once is there without a network', async ({ app, site }) => {
     await logInAs(app, site);
     await expect(card(app, 'Life on the shore')).toBeVisible();
     await openView(app, 'Site home');
@@ -164,7 +164,7 @@ test('what was seen once is there without a network', async ({ app, site, contex
     await row(categories, 'One pot').click();
     await expect(preview(app).getByRole('button', { name: 'Enrol me' })).toBeVisible();
 
-    await context.setOffline(true);
+    await goOffline(app);
     await app.evaluate(() => window.dispatchEvent(new Event('offline')));
     await openTab(app, 'Home');
     await dialog(app).getByRole('button', { name: 'OK' }).click();

@@ -1,9 +1,9 @@
-import { expect as baseExpect, logInAs, screen, test } from './support.ts';
+import { expect as baseExpect, goOffline, logInAs, screen, test } from './support.ts';
 
 /** The work on 300 activities takes as long as the machine needs for it. */
 const expect = baseExpect.configure({ timeout: 150_000 });
 
-test('a course with 300 activities is downloaded, over a restart, and read without a network', async ({ app, site, context }) => {
+test('a course with 300 activities is downloaded, over a restart, and read without a network', async ({ app, site }) => {
     test.setTimeout(900_000);
     const course = screen(app, 'course-section');
     const question = app.locator('ion-alert');
@@ -45,7 +45,7 @@ test('a course with 300 activities is downloaded, over a restart, and read witho
     // 126 texts and 174 pictures, and hardly any of them twice.
     expect(countFiles()).toBeLessThan(310);
 
-    await context.setOffline(true);
+    await goOffline(app);
     await app.reload();
     await openCourse();
     await course.getByRole('button', { name: /^Activity 7( Page)?$/ }).click();

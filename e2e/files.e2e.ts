@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import { offerServices } from './services.ts';
-import { expect, logInAs, screen, test } from './support.ts';
+import { expect, goOffline, logInAs, screen, test } from './support.ts';
 
 interface SiteFile {
     filename: string;
@@ -56,7 +56,7 @@ const prefetch = (page: Page, files: SiteFile[]) =>
         files,
     );
 
-test('a download of 200 files goes on after the app was closed in the middle', async ({ app, site, context }) => {
+test('a download of 200 files goes on after the app was closed in the middle', async ({ app, site }) => {
     await offerServices(app);
     await logInAs(app, site, 'collector');
     await app.reload();
@@ -89,7 +89,7 @@ test('a download of 200 files goes on after the app was closed in the middle', a
     expect(await getStatus(app)).toBe('downloaded');
     expect(requests()).toHaveLength(204);
 
-    await context.setOffline(true);
+    await goOffline(app);
     const width = await app.evaluate(async (url) => {
         const image = new Image();
         image.src = await findService<Filepool>('addFilesToQueue').getSrcByUrl(undefined, url);

@@ -1,4 +1,4 @@
-import { expect, logInAs, openActivity, test } from './support.ts';
+import { expect, goOffline, logInAs, openActivity, test } from './support.ts';
 
 test('people read a forum, write in it offline, change that, and the site gets it once', async ({ app, site, context }) => {
     await logInAs(app, site);
@@ -13,7 +13,7 @@ test('people read a forum, write in it offline, change that, and the site gets i
 
     await row('A crab without a shell').click();
     await expect(discussion.getByText('Two or three days.')).toBeVisible();
-    await context.setOffline(true);
+    await goOffline(app);
     const answer = (place: number) =>
         discussion.locator('addon-mod-forum-post').nth(place).getByRole('button', { name: 'Reply' }).click();
     await answer(0);
@@ -50,7 +50,7 @@ test('people read a forum, write in it offline, change that, and the site gets i
         .flatMap(({ functions }) => functions.filter((name) => name.startsWith('mod_forum_add')));
     expect(writes.sort()).toEqual(['mod_forum_add_discussion', 'mod_forum_add_discussion_post']);
 
-    await context.setOffline(true);
+    await goOffline(app);
     await row('A crab without a shell').click();
     await expect(reply).toBeVisible();
     await expect(reply).not.toContainText('Waits to be sent');
@@ -85,7 +85,7 @@ test('a teacher rates a post offline, and sees what that makes of it once the si
     await forum.locator('addon-mod-forum-index ion-item', { hasText: 'A crab without a shell' }).click();
     const post = app.locator('page-addon-mod-forum-discussion addon-mod-forum-post').first();
     await expect(post).toContainText('Average of ratings: -');
-    await context.setOffline(true);
+    await goOffline(app);
     await post.getByRole('button', { name: 'Rating: None' }).click();
     await app.getByRole('menuitemradio', { name: '4' }).click();
     await expect(post.getByRole('button', { name: 'Rating: 4' })).toBeVisible();

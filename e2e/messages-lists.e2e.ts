@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { appIsKept, dialog, expect, expectNames, logInAs, openTab, test } from './support.ts';
+import { dialog, expect, expectNames, goOffline, logInAs, openTab, test } from './support.ts';
 
 /** The uppermost page of a kind: the one below it may still be fading. */
 const page = (app: Page, name: string) => app.locator(`page-addon-messages-${name}:not(.ion-page-hidden)`).last();
@@ -49,10 +49,9 @@ test('conversations are found by list, by search and by contact, also without a 
     await back(app, 'search');
 
     // Written without a network to somebody new: the list has it at once, and the site gets it later.
-    await appIsKept(app);
     await lists.getByRole('button', { name: 'Contacts' }).click();
     await expect(page(app, 'contacts')).toContainText('Élodie Marchand');
-    await context.setOffline(true);
+    await goOffline(app);
     await page(app, 'contacts').getByText('Élodie Marchand').click();
     await page(app, 'discussion').getByRole('textbox').fill('Salut!');
     await page(app, 'discussion').getByRole('button', { name: 'Send' }).click();
@@ -97,8 +96,10 @@ test('a site without conversations lists whom one wrote with, and contacts', asy
     const index = page(app, 'index');
     await expect(index.locator('addon-messages-row').filter({ hasText: 'Mateo Quispe' })).toContainText('unread');
     await index.getByRole('tab', { name: 'Contacts' }).click();
-    await index.getByRole('searchbox').last().fill('leilani');
-    await index.getByRole('searchbox').last().press('Enter');
-    await index.getByRole('button', { name: 'Leilani Kahale' }).click();
+    // Until the contacts stand, the conversations' search box is the only one.
+    const contacts = index.locator('addon-messages-contacts');
+    await contacts.getByRole('searchbox').fill('leilani');
+    await contacts.getByRole('searchbox').press('Enter');
+    await contacts.getByRole('button', { name: 'Leilani Kahale' }).click();
     await expect(page(app, 'discussion').locator('ion-title')).toHaveText('Leilani Kahale');
 });

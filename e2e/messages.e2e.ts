@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { type DemoAccount, dialog, expect, logInAs, test, useDemoSite } from './support.ts';
+import { type DemoAccount, dialog, expect, goOffline, logInAs, test, useDemoSite } from './support.ts';
 
 const STUDENT = 2;
 const TEACHER = 3;
@@ -55,7 +55,7 @@ test('two people talk to each other, and twenty messages written in a tunnel arr
     await expect(student.bubbles.last()).toContainText('Both.');
     await expect(student.bubbles.last()).toBeInViewport();
 
-    await context.setOffline(true);
+    await goOffline(app);
     const written = Array.from({ length: 20 }, (_, index) => (index === 4 || index === 5 ? 'ok' : `Message ${index + 1}`));
     for (const text of written) {
         await student.write(text);

@@ -1,10 +1,10 @@
 import { catchNotices } from './notices.ts';
 import { offerServices } from './services.ts';
-import { appIsKept, dialog, expect, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, expect, goOffline, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
 
 const BEACH = 'Which beach shall we clean?';
 
-test('a notification is counted, shown as it was typed, and leads to what it is about', async ({ app, site, context }) => {
+test('a notification is counted, shown as it was typed, and leads to what it is about', async ({ app, site }) => {
     await offerServices(app);
     await app.reload();
     await logInAs(app, site);
@@ -47,8 +47,7 @@ test('a notification is counted, shown as it was typed, and leads to what it is 
     await tab.click();
     await expect(list.getByRole('article').filter({ hasText: 'Last call' })).toBeVisible();
 
-    await appIsKept(app);
-    await context.setOffline(true);
+    await goOffline(app);
     await app.reload();
     await openTab(app, 'Notifications');
     await expect(row).toContainText(typed);

@@ -2,7 +2,7 @@ import type { BrowserContext, Frame, Page } from '@playwright/test';
 
 import { offerServices } from './services.ts';
 import { play, store } from './stored-packages.ts';
-import { appIsKept, expect, logInAs, packagesPlay, screen, test } from './support.ts';
+import { appIsKept, expect, goOffline, logInAs, packagesPlay, screen, test } from './support.ts';
 
 interface Sites {
     getCurrentSiteId(): string;
@@ -103,7 +103,7 @@ test('what packages have stored goes with their account', async ({ app, context 
                 document.cookie = `flood${number}=${'x'.repeat(3900)}; domain=${domain}; path=/; max-age=1000`;
             }
         });
-        await context.setOffline(true);
+        await goOffline(app);
         await app.evaluate(() => {
             const sites = findService<Sites>('getCurrentSiteId');
 

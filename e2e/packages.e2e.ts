@@ -5,7 +5,7 @@ import { strToU8, zipSync, type Zippable } from 'fflate';
 
 import { offerServices } from './services.ts';
 import { play, store } from './stored-packages.ts';
-import { appIsKept, expect, logInAs, packagesPlay, screen, test } from './support.ts';
+import { expect, goOffline, logInAs, packagesPlay, screen, test } from './support.ts';
 
 interface Player {
     isPlayable: unknown;
@@ -49,8 +49,7 @@ test('a package plays without a network, and reaches neither the app nor another
             (urls) => Promise.all(urls.map((url) => findService<Player>('isPlayable').prepare(url))),
             [`${archive}/start%20page.html`, single],
         );
-        await appIsKept(app);
-        await context.setOffline(true);
+        await goOffline(app);
         await app.reload();
         await expect(screen(app, 'mainmenu')).toBeVisible();
 

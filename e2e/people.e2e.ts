@@ -1,10 +1,6 @@
-import { appIsKept, dialog, expect, logInAs, screen, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, screen, test } from './support.ts';
 
-test('people of a course are found, and known again without a network; tags lead to what carries them', async ({
-    app,
-    site,
-    context,
-}) => {
+test('people of a course are found, and known again without a network; tags lead to what carries them', async ({ app, site }) => {
     const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
     await logInAs(app, site, 'collector');
 
@@ -28,8 +24,7 @@ test('people of a course are found, and known again without a network; tags lead
     await screen(app, 'tag-index-area').getByText('Jonas Lindqvist').click();
     await expect(app.locator('page-core-user-profile').getByText('Visby, Sweden')).toBeVisible();
 
-    await appIsKept(app);
-    await context.setOffline(true);
+    await goOffline(app);
     await open('/user/profile.php?id=3');
     await expect(app.locator('page-core-user-profile').last().getByText('Visby, Sweden')).toBeVisible();
     await expect(dialog(app)).toBeHidden();

@@ -1,4 +1,4 @@
-import { dialog, expect, followLink, leaveAccount, logInAs, openActivity, openTab, screen, test } from './support.ts';
+import { dialog, expect, followLink, goOffline, leaveAccount, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 interface CourseRecord {
     id: number;
@@ -58,7 +58,7 @@ test('what plug-ins of a site bring stands where it belongs, and serves without 
     await logbook.getByRole('button', { name: 'Write it down' }).click();
     await expect(logbook).toContainText('2 entries');
     await logbook.getByRole('button', { name: 'Back' }).click();
-    await context.setOffline(true);
+    await goOffline(app);
     await course.getByText('Log of the Petrel').last().click();
     await expect(logbook).toContainText('07:00 Fog.');
     await context.setOffline(false);

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { appIsKept, dialog, expect, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openTab, screen, test } from './support.ts';
 
 /** The topmost one: while it comes in, the page below is on screen too. */
 const shown = (app: Page) => screen(app, 'site-plugins-plugin').last();
@@ -52,13 +52,12 @@ test('a broken template of a plug-in fails alone', async ({ app }) => {
     await expect(screen(app, 'mainmenu-more')).toBeVisible();
 });
 
-test('what a plug-in has shown once is there without a network, in another window too', async ({ app, context }) => {
+test('what a plug-in has shown once is there without a network, in another window too', async ({ app }) => {
     const more = screen(app, 'mainmenu-more');
     await more.getByText('Canteen', { exact: true }).click();
     await expect(shown(app).getByText('Fish soup').first()).toBeVisible();
     await shown(app).getByRole('button', { name: 'Back' }).click();
-    await appIsKept(app);
-    await context.setOffline(true);
+    await goOffline(app);
     await app.setViewportSize({ width: 1280, height: 800 });
     await more.getByText('Canteen', { exact: true }).click();
     await expect(shown(app).getByText('Hello Amara')).toBeVisible();

@@ -1,8 +1,8 @@
-import { appIsKept, dialog, expect, expectNames, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, expect, expectNames, goOffline, logInAs, openTab, screen, test } from './support.ts';
 
 const SHORE = 'Life on the shore';
 
-test('learners see how they are doing, with and without a network', async ({ app, site, context }) => {
+test('learners see how they are doing, with and without a network', async ({ app, site }) => {
     const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
     const isLoaded = (picture: HTMLImageElement) => picture.complete && picture.naturalWidth > 0;
     await logInAs(app, site);
@@ -44,8 +44,7 @@ test('learners see how they are doing, with and without a network', async ({ app
     await open('/badges/badge.php?hash=unknown');
     await expect(app.locator('page-addon-badges-issued-badge')).toContainText('not among yours');
 
-    await appIsKept(app);
-    await context.setOffline(true);
+    await goOffline(app);
     await app.reload();
     await openFeedback();
     await open('/badges/mybadges.php');

@@ -1,4 +1,4 @@
-import { appIsKept, dialog, expect, logInAs, openActivity, screen, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 test('a quiz is answered on the ferry, over a restart, handed in there, and marked once it has arrived', async ({
     app,
@@ -12,9 +12,8 @@ test('a quiz is answered on the ferry, over a restart, handed in there, and mark
     const next = player.getByRole('button', { name: 'Next' });
     await quiz.getByRole('button', { name: 'Start the quiz' }).click();
     await expect(player.getByLabel('Port')).toBeVisible();
-    await appIsKept(app);
 
-    await context.setOffline(true);
+    await goOffline(app);
     await player.getByLabel('Port').check();
     await player.getByLabel('The red one').check();
     await next.click();

@@ -1,4 +1,4 @@
-import { dialog, expect, expectNames, logInAs, openActivity, screen, test } from './support.ts';
+import { dialog, expect, expectNames, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 test('a quiz is taken page by page, handed in, and shows what was right', async ({ app, site }) => {
     await logInAs(app, site);
@@ -132,7 +132,7 @@ test('questions are seen at a glance, checked as one goes, and tried again', asy
     // Nobody leaves without a word as long as something would be lost.
     await player.getByRole('button', { name: 'Back to the questions' }).click();
     await player.getByLabel('The red one').check();
-    await app.context().setOffline(true);
+    await goOffline(app);
     const back = player.getByRole('button', { name: 'Back', exact: true });
     await back.click();
     await expect(dialog(app)).toContainText('could not be saved');

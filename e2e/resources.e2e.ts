@@ -1,10 +1,10 @@
 import type { Locator } from '@playwright/test';
 
-import { appIsKept, expect, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
+import { expect, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
 
 test.use(packagesPlay);
 
-test('files, books and packages are shown, and shown again without a network', async ({ app, site, context }) => {
+test('files, books and packages are shown, and shown again without a network', async ({ app, site }) => {
     const frame = (page: Locator) => page.locator('core-iframe iframe').contentFrame().locator('iframe').contentFrame();
     const whatIsSeen: Record<string, (page: Locator) => Locator> = {
         'A picture': (page) => page.locator('core-format-text img'),
@@ -15,11 +15,10 @@ test('files, books and packages are shown, and shown again without a network', a
         'Two hundred sheets in folders': (page) => page.getByText('Week 8'),
     };
     await logInAs(app, site);
-    await appIsKept(app);
     for (const [name, find] of Object.entries(whatIsSeen)) {
         await expect(find(await openActivity(app, site, name))).toBeVisible();
     }
-    await context.setOffline(true);
+    await goOffline(app);
     for (const [name, find] of Object.entries(whatIsSeen)) {
         await expect(find(await openActivity(app, site, name))).toBeVisible();
     }

@@ -1,9 +1,9 @@
 // What people set for the app and for their account, and what they free on the device.
-import { appIsKept, dialog, expect, expectNames, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, expect, expectNames, goOffline, logInAs, openTab, screen, test } from './support.ts';
 
 const scale = () => getComputedStyle(document.documentElement).fontSize;
 
-test('settings count at once and after a restart, also without a network', async ({ app, site, context }) => {
+test('settings count at once and after a restart, also without a network', async ({ app, site }) => {
     await logInAs(app, site);
     await openTab(app, 'More');
     await app.getByText('App settings', { exact: true }).click();
@@ -30,8 +30,7 @@ test('settings count at once and after a restart, also without a network', async
         .toContain('core_webservice_get_site_info');
     await expect(synchronization.getByRole('button', { name: 'Synchronise now' })).toBeVisible();
 
-    await appIsKept(app);
-    await context.setOffline(true);
+    await goOffline(app);
     await app.reload();
     await expect(app.locator('html')).toHaveClass(/ion-palette-dark/);
     await expect.poll(() => app.evaluate(scale)).toBe('24px');

@@ -38,9 +38,15 @@ export async function play(app: Page, url: string): Promise<Frame> {
             url: address,
         });
     }, url);
-    await expect(screen(app, 'viewer-iframe').locator('core-iframe .core-loading-spinner')).toHaveCount(0);
     const page = decodeURIComponent(url.slice(url.lastIndexOf('/')));
-    await expect.poll(() => app.frames().some((frame) => decodeURIComponent(frame.url()).endsWith(page))).toBe(true);
+    // The player stands in the frame of the screen, and the page in a frame of the player.
+    const findFrame = async () => {
+        const frame = await screen(app, 'viewer-iframe').last().locator('core-iframe iframe').elementHandle({ timeout: 1000 });
+        const player = await frame?.contentFrame();
 
-    return app.frames().findLast((frame) => decodeURIComponent(frame.url()).endsWith(page))!;
+        return player?.childFrames().find((child) => decodeURIComponent(child.url()).endsWith(page));
+    };
+    await expect.poll(async () => !!(await findFrame().catch(() => undefined))).toBe(true);
+
+    return (await findFrame())!;
 }

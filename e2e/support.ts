@@ -143,7 +143,13 @@ export async function openTab(app: Page, name: string): Promise<void> {
 /** Until the worker has all that the app needs without a network. */
 export async function appIsKept(page: Page): Promise<void> {
     const isKept = async () => (await (await caches.open('app')).keys()).some(({ url }) => url.includes('?whole='));
-    await expect.poll(() => page.evaluate(isKept)).toBe(true);
+    await expect.poll(() => page.evaluate(isKept), { timeout: 120_000 }).toBe(true);
+}
+
+/** Cuts the network off. Before all of the app is kept, parts of it would be missing from then on. */
+export async function goOffline(page: Page): Promise<void> {
+    await appIsKept(page);
+    await page.context().setOffline(true);
 }
 
 /** Every control on screen has a name for those who cannot see it. */

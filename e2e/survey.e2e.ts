@@ -1,11 +1,11 @@
-import { expect, logInAs, openActivity, test } from './support.ts';
+import { expect, goOffline, logInAs, openActivity, test } from './support.ts';
 
 test('a survey is answered without a network, and the site gets the answers once', async ({ app, site, context }) => {
     await logInAs(app, site);
     const survey = await openActivity(app, site, 'A survey');
     const send = () => survey.getByRole('button', { name: 'Send my answers' }).click();
     const questions = survey.getByRole('radiogroup');
-    await context.setOffline(true);
+    await goOffline(app);
     await questions.first().getByText('Often').click();
     await send();
     await expect(survey.getByText('Questions still to answer: 6')).toBeVisible();

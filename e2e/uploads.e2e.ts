@@ -1,7 +1,7 @@
 // Files that people add: recorded in the browser, kept without a network, sent later, and their own files on the site.
 import type { Page } from '@playwright/test';
 
-import { appIsKept, dialog, expect, expectNames, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, expect, expectNames, goOffline, logInAs, openTab, screen, test } from './support.ts';
 
 const sheet = (app: Page) => app.locator('ion-action-sheet');
 
@@ -25,8 +25,7 @@ test('a photo, a recording and a video are added offline, and sent with their te
     const page = screen(app, 'examples-writing');
     const capture = screen(app, 'emulator-capture-media');
     await expect(page.getByRole('button', { name: 'Add file' })).toBeVisible();
-    await appIsKept(app);
-    await context.setOffline(true);
+    await goOffline(app);
 
     for (const kind of ['Take a photo', 'Record sound', 'Record a video']) {
         await page.getByRole('button', { name: 'Add file' }).click();
@@ -77,7 +76,7 @@ test('a photo, a recording and a video are added offline, and sent with their te
     await expect(page.getByRole('button', { name: /^audio_/ })).toHaveCount(0);
 
     // The site refuses what waited: the user finds the file again beside the reason.
-    await context.setOffline(true);
+    await goOffline(app);
     await page.getByRole('button', { name: 'Edit', exact: true }).click();
     await page.getByRole('button', { name: 'Add file' }).click();
     await chooseFile(app, 'essay.txt');
@@ -92,11 +91,7 @@ test('a photo, a recording and a video are added offline, and sent with their te
     await expect(refused).toBeEmpty();
 });
 
-test('private files are listed, opened and added, and without a network what was there before', async ({
-    app,
-    site,
-    context,
-}) => {
+test('private files are listed, opened and added, and without a network what was there before', async ({ app, site }) => {
     await logInAs(app, site);
     await openFiles(app);
     const list = app.locator('page-addon-files-list:not(.ion-page-hidden)');
@@ -117,8 +112,7 @@ test('private files are listed, opened and added, and without a network what was
     await app.getByRole('radio', { name: 'Site files' }).click();
     await expect(list.getByText('House rules.pdf')).toBeVisible();
 
-    await appIsKept(app);
-    await context.setOffline(true);
+    await goOffline(app);
     await app.reload();
     await openFiles(app);
     await expect(list.getByText('notes.txt')).toBeVisible();

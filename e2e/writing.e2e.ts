@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { appIsKept, expect, expectNames, logInAs, openTab, screen, test } from './support.ts';
+import { expect, expectNames, goOffline, logInAs, openTab, screen, test } from './support.ts';
 
 const openWriting = async (app: Page) => {
     await openTab(app, 'More');
@@ -52,9 +52,8 @@ test('a text is written with the keyboard, found again as a draft, and shown wit
     const written = await getWords();
 
     // The window is closed in the middle, and opened again without a network.
-    await appIsKept(app);
     await app.close();
-    await context.setOffline(true);
+    await goOffline(app);
     app = await context.newPage();
     await app.goto('/');
     ({ page, editor } = await openWriting(app));
@@ -87,7 +86,7 @@ test('a text is written with the keyboard, found again as a draft, and shown wit
     await page.getByRole('button', { name: 'Save' }).click();
     await expect(text.locator('mjx-container')).toHaveCount(20);
     await expect(text.getByText('\\(\\frac{1}{2\\) is broken')).toBeVisible();
-    await context.setOffline(true);
+    await goOffline(app);
     await app.reload();
     ({ page } = await openWriting(app));
     await expect(page.locator('core-format-text mjx-container')).toHaveCount(20);

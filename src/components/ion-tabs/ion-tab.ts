@@ -87,6 +87,8 @@ export class CoreIonTabComponent implements CoreIonTab {
             return;
         }
 
+        // Another first page may be on its way, which this one replaces.
+        await controller.settled();
         const first = controller.pages()[0];
         if (first?.name === root && JSON.stringify(first.params) === JSON.stringify(this.rootParams())) {
             await controller.popToRoot({ animate });

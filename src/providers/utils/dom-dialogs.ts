@@ -61,6 +61,11 @@ export class CoreDialogs {
     /** The alerts on screen, by title and message. */
     private readonly displayedAlerts = new Map<string, Promise<CoreAlertHandle>>();
 
+    /** Has at hand what draws them: without a network that would come too late to ask or warn anybody. */
+    async prepare(): Promise<void> {
+        await Promise.all([this.alerts(), this.toasts(), this.overlays()]);
+    }
+
     async showAlert(options: CoreAlertOptions, autocloseTime = 0): Promise<CoreAlertHandle> {
         const text = this.injector.get(CoreTextUtilsProvider);
         const isHtml = text.hasHTMLTags(options.message ?? '');

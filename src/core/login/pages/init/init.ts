@@ -12,7 +12,8 @@ import type { CoreRedirectData } from '@providers/app/redirect';
 import { CoreFeatures } from '@providers/features';
 import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
-import { onIdle } from '@singletons/idle';
+import { CoreDialogs } from '@providers/utils/dom-dialogs';
+import { onIdle, whenSettled } from '@singletons/idle';
 
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
 
@@ -36,6 +37,7 @@ export class CoreLoginInitPage implements OnInit {
     private readonly pages = inject(CorePages);
     private readonly app = inject(CoreAppProvider);
     private readonly features = inject(CoreFeatures);
+    private readonly dialogs = inject(CoreDialogs);
     private readonly init = inject(CoreInitDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly splashScreen = inject(DeviceSplashScreen);
@@ -58,6 +60,9 @@ export class CoreLoginInitPage implements OnInit {
 
     private hideSplashScreen(): void {
         setTimeout(() => this.splashScreen.hide(), SPLASH_DELAY);
+        void whenSettled()
+            .then(() => this.dialogs.prepare())
+            .catch(() => undefined);
     }
 
     /** Lets the user begin with a first account before the database is open. Gives false when there are accounts after all. */

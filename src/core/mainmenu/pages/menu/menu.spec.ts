@@ -140,6 +140,17 @@ describe('CoreMainMenuPage', () => {
         expect(records['Notes'].pageParams).toBeUndefined();
     });
 
+    it('comes back to a page that is asked for again while another takes its place', async () => {
+        publish();
+        await open();
+        redirect('TestOtherPage', { id: 'first' });
+        await settle();
+        redirect('TestOtherPage', { id: 'second' });
+        await new Promise((resolve) => setTimeout(resolve));
+        redirect('TestOtherPage', { id: 'first' });
+        await vi.waitFor(() => expect(shown().textContent).toBe('first'));
+    });
+
     it('opens a further page above what an earlier one led to, and asks nobody about a tab without a name', async () => {
         publish();
         const fixture = await open();
