@@ -73,7 +73,16 @@ class Desktop {
     }
 }
 
-const test = base.extend<Fixtures>({
+const test = base.extend<Fixtures, { awake: void }>({
+    awake: [
+        async ({}, use) => {
+            // A process without an open browser ends, although further flows are to run in it.
+            const timer = setInterval(() => undefined, 1000);
+            await use();
+            clearInterval(timer);
+        },
+        { scope: 'worker', auto: true },
+    ],
     folder: async ({}, use) => {
         const folder = mkdtempSync(join(tmpdir(), 'quenlark-'));
         await use(folder);
