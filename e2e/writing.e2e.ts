@@ -52,8 +52,8 @@ test('a text is written with the keyboard, found again as a draft, and shown wit
     const written = await getWords();
 
     // The window is closed in the middle, and opened again without a network.
-    await app.close();
     await goOffline(app);
+    await app.close();
     app = await context.newPage();
     await app.goto('/');
     ({ page, editor } = await openWriting(app));

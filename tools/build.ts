@@ -9,6 +9,7 @@ import { gzipSync } from 'node:zlib';
 
 import { buildSync } from 'esbuild';
 
+import type { CoreEdition } from '../src/config/types.ts';
 import type { AppBuild } from '../src/sw/app-files.ts';
 import { collect } from './collect.ts';
 import { mergeScripts } from './chunks.ts';
@@ -82,7 +83,11 @@ export async function build(options: BuildOptions = {}): Promise<boolean> {
             settings.configuration,
             ...Object.entries(constants).flatMap(([name, value]) => ['--define', `${name}=${JSON.stringify(value)}`]),
         ],
-        { cwd: root, stdio: ['ignore', 'pipe', 'inherit'], env: { ...process.env, NG_CLI_ANALYTICS: 'false' } },
+        {
+            cwd: root,
+            stdio: ['ignore', 'pipe', 'inherit'],
+            env: { ...process.env, NG_CLI_ANALYTICS: 'false', NG_BUILD_OPTIMIZE_CHUNKS: 'false' },
+        },
     );
     let output = '';
     builder.stdout!.on('data', (data) => (output += data));
@@ -93,18 +98,47 @@ export async function build(options: BuildOptions = {}): Promise<boolean> {
         return false;
     }
 
-    finishPage(appFolder, await mergeScripts(appFolder, 'src/app/account-screens.ts'));
+    const { main, groups } = await mergeScripts(appFolder, {
+        overlays: /^src\/navigation\/toolkit-overlays\.ts|^node_modules\/@ionic\/(core|angular)\//,
+        account: /^src\/app\/account-screens\.ts/,
+    });
+    const scripts = finishPage(appFolder, {
+        main,
+        screens: [groups['overlays'], groups['account']],
+        asksForSite: await asksForSite(settings.configuration),
+    });
     writeFileSync(join(appFolder, 'icons.json'), JSON.stringify(collectIcons()));
     buildWorker(join(appFolder, 'sw.js'), { id: compilationTime, files: listFiles(appFolder) });
     buildPlayer();
 
-    const { files, bytes } = firstLoad();
+    const { files, bytes } = firstLoad(scripts);
     await compressFiles(appFolder, files);
     console.log(`First load: ${(bytes / 1000).toFixed(0)} kB compressed, in ${files.size} files.`);
     mkdirSync(dirname(stamp), { recursive: true });
     writeFileSync(stamp, before);
 
     return true;
+}
+
+/** Whether the edition that is built lets people choose their site. */
+async function asksForSite(configuration: string): Promise<boolean> {
+    const { configurations } = JSON.parse(readFileSync(join(root, 'angular.json'), 'utf8')).projects.app.architect.build;
+    const usual = 'src/config/edition.ts';
+    const replacement = configuration
+        .split(',')
+        .flatMap((name) => (configurations[name]?.fileReplacements ?? []) as { replace: string; with: string }[])
+        .find(({ replace }) => replace === usual);
+    const { outputFiles } = buildSync({
+        entryPoints: [join(root, replacement?.with ?? usual)],
+        bundle: true,
+        format: 'esm',
+        write: false,
+    });
+    const { edition } = (await import(`data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`)) as {
+        edition: CoreEdition;
+    };
+
+    return !edition.siteurl;
 }
 
 /**
@@ -192,28 +226,26 @@ function lastCommit(): string {
     }
 }
 
-/** What the browser must have before it can show anything: the page, its styles and scripts, and what these import at once. */
-function firstLoad(): { files: Set<string>; bytes: number } {
-    const seen = new Set<string>();
+/** What the browser must have before a new user can do anything: the page, its scripts, and what these import at once. */
+function firstLoad(scripts: string[]): { files: Set<string>; bytes: number } {
+    const files = new Set<string>();
     let bytes = 0;
     const add = (name: string) => {
-        if (seen.has(name)) {
+        if (files.has(name)) {
             return;
         }
-        seen.add(name);
+        files.add(name);
         const content = readFileSync(join(appFolder, name));
         bytes += gzipSync(content).length;
-        const pattern =
-            name === 'index.html' ? /(?:src|href)="([\w./-]+\.(?:js|css))"/g : /(?:from|import)\s*"\.\/([\w.-]+\.js)"/g;
-        if (/\.(html|js)$/.test(name)) {
-            for (const [, found] of content.toString().matchAll(pattern)) {
+        if (name.endsWith('.js')) {
+            for (const [, found] of content.toString().matchAll(/(?:from|import)\s*"\.\/([\w.-]+\.js)"/g)) {
                 add(found);
             }
         }
     };
-    add('index.html');
+    ['index.html', ...scripts].forEach(add);
 
-    return { files: seen, bytes };
+    return { files, bytes };
 }
 
 if (import.meta.main) {

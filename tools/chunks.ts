@@ -1,5 +1,5 @@
-// Puts the scripts that are always needed together into one file.
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+// Puts the scripts that are always needed together into a few files.
+import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 
@@ -13,31 +13,55 @@ interface Stats {
 /** The bundler that the builder itself divides the scripts with. */
 const { rolldown } = createRequire(createRequire(import.meta.url).resolve('@angular/build'))('rolldown') as typeof Rolldown;
 
+/** What is evaluated in one go. A slow phone answers a tap, or paints, only between two of them. */
+const PART_SIZE = 120_000;
+
+export interface MergedScripts {
+    /** The first load, in parts that can be run one after the other. The last one starts the app. */
+    main: string[];
+    /** The script of each other group. */
+    groups: Record<string, string>;
+}
+
 /**
- * Merges the script of an entry point with all that it imports at once and the first load lacks.
+ * Puts scripts together that are needed together: those of the first load, and for each group what its entry points need at once.
+ * What several need belongs to the first of them.
  *
  * @param folder Of the build, where the builder has left its `browser-stats.json`.
- * @return Name of the merged script.
  */
-export async function mergeScripts(folder: string, entryPoint: string): Promise<string> {
+export async function mergeScripts(folder: string, groups: Record<string, RegExp>): Promise<MergedScripts> {
     const statsFile = join(folder, 'browser-stats.json');
     const { outputs } = JSON.parse(readFileSync(statsFile, 'utf8')) as Stats;
     rmSync(statsFile);
 
-    const find = (entry: string) => Object.keys(outputs).find((name) => outputs[name].entryPoint === entry)!;
-    const main = find('src/app/main.ts');
-    const listWithImports = (name: string, known = new Set<string>()): Set<string> => {
-        if (outputs[name] && !known.has(name)) {
-            known.add(name);
+    const listWithImports = (name: string, known = new Set<string>(), seen = new Set<string>()): Set<string> => {
+        if (outputs[name] && !seen.has(name)) {
+            seen.add(name);
             outputs[name].imports
                 .filter(({ kind }) => kind === 'import-statement')
-                .forEach(({ path }) => listWithImports(path, known));
+                .forEach(({ path }) => listWithImports(path, known, seen));
+            // After those that it needs.
+            known.add(name);
         }
 
         return known;
     };
+    const findEntries = (pattern: RegExp) => Object.keys(outputs).filter((name) => pattern.test(outputs[name].entryPoint ?? ''));
+    const [main] = findEntries(/^src\/app\/main\.ts$/);
+    const group = new Map<string, string>();
+    let size = 0;
     const initial = listWithImports(main);
-    const merged = listWithImports(find(entryPoint));
+    // It stands alone, as the last part.
+    initial.delete(main);
+    for (const name of initial) {
+        size += statSync(join(folder, name)).size;
+        group.set(name, `main${Math.floor(size / PART_SIZE)}`);
+    }
+    for (const [groupName, entryPoints] of Object.entries(groups)) {
+        for (const name of findEntries(entryPoints).flatMap((entry) => [...listWithImports(entry)])) {
+            group.set(name, group.get(name) ?? groupName);
+        }
+    }
 
     const used = new Set<string>();
     const bundle = await rolldown({
@@ -59,13 +83,16 @@ export async function mergeScripts(folder: string, entryPoint: string): Promise<
             },
         ],
     });
+    const names = [...new Set(group.values())];
     const { output } = await bundle.generate({
         minify: { mangle: false, compress: false },
         codeSplitting: {
-            groups: [
-                { name: 'main', test: (name) => initial.has(name), priority: 2 },
-                { name: 'account', test: (name) => merged.has(name), priority: 1 },
-            ],
+            groups: names.map((name, index) => ({
+                name,
+                // What the bundler itself adds goes with the first.
+                test: (script) => group.get(script) === name || (index === 0 && !outputs[script]),
+                priority: names.length - index,
+            })),
         },
         entryFileNames: 'main-[hash].js',
         chunkFileNames: ({ name }) => `${name.replace(/-[\w-]{8}$/, '')}-[hash].js`,
@@ -75,8 +102,11 @@ export async function mergeScripts(folder: string, entryPoint: string): Promise<
     used.forEach((name) => rmSync(join(folder, name)));
     const scripts = output.filter((file) => file.type === 'chunk');
     scripts.forEach(({ fileName, code }) => writeFileSync(join(folder, fileName), code));
-    const index = join(folder, 'index.html');
-    writeFileSync(index, readFileSync(index, 'utf8').replaceAll(main, scripts.find(({ isEntry }) => isEntry)!.fileName));
+    const find = (name: string) => scripts.find((script) => script.name === name)!.fileName;
+    const entry = scripts.find(({ isEntry }) => isEntry)!;
 
-    return scripts.find(({ name }) => name === 'account')!.fileName;
+    return {
+        main: [...names.filter((name) => name.startsWith('main')).map(find), entry.fileName],
+        groups: Object.fromEntries(Object.keys(groups).map((name) => [name, find(name)])),
+    };
 }

@@ -6,10 +6,12 @@ import { join } from 'node:path';
  * Runs in the page. Whoever has accounts waits for their databases, and for what their screens are made of. The data are taken only if
  * no other tab has them or waits for them; `CoreStoreAccess` does the rest.
  */
-function startForAccounts(workerFile: string, screens: string): void {
+function startForAccounts(workerFile: string, ...scripts: string[]): void {
     try {
         const siteId = localStorage.getItem('CoreHasAccounts');
         if (siteId === null) {
+            document.documentElement.classList.add('core-new-user');
+
             return;
         }
         const worker = new Worker(workerFile, {
@@ -31,26 +33,35 @@ function startForAccounts(workerFile: string, screens: string): void {
         const early: Window['quenlarkDatabases'] = { worker, data };
         worker.onerror = () => (early.worker = undefined);
         window.quenlarkDatabases = early;
-        document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href: screens }));
+        for (const href of scripts) {
+            document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
+        }
     } catch {
         // Then the app does it.
     }
 }
 
 /**
- * Runs the scripts. A new user first sees the logo, since a slow phone is busy with them for a while. A page that is not on screen
- * paints nothing, so they do not wait for long.
+ * Runs the scripts. A new user first sees the logo, since a slow phone is busy with them for a while, and between two of them the phone
+ * can do other things. A page that is not on screen paints nothing, so they do not wait for long.
  */
 async function runScripts(...files: string[]): Promise<void> {
-    if (!window.quenlarkDatabases) {
+    const isNewUser = !window.quenlarkDatabases;
+    if (isNewUser) {
         await new Promise((resolve) => {
             requestAnimationFrame(() => setTimeout(resolve));
             setTimeout(resolve, 300);
         });
+        for (const href of files) {
+            document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
+        }
     }
     try {
         for (const file of files) {
             await import(new URL(file, document.baseURI).href);
+            if (isNewUser) {
+                await new Promise((resolve) => setTimeout(resolve));
+            }
         }
     } catch (error) {
         console.error(error);
@@ -60,15 +71,34 @@ async function runScripts(...files: string[]): Promise<void> {
     }
 }
 
-/** @param screens The script that people with an account need besides the main one. */
-export function finishPage(folder: string, screens: string): void {
+/** What a new user sees until the scripts are there, with its texts. */
+function readFirstVisit(folder: string): string {
+    const texts = JSON.parse(readFileSync(join(folder, 'assets/lang/en.json'), 'utf8')) as Record<string, string>;
+
+    return readFileSync(join(import.meta.dirname, '../src/app/first-visit.html'), 'utf8').replace(
+        /\{\{ ([\w.]+) \}\}/g,
+        (_, key) => texts[key],
+    );
+}
+
+export interface PageParts {
+    /** The scripts of the app, in the order in which they run. */
+    main: string[];
+    /** What people with an account need besides them. */
+    screens: string[];
+    /** Whether a new user is asked for the address of a site. */
+    asksForSite: boolean;
+}
+
+/** Gives the scripts of the first load. */
+export function finishPage(folder: string, { main, screens, asksForSite }: PageParts): string[] {
     const file = join(folder, 'index.html');
     const [worker] = globSync('worker-*.js', { cwd: folder });
-    const early = `<script>(${startForAccounts})(${JSON.stringify(worker)}, ${JSON.stringify(screens)})</script>`;
     const scripts: string[] = [];
     const page = readFileSync(file, 'utf8')
+        .replace(/<link rel="modulepreload" href="[\w.-]+">/g, '')
         .replace(/<script src="([\w.-]+)" type="module"><\/script>/g, (_, name) => {
-            scripts.push(name);
+            scripts.push(...(name.startsWith('main-') ? main : [name]));
 
             return '';
         })
@@ -76,17 +106,17 @@ export function finishPage(folder: string, screens: string): void {
             /<link rel="stylesheet" href="([\w.-]+)">/,
             (_, name) => `<style>${readFileSync(join(folder, name), 'utf8')}</style>`,
         )
+        .replace('<noscript>', (text) => `${asksForSite ? readFirstVisit(folder) : ''}${text}`)
         .replace(/url\((assets\/[\w/.-]+\.svg)\)/g, (_, name) => {
             const image = readFileSync(join(folder, name)).toString('base64');
 
             return `url(data:image/svg+xml;base64,${image})`;
         })
-        .replace('</head>', () => {
-            // The logo comes first.
-            const preloads = scripts.map((name) => `<link rel="modulepreload" fetchpriority="low" href="${name}">`).join('');
-
-            return `${early}${preloads}</head>`;
-        })
-        .replace('</body>', () => `<script type="module">(${runScripts})(${scripts.map((name) => `"${name}"`)})</script></body>`);
+        .replace('</head>', () => `<script>(${startForAccounts})(${quote(worker, ...scripts, ...screens)})</script></head>`)
+        .replace('</body>', () => `<script type="module">(${runScripts})(${quote(...scripts)})</script></body>`);
     writeFileSync(file, page);
+
+    return scripts;
 }
+
+const quote = (...texts: string[]): string => texts.map((text) => JSON.stringify(text)).join(', ');

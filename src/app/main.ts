@@ -1,6 +1,6 @@
 import './early-start';
 
-import { importProvidersFrom, provideZoneChangeDetection } from '@angular/core';
+import { ApplicationConfig, importProvidersFrom, provideAppInitializer, provideZoneChangeDetection } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideTranslateLoader, provideTranslateService } from '@ngx-translate/core';
 
@@ -15,8 +15,19 @@ import { AppModule } from './app.module';
 import { askedFromBelow } from './asked-from-below';
 import { provideToolkit } from './toolkit';
 
-bootstrapApplication(BrelvoMobileApp, {
+/**
+ * On a first start a slow phone is busy for a while, and can paint and answer only between two steps. Whoever has an account waits for
+ * what is stored, and for nothing else.
+ */
+const nextStep = async (): Promise<void> => {
+    if (!window.quenlarkDatabases) {
+        await new Promise((resolve) => setTimeout(resolve));
+    }
+};
+
+const config: ApplicationConfig = {
     providers: [
+        provideAppInitializer(nextStep),
         // Scripts of sites change plain fields whenever they like, so every turn of the zone must reach the screen.
         provideZoneChangeDetection({ eventCoalescing: true }),
         provideCoreHttpClient(),
@@ -28,4 +39,8 @@ bootstrapApplication(BrelvoMobileApp, {
         { provide: CORE_FEATURES, useValue: () => import('./account-screens').then((m) => m.CoreFeaturesModule) },
         importProvidersFrom(AppModule),
     ],
-}).catch((error) => console.error(error));
+};
+
+nextStep()
+    .then(() => bootstrapApplication(BrelvoMobileApp, config))
+    .catch((error) => console.error(error));

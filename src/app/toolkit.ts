@@ -11,9 +11,10 @@ export function provideToolkit(config: IonicConfig & { useSetInputAPI: boolean }
     return makeEnvironmentProviders([
         { provide: ConfigToken, useValue: config },
         provideAppInitializer(() => {
+            // It measures the window, which costs a layout once something has changed.
+            initialize(config);
             // Without it the toolkit's elements stay hidden.
             document.documentElement.classList.add('ion-ce');
-            initialize(config);
         }),
         AngularDelegate,
     ]);

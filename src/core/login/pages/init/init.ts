@@ -60,7 +60,9 @@ export class CoreLoginInitPage implements OnInit {
 
     private hideSplashScreen(): void {
         setTimeout(() => this.splashScreen.hide(), SPLASH_DELAY);
-        void whenSettled()
+        // Not before a new user's first screen stands: the dialogs come in one script with the features.
+        void this.features.loaded
+            .then(() => whenSettled())
             .then(() => this.dialogs.prepare())
             .catch(() => undefined);
     }
