@@ -89,8 +89,7 @@ export async function mergeScripts(folder: string, groups: Record<string, RegExp
         codeSplitting: {
             groups: names.map((name, index) => ({
                 name,
-                // What the bundler itself adds goes with the first.
-                test: (script) => group.get(script) === name || (index === 0 && !outputs[script]),
+                test: (script) => group.get(script) === name,
                 priority: names.length - index,
             })),
         },
@@ -104,9 +103,11 @@ export async function mergeScripts(folder: string, groups: Record<string, RegExp
     scripts.forEach(({ fileName, code }) => writeFileSync(join(folder, fileName), code));
     const find = (name: string) => scripts.find((script) => script.name === name)!.fileName;
     const entry = scripts.find(({ isEntry }) => isEntry)!;
+    // What the bundler itself adds.
+    const runtime = scripts.flatMap(({ name, fileName }) => (name === 'rolldown-runtime' ? fileName : []));
 
     return {
-        main: [...names.filter((name) => name.startsWith('main')).map(find), entry.fileName],
+        main: [...runtime, ...names.filter((name) => name.startsWith('main')).map(find), entry.fileName],
         groups: Object.fromEntries(Object.keys(groups).map((name) => [name, find(name)])),
     };
 }
