@@ -95,6 +95,8 @@ test('a long conversation opens at its end, and scrolls back without a jump', as
     await expect(bubbles.last()).toBeInViewport();
 
     // Whatever is added above while somebody scrolls back: what was in the middle of the view is where the scrolling took it.
+    // Answers that take their time let the scrolling reach the first message before older ones are there.
+    site.control.slow(500);
     const jumps = await page.locator('addon-messages-message-list').evaluate(async (list) => {
         const scroller = await list.closest('ion-content')!.getScrollElement();
         /** Completes when a frame is ready to be painted. */
@@ -109,7 +111,7 @@ test('a long conversation opens at its end, and scrolls back without a jump', as
                 }),
             );
         const found: number[] = [];
-        for (let step = 0; step < 200; step++) {
+        while (list.querySelectorAll('addon-messages-message').length < 200) {
             await frame();
             const row = document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest('.addon-messages-row');
             const top = row?.getBoundingClientRect().top ?? 0;
@@ -126,5 +128,4 @@ test('a long conversation opens at its end, and scrolls back without a jump', as
         return found;
     });
     expect(jumps).toEqual([]);
-    expect(await bubbles.count()).toBeGreaterThan(150);
 });

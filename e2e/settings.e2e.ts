@@ -45,10 +45,13 @@ test('settings count at once and after a restart, also without a network', async
 test('a downloaded course shows what it takes, and is freed in parts and as a whole', async ({ app, site }) => {
     test.slow();
     await logInAs(app, site);
+    // Who knows the way has asked for the download before the contents are there.
+    site.control.slow(3000, 'core_course_get_contents');
     await app.getByText('Life on the shore').first().click();
     const course = screen(app, 'course-section');
     await course.getByRole('button', { name: 'Options' }).click();
     await app.locator('ion-popover').getByText('Download the course', { exact: true }).click();
+    site.control.behave();
     await dialog(app).getByRole('button', { name: 'OK' }).click();
 
     await openTab(app, 'More');

@@ -11,8 +11,8 @@ export class AddonMessagesPlaceKeeper {
     /** Where the scroller was, and how high, when the place was last noted. */
     private scrollTop = 0;
     private height = 0;
-    /** A row that was in view then, and how far below the top of the view it began. */
-    private anchor?: { row: Element; top: number };
+    /** A row that was in view then, and how far below the top of the view one of its edges was. */
+    private anchor?: { row: Element; edge: 'top' | 'bottom'; place: number };
 
     /**
      * @param scroller What scrolls.
@@ -52,7 +52,7 @@ export class AddonMessagesPlaceKeeper {
         } else if (anchor?.row.isConnected) {
             // What is at the foot of the view stays there when the keyboard takes a part of it.
             const growth = scroller.clientHeight - this.height;
-            const shift = this.getTop(anchor.row) - (anchor.top - scrolled) - growth;
+            const shift = this.getPlace(anchor.row, anchor.edge) - (anchor.place - scrolled) - growth;
             if (Math.abs(shift) >= 1) {
                 scroller.scrollTop += shift;
             }
@@ -66,8 +66,21 @@ export class AddonMessagesPlaceKeeper {
         this.isAtEnd = scrollHeight - scrollTop - clientHeight < NEARNESS;
         this.scrollTop = scrollTop;
         this.height = clientHeight;
+        this.anchor = this.findAnchor();
+    }
+
+    /** The foot of the first row in view: above it a date or a name may go when older messages come. */
+    private findAnchor(): typeof this.anchor {
         const row = this.findFirstVisible();
-        this.anchor = row && { row, top: this.getTop(row) };
+        if (!row) {
+            return undefined;
+        }
+        const bottom = this.getPlace(row, 'bottom');
+
+        // A row that is longer than the view may still grow at its end.
+        return bottom <= this.height
+            ? { row, edge: 'bottom', place: bottom }
+            : { row, edge: 'top', place: this.getPlace(row, 'top') };
     }
 
     private findFirstVisible(): Element | undefined {
@@ -75,7 +88,7 @@ export class AddonMessagesPlaceKeeper {
         let [low, high] = [0, rows.length];
         while (low < high) {
             const middle = (low + high) >> 1;
-            if (this.getTop(rows[middle]) + rows[middle].clientHeight > 0) {
+            if (this.getPlace(rows[middle], 'bottom') > 0) {
                 high = middle;
             } else {
                 low = middle + 1;
@@ -85,7 +98,7 @@ export class AddonMessagesPlaceKeeper {
         return rows[low];
     }
 
-    private getTop(row: Element): number {
-        return row.getBoundingClientRect().top - this.scroller.getBoundingClientRect().top;
+    private getPlace(row: Element, edge: 'top' | 'bottom'): number {
+        return row.getBoundingClientRect()[edge] - this.scroller.getBoundingClientRect().top;
     }
 }

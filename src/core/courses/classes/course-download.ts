@@ -31,6 +31,7 @@ export class CoreCoursesCourseDownload {
     private readonly listener = inject(CoreCoursesSharedListener);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private observer?: CoreEventObserver;
+    private statusFound?: Promise<void>;
     private readonly screen = new CoreScreen();
 
     constructor(private readonly getCourse: () => CoreCoursesAnyCourse) {
@@ -39,10 +40,35 @@ export class CoreCoursesCourseDownload {
 
     /** Finds out how things stand, and follows them from then on. Never fails. */
     async init(): Promise<void> {
-        if (this.observer || this.screen.isGone) {
+        if (this.statusFound || this.screen.isGone) {
             return;
         }
-        const courseId = this.getCourse().id;
+        try {
+            await this.findStatus();
+            await this.courseHelper.getCourseDownloadPromise(this.getCourse().id, this.siteId);
+        } catch (error) {
+            this.showError(error);
+        }
+    }
+
+    /** What the screen has loaded of the course need not be loaded again, and shows how far it is. */
+    async start(...loaded: CoreCoursesLoadedParts): Promise<void> {
+        try {
+            // The user may be quicker than that.
+            await this.findStatus();
+            if (!this.isRunning()) {
+                await this.courseHelper.confirmAndPrefetchCourse(this.data, this.getCourse(), ...loaded);
+            }
+        } catch (error) {
+            this.showError(error);
+        }
+    }
+
+    private findStatus(): Promise<void> {
+        return (this.statusFound ??= this.followStatus(this.getCourse().id));
+    }
+
+    private async followStatus(courseId: number): Promise<void> {
         this.observer = this.listener.on(
             CoreEventsProvider.COURSE_STATUS_CHANGED,
             (data) => {
@@ -52,23 +78,10 @@ export class CoreCoursesCourseDownload {
             },
             this.siteId,
         );
-
-        try {
-            this.updateStatus(await this.courseProvider.getCourseStatus(courseId, this.siteId));
-            if (this.data.prefetchCourseIcon === 'spinner') {
-                await this.followRunningDownload(courseId);
-            }
-        } catch (error) {
-            this.showError(error);
-        }
-    }
-
-    /** What the screen has loaded of the course need not be loaded again, and shows how far it is. */
-    async start(...loaded: CoreCoursesLoadedParts): Promise<void> {
-        try {
-            await this.courseHelper.confirmAndPrefetchCourse(this.data, this.getCourse(), ...loaded);
-        } catch (error) {
-            this.showError(error);
+        this.updateStatus(await this.courseProvider.getCourseStatus(courseId, this.siteId));
+        if (this.isRunning() && !this.courseHelper.getCourseDownloadPromise(courseId, this.siteId)) {
+            // The app was closed in the middle of it.
+            await this.courseProvider.setCoursePreviousStatus(courseId, this.siteId);
         }
     }
 
@@ -77,12 +90,6 @@ export class CoreCoursesCourseDownload {
         this.status.set(status);
         this.data.prefetchCourseIcon = icon;
         this.data.title = title;
-    }
-
-    private async followRunningDownload(courseId: number): Promise<void> {
-        const download = this.courseHelper.getCourseDownloadPromise(courseId, this.siteId);
-        // Without one, the app was closed in the middle of it.
-        await (download ?? this.courseProvider.setCoursePreviousStatus(courseId, this.siteId));
     }
 
     private showError(error: unknown): void {

@@ -5,7 +5,8 @@ import { CoreCoursePrefetchCourseData, CoreCoursePrefetchCoursesData } from '@co
 /** The state of a course's download. Whoever downloads the course writes into it, and the screen follows. */
 export class CoreCoursesPrefetchCourseData implements CoreCoursePrefetchCourseData {
     private readonly succeeded = signal(false);
-    private readonly icon = signal('spinner');
+    // Not a spinner before anything is known: what looks busy cannot be chosen.
+    private readonly icon = signal('cloud-download');
     private readonly text = signal('core.course.downloadcourse');
 
     get downloadSucceeded(): boolean {

@@ -202,7 +202,6 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         }
         void this.followCompletion();
         this.firstLoad = this.loadData(false, true);
-        await this.firstLoad;
         if (this.downloadCourseEnabled) {
             await this.download.init();
         }
@@ -321,7 +320,10 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     }
 
     prefetchCourse(): Promise<void> {
-        return this.download.start(this.sections(), this.courseHandlers(), this.courseMenuHandlers());
+        // A download that begins before the tabs are known finds them out itself.
+        const options = this.areTabsKnown() ? ([this.courseHandlers(), this.courseMenuHandlers()] as const) : [];
+
+        return this.download.start(this.sections(), ...options);
     }
 
     private findTab(name?: string): number | undefined {
