@@ -109,9 +109,9 @@ test('teachers find who waits for a grade, and give it without a connection', as
     const page = await openActivity(app, site, 'Sketches of a stone');
     await page.getByRole('button', { name: 'Needs grading' }).click();
     const list = app.locator('page-addon-mod-assign-submission-list');
-    const row = list.locator('ion-item').first();
-    const name = (await row.locator('h3').innerText()).trim();
-    await row.click();
+    const name = (await list.locator('ion-item h3').first().innerText()).trim();
+    const own = list.locator('ion-item', { hasText: name });
+    await own.click();
     const review = app.locator('page-addon-mod-assign-submission-review');
     await expect(review).toContainText(name);
     await review.getByRole('tab', { name: 'Grade', exact: true }).click();
@@ -124,7 +124,6 @@ test('teachers find who waits for a grade, and give it without a connection', as
     await goOffline(app);
     await points.fill('16.5');
     await review.getByRole('button', { name: 'Done', exact: true }).click();
-    const own = list.locator('ion-item', { hasText: name });
     await expect(own).toContainText('Grade not sent yet');
     await context.setOffline(false);
     await expect(own).toHaveCount(0);

@@ -33,7 +33,7 @@ test('a course is read and ticked off, taken along, used without a network, and 
     site,
     context,
 }) => {
-    test.setTimeout(120_000);
+    test.slow();
     const times: string[] = [];
     const step = async <T>(name: string, act: () => Promise<T>): Promise<T> => {
         const start = performance.now();

@@ -38,6 +38,7 @@ test('each format shows its courses in its own way', async ({ app, site }) => {
 
     await test.step('weeks: this one', async () => {
         await open(app, 'Functions and change');
+        await expect(selector(app)).toHaveText(/ - /);
         const [from, to] = (await selector(app).innerText()).split(' - ').map((day) => new Date(`${day} 12:00 UTC`));
         const today = new Date();
         const position = (date: Date) => (date.getUTCMonth() - today.getUTCMonth()) * 31 + date.getUTCDate() - today.getUTCDate();

@@ -1,7 +1,5 @@
 import { expect, goOffline, logInAs, screen, test } from './support.ts';
 
-declare const cronProvider: { forceCronHandlerExecution(name: string): Promise<void> };
-
 test('an activity marked without a network is marked on the site later, or the user learns why not', async ({
     app,
     site,
@@ -26,8 +24,7 @@ test('an activity marked without a network is marked on the site later, or the u
     expect(site.control.completion('student', taken)).toBe(0);
 
     await context.setOffline(false);
-    await app.evaluate(() => cronProvider.forceCronHandlerExecution('CoreCourseSyncCronHandler'));
-    expect(site.control.completion('student', taken)).toBe(1);
+    await expect.poll(() => site.control.completion('student', taken)).toBe(1);
     await expect(app.getByRole('alertdialog')).toContainText('cannot be marked by hand');
     await app.getByRole('button', { name: 'OK', exact: true }).click();
     // It stays until the user has dismissed it.

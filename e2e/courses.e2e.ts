@@ -95,8 +95,8 @@ test('a search goes on as one scrolls', async ({ app, site }) => {
     await expect(async () => {
         await rows.last().scrollIntoViewIfNeeded();
         expect(await rows.count()).toBe(total);
+        expect(new Set(await rows.allTextContents()).size).toBe(total);
     }).toPass();
-    expect(new Set(await rows.allTextContents()).size).toBe(total);
 });
 
 test('400 courses scroll to their end and filter with each key', async ({ app, site }) => {

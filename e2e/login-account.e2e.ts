@@ -111,13 +111,15 @@ test('a new password that the site asks for is set on the site', async ({ app, c
     // The same, asked for while the account is in use.
     await expect(app.getByText('Life on the shore')).toBeVisible();
     site.control.forcePasswordChange('newpassword');
-    // What the app reads by itself may lead there first.
-    await app
-        .getByText('Life on the shore')
-        .click({ timeout: 2000 })
-        .catch(() => undefined);
     const change = screen(app, 'change-password');
-    await expect(change).toBeVisible();
+    await expect(async () => {
+        // What the app reads by itself may lead there first.
+        await app
+            .getByText('Life on the shore')
+            .click({ timeout: 2000 })
+            .catch(() => undefined);
+        await expect(change).toBeVisible({ timeout: 5000 });
+    }).toPass();
     await expectNames(app);
     const openedAgain = context.waitForEvent('page');
     await change.getByRole('button', { name: 'Change password' }).click();

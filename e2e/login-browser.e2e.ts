@@ -57,11 +57,14 @@ test('an identity provider leads into the app, and back to the same place after 
         site.control.expireTokens('student');
         // What the app reads by itself may find out first.
         const open = (timeout?: number) => app.getByText(place).first().click({ timeout });
-        const isOpened = await open(2000).then(
-            () => true,
-            () => false,
-        );
-        await expect(dialog(app)).toContainText('Your session has ended.');
+        let isOpened = false;
+        await expect(async () => {
+            isOpened ||= await open(2000).then(
+                () => true,
+                () => false,
+            );
+            await expect(dialog(app)).toContainText('Your session has ended.', { timeout: 5000 });
+        }).toPass();
         await dialog(app).getByRole('button', { name: 'OK' }).click();
         await expect(dialog(app)).toHaveCount(0);
         if (!isOpened) {

@@ -61,7 +61,7 @@ test('two people talk to each other, and twenty messages written in a tunnel arr
         await student.write(text);
     }
     await expect(student.bubbles.filter({ hasText: 'Waits to be sent' })).toHaveCount(20);
-    expect(await student.getLastTexts(20)).toEqual(written);
+    await expect.poll(() => student.getLastTexts(20)).toEqual(written);
     // The user thinks better of one, and the site of another.
     await student.write('spam');
     await student.write('Forget it');
@@ -77,8 +77,8 @@ test('two people talk to each other, and twenty messages written in a tunnel arr
     await expect(student.page.locator('.core-refused-work')).toBeInViewport();
     await teacher.look();
     await expect(teacher.bubbles.last()).toContainText('Message 20');
-    expect(await teacher.getLastTexts(21)).toEqual(['Both.', ...written]);
-    expect(await student.getLastTexts(21)).toEqual(['Both.', ...written]);
+    await expect.poll(() => teacher.getLastTexts(21)).toEqual(['Both.', ...written]);
+    await expect.poll(() => student.getLastTexts(21)).toEqual(['Both.', ...written]);
 
     // What was begun is still there when the user comes back.
     const field = teacher.page.getByRole('textbox');

@@ -46,7 +46,8 @@ test('a menu is used with the keyboard alone', async ({ app, site }) => {
     await logInAs(app, site);
     await openExamples(app, 'Tabs, buttons and menus');
     const page = screen(app, 'examples-tabs');
-    const opener = page.getByRole('button', { name: 'Options' }).last();
+    // That of the contents comes into the header too, before it.
+    const opener = page.locator('ion-header').getByRole('button', { name: 'Options' }).last();
     const menu = app.getByRole('menu');
     const item = (name: string) => menu.getByRole('menuitem', { name });
 

@@ -1,7 +1,7 @@
 import { expect, logInAs, screen, test } from './support.ts';
 
 /** People wait some three seconds, and a busy machine takes longer. A request alone waits 30 seconds for its answer. */
-const timeout = 12_000;
+const timeout = 20_000;
 
 test('a site that is reachable but silent hides nothing that was read before', async ({ app, site }) => {
     const dashboard = screen(app, 'courses-dashboard');

@@ -132,12 +132,15 @@ export async function openTab(app: Page, name: string): Promise<void> {
     const menu = app.getByRole('tablist', { name: 'Main menu' });
     const tab = menu.getByRole('tab', { name });
     await expect(menu.getByRole('tab', { name: 'Home' })).toBeVisible();
-    if (await tab.count()) {
-        await tab.click();
-    } else {
-        await menu.getByRole('tab', { name: 'More' }).click();
-        await screen(app, 'mainmenu-more').getByRole('button', { name }).click();
-    }
+    // Entries that come late, as those of plug-ins, may stand in the one place first and then in the other.
+    await expect(async () => {
+        if (await tab.count()) {
+            await tab.click({ timeout: 3000 });
+        } else {
+            await menu.getByRole('tab', { name: 'More' }).click();
+            await screen(app, 'mainmenu-more').getByRole('button', { name }).click({ timeout: 3000 });
+        }
+    }).toPass();
 }
 
 /** Until the worker has all that the app needs without a network. */

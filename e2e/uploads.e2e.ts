@@ -59,10 +59,7 @@ test('a photo, a recording and a video are added offline, and sent with their te
     await expect(waits).toBeHidden({ timeout: 60_000 });
 
     const names = page.getByRole('button', { name: /^(image|audio|video)_\d{14}\.(jpeg|weba|webm)/ });
-    await expect(names).toHaveCount(3);
-    for (const size of await names.allInnerTexts()) {
-        expect(size).toMatch(/[1-9][\d.]* (bytes|KB)/);
-    }
+    await expect(names).toHaveText(Array(3).fill(/[1-9][\d.]* (bytes|KB)/));
 
     // What is on the site is added to, and taken from, like what is new.
     await page.getByRole('button', { name: 'Edit', exact: true }).click();

@@ -58,7 +58,7 @@ test('a text is written with the keyboard, found again as a draft, and shown wit
     await app.goto('/');
     ({ page, editor } = await openWriting(app));
     await expect(page.getByRole('status').filter({ hasText: 'A draft of this text was restored' })).toBeVisible();
-    expect(await getWords()).toEqual(written);
+    await expect.poll(getWords).toEqual(written);
     await expect(editor.locator('img')).toHaveAttribute('src', /stored/);
 
     await page.getByRole('button', { name: 'Save' }).click();

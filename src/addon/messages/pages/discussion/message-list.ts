@@ -8,6 +8,7 @@ import {
     ElementRef,
     inject,
     input,
+    linkedSignal,
     NgZone,
     output,
     signal,
@@ -56,13 +57,19 @@ export class AddonMessagesMessageListComponent {
 
     /** Messages of others below the view, which came while the user was reading older ones. */
     protected readonly hidden = signal<readonly string[]>([]);
-    /** The first row that is drawn. Those before it are made while the page is idle. */
-    private readonly first = signal<string | undefined>(undefined);
-    private readonly start = computed(() => {
-        const rows = this.rows();
-        const index = rows.findIndex(({ message }) => message.key === this.first());
+    /** Place of the first row that is drawn. Those before it are made while the page is idle. */
+    private readonly start = linkedSignal<readonly AddonMessagesRow[], number>({
+        source: () => this.rows(),
+        computation: (rows, previous) => {
+            const first = previous?.source[previous.value]?.message.key;
+            const place = rows.findIndex(({ message }) => message.key === first);
+            if (place < 0) {
+                return Math.max(0, rows.length - SLICE);
+            }
 
-        return index < 0 ? Math.max(0, rows.length - SLICE) : index;
+            // The row that was the first loses its date to older ones. At the very top only rows above it can make good for that.
+            return place > previous!.value ? Math.max(0, place - SLICE) : place;
+        },
     });
     protected readonly drawn = computed(() => this.rows().slice(this.start()));
     protected readonly isWhole = computed(() => this.start() === 0);
@@ -112,10 +119,8 @@ export class AddonMessagesMessageListComponent {
     }
 
     private async drawMore(): Promise<void> {
-        const rows = this.rows();
-        const next = rows[Math.max(0, this.start() - SLICE)].message.key;
         await whenIdle(100);
-        this.first.set(next);
+        this.start.update((start) => Math.max(0, start - SLICE));
     }
 
     private countHidden(rows: readonly AddonMessagesRow[]): void {

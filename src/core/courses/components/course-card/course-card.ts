@@ -168,7 +168,7 @@ export class CoreCoursesCourseCardComponent implements OnInit {
 
         switch (data) {
             case 'download':
-                return this.prefetchCourseData.prefetchCourseIcon === 'spinner' ? undefined : this.prefetchCourse();
+                return this.prefetchCourse();
             case 'delete':
                 return this.deleteCourse();
             case 'hide':
