@@ -6,4 +6,4 @@ import '@core/mainmenu/pages/menu/menu';
 import '@core/courses/pages/dashboard/dashboard';
 import '@addon/block/myoverview/components/myoverview/myoverview';
 
-export { CoreFeaturesModule } from './features.module';
+export { allFeatures } from './features.module';

@@ -10,7 +10,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreUpdateManagerProvider } from '@providers/update-manager';
 import { setSingletonsInjector } from '@singletons/core.singletons';
 
-/** Starts the app. It imports only what the first screen of a new user needs: the features have `CoreFeaturesModule`. */
+/** Starts the app. It imports only what the first screen of a new user needs: the features come later, with `CoreFeatures`. */
 @NgModule({ imports: [CoreEmulatorModule, CoreLoginModule] })
 export class AppModule {
     constructor() {

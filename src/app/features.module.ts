@@ -11,12 +11,9 @@ import { openWindowSafely } from '@providers/window';
 import { editionFeatures } from '../config/edition-features';
 import { features } from './features.generated';
 
-/**
- * The features of the app, collected from their folders. Each plugs itself in while it is built. They are no part of the first
- * load: see `CoreFeatures`.
- */
-@NgModule({ imports: [features, editionFeatures] })
-export class CoreFeaturesModule {
+/** What the features need once they are there. */
+@NgModule()
+class CoreFeaturesModule {
     constructor() {
         const cron = inject(CoreCronDelegate);
         cron.register(inject(CoreLoginCronHandler));
@@ -30,3 +27,6 @@ export class CoreFeaturesModule {
         inject(CoreFilepoolProvider);
     }
 }
+
+/** The features of the app, collected from their folders. They are no part of the first load: see `CoreFeatures`. */
+export const allFeatures = [...features, ...editionFeatures, CoreFeaturesModule];

@@ -36,7 +36,7 @@ const config: ApplicationConfig = {
         ...browserDeviceServices,
         browserStart,
         askedFromBelow,
-        { provide: CORE_FEATURES, useValue: () => import('./account-screens').then((m) => m.CoreFeaturesModule) },
+        { provide: CORE_FEATURES, useValue: () => import('./account-screens').then((m) => m.allFeatures) },
         importProvidersFrom(AppModule),
     ],
 };

@@ -10,4 +10,6 @@ export abstract class DeviceAppWindow {
     abstract readonly left: Observable<unknown>;
     /** Starts the app afresh. */
     abstract reload(): void;
+    /** Starts the app afresh, but for each cause no more than once with the same build: what that does not mend, it never will. */
+    abstract reloadOnce(cause: string, build: number): void;
 }

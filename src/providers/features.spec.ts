@@ -1,6 +1,7 @@
 import { inject, NgModule } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import { DeviceAppWindow } from '@device/app-window';
 import { logIn, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
@@ -22,9 +23,18 @@ class FeatureModule {
     }
 }
 
+@NgModule()
+class BrokenModule {
+    constructor() {
+        throw new Error('Broken');
+    }
+}
+
 describe('CoreFeatures', () => {
-    it('has all features plugged in before the first account is there, once, though they could not be fetched at first', async () => {
-        const fetch = vi.fn().mockRejectedValueOnce(new Error('No network')).mockResolvedValue(FeatureModule);
+    beforeEach(() => vi.spyOn(console, 'error').mockReturnValue());
+
+    it('has all features plugged in before the first account is there, once, though one is broken and they did not come at first', async () => {
+        const fetch = vi.fn().mockRejectedValueOnce(new Error('No network')).mockResolvedValue([BrokenModule, FeatureModule]);
         TestBed.configureTestingModule({ providers: [provideTesting(), { provide: CORE_FEATURES, useValue: fetch }] });
         const school = await startDemoSite({ port: 0, quiet: true });
 
@@ -36,5 +46,27 @@ describe('CoreFeatures', () => {
         await expect(db.countRecords('feature')).resolves.toBe(0);
 
         await school.close();
+    });
+
+    it('starts the app afresh when the server holds a newer build, once, and never while somebody is writing', async () => {
+        vi.useFakeTimers();
+        const fetch = vi.fn().mockRejectedValue(new Error('404'));
+        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: CORE_FEATURES, useValue: fetch }] });
+        const reload = vi.spyOn(TestBed.inject(DeviceAppWindow), 'reload').mockReturnValue();
+        const ask = vi.spyOn(window, 'fetch').mockRejectedValue(new Error('No network'));
+        const form = document.body.appendChild(document.createElement('form'));
+        form.innerHTML = '<input name="username" value="ann"><input name="password" type="password">';
+        form.querySelector<HTMLElement>('[type=password]')!.focus();
+
+        void TestBed.inject(CoreFeatures).load();
+        await vi.advanceTimersByTimeAsync(5000);
+        ask.mockResolvedValue(new Response());
+        await vi.advanceTimersByTimeAsync(5000);
+        expect(reload).not.toHaveBeenCalled();
+
+        form.remove();
+        await vi.advanceTimersByTimeAsync(10000);
+        expect(reload).toHaveBeenCalledOnce();
+        vi.useRealTimers();
     });
 });

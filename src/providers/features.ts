@@ -1,9 +1,13 @@
-import { createNgModule, EnvironmentInjector, inject, InjectionToken, Service, Type } from '@angular/core';
+import { EnvironmentInjector, inject, InjectionToken, runInInjectionContext, Service, Type } from '@angular/core';
+
+import { CoreConfigConstants } from '@configconstants';
+import { DeviceAppWindow } from '@device/app-window';
 
 import { CoreLoggerProvider } from './logger';
+import { getDataFromForm, supportsInputKeyboard } from './utils/dom-elements';
 
-/** Fetches the module that imports the modules of all features. Without it there are none, as in tests of single services. */
-export const CORE_FEATURES = new InjectionToken<() => Promise<Type<unknown>>>('The features of the app');
+/** Fetches the modules of all features. Without it there are none, as in tests of single services. */
+export const CORE_FEATURES = new InjectionToken<() => Promise<readonly Type<unknown>[]>>('The features of the app');
 
 /** How long to wait before features that could not be fetched are asked for again, in milliseconds. */
 const RETRY_DELAY = 2000;
@@ -14,6 +18,7 @@ const RETRY_DELAY = 2000;
  */
 @Service()
 export class CoreFeatures {
+    private readonly appWindow = inject(DeviceAppWindow);
     private readonly fetch = inject(CORE_FEATURES, { optional: true });
     private readonly injector = inject(EnvironmentInjector);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFeatures');
@@ -29,21 +34,43 @@ export class CoreFeatures {
     }
 
     private async plugIn(): Promise<void> {
-        const module = await this.fetchModule();
-        if (module) {
-            createNgModule(module, this.injector);
+        for (const feature of await this.fetchFeatures()) {
+            try {
+                runInInjectionContext(this.injector, () => new feature());
+            } catch (error) {
+                this.logger.error(`The app goes on without ${feature.name}`, error);
+            }
         }
         this.completion.resolve();
     }
 
-    private async fetchModule(): Promise<Type<unknown> | undefined> {
+    private async fetchFeatures(): Promise<readonly Type<unknown>[]> {
         for (;;) {
             try {
-                return await this.fetch?.();
+                return (await this.fetch?.()) ?? [];
             } catch (error) {
                 this.logger.error('The features could not be fetched', error);
+                await this.followServer();
                 await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
             }
         }
     }
+
+    /** A server that answers, but has no such file, holds a newer build by now: a page that is loaded afresh fits it. */
+    private async followServer(): Promise<void> {
+        const answers = await fetch(document.baseURI, { cache: 'no-store' }).then(
+            ({ ok }) => ok,
+            () => false,
+        );
+        if (answers && !isWriting()) {
+            this.appWindow.reloadOnce('Features', CoreConfigConstants.compilationtime);
+        }
+    }
+}
+
+/** Whether a fresh page would lose what somebody is just writing, perhaps in the field before this one. */
+function isWriting(): boolean {
+    const field = document.activeElement as HTMLInputElement | null;
+
+    return supportsInputKeyboard(field) && (!field?.form || Object.values(getDataFromForm(field.form)).some(Boolean));
 }

@@ -1,6 +1,7 @@
-import { Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 
 import { CoreConfigConstants } from '@configconstants';
+import { DeviceAppWindow } from '@device/app-window';
 import { whenIdle } from '@singletons/idle';
 
 /** How long the first screen is left in peace, in milliseconds. */
@@ -9,6 +10,7 @@ const KEEP_DELAY = 5000;
 /** The service worker (`src/sw`): it gives stored files their addresses, and opens the app without a network. */
 @Injectable({ providedIn: 'root' })
 export class AppWorker {
+    private readonly appWindow = inject(DeviceAppWindow);
     private control?: Promise<void>;
 
     /** Registers the worker. Nothing waits for it but those who hand out addresses of stored files. */
@@ -35,7 +37,8 @@ export class AppWorker {
         });
         workers.addEventListener('message', ({ data }) => {
             if (data?.type === 'otherbuild') {
-                this.reloadOnce(data.build);
+                // The page and its worker come from two builds, which do not mix: a fresh page is of the worker's build.
+                this.appWindow.reloadOnce('Build', data.build);
             }
         });
         const registered = workers
@@ -51,15 +54,6 @@ export class AppWorker {
             controlled,
             registered.catch((error) => console.warn('No service worker:', error)).then(() => wait(3000)),
         ]);
-    }
-
-    /** The page and its worker come from two builds, which do not mix: a fresh page is of the worker's build. */
-    private reloadOnce(build: number): void {
-        const key = 'CoreReloadedForBuild';
-        if (sessionStorage.getItem(key) !== String(build)) {
-            sessionStorage.setItem(key, String(build));
-            location.reload();
-        }
     }
 
     /** Lets the worker fetch what the app needs without a network, which takes a slow phone seconds. */

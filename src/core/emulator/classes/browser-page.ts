@@ -66,6 +66,14 @@ export class BrowserAppWindow extends DeviceAppWindow {
     reload(): void {
         location.reload();
     }
+
+    reloadOnce(cause: string, build: number): void {
+        const key = `CoreReloadedFor${cause}`;
+        if (sessionStorage.getItem(key) !== String(build)) {
+            sessionStorage.setItem(key, String(build));
+            this.reload();
+        }
+    }
 }
 
 /** A browser shows and hides the keyboard by itself, and makes room for it. */
