@@ -5,6 +5,8 @@ import localizedFormat from 'dayjs/plugin/localizedFormat';
 import { makeSingleton } from '@singletons/core.singletons';
 import { onIdle } from '@singletons/idle';
 
+import { getLastSecond } from './utils/time';
+
 dayjs.extend(localizedFormat);
 
 export type CoreLogFunction = (message?: unknown, ...values: unknown[]) => void;
@@ -49,7 +51,7 @@ export class CoreLoggerProvider {
     }
 
     private getTime(): string {
-        const second = Math.floor(Date.now() / 1000);
+        const second = getLastSecond();
         const locale = dayjs.locale();
         if (this.time.second !== second || this.time.locale !== locale) {
             this.time = { second, locale, text: dayjs(second * 1000).format('l LTS') };

@@ -6,6 +6,7 @@ import { SQLiteDB } from '@classes/sqlitedb';
 import { CoreTurns } from '@classes/turns';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
+import { getLastSecond } from '@providers/utils/time';
 
 import { fixComponentId } from './identity';
 import { CoreFilepoolComponentId, CoreFilepoolPackageEntry } from './records';
@@ -21,9 +22,6 @@ const STATUSES: CorePackageStatus[] = [
     CoreConstants.OUTDATED,
     CoreConstants.NOT_DOWNLOADED,
 ];
-
-/** Not rounded: a time ahead of the clock hides what changes on the site right after the download. */
-const getLastSecond = (): number => Math.floor(Date.now() / 1000);
 
 /** Keeps the statuses of packages, and tells everyone when one is written. */
 @Service()

@@ -12,6 +12,11 @@ extendDates();
 
 const DURATION_UNITS = ['year', 'month', 'day', 'hour', 'minute'] as const;
 
+/** The last full second of UNIX time. `timestamp()` may be ahead of the clock, which hides what changes on the site right after. */
+export function getLastSecond(): number {
+    return Math.floor(Date.now() / 1000);
+}
+
 /** Dates and durations, in local time and in the writing of the current language. */
 @Service()
 export class CoreTimeUtilsProvider {

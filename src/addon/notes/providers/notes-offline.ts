@@ -1,13 +1,12 @@
-import { Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 
 import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import type { AddonNotesPublishState } from './records';
 
 export type AddonNotesOfflineNote = CoreOfflineRow<AddonNotesOfflineProvider['notes']>;
 export type AddonNotesOfflineDeletion = CoreOfflineRow<AddonNotesOfflineProvider['deletions']>;
-
-const getNow = () => Math.round(Date.now() / 1000);
 
 /** Keeps notes, and wishes to delete some, until the site knows of them. */
 @Service()
@@ -45,14 +44,16 @@ export class AddonNotesOfflineProvider {
         ['noteid'],
     );
 
+    private readonly time = inject(CoreTimeUtilsProvider);
+
     createNote(userid: number, courseid: number, publishstate: AddonNotesPublishState, content: string): AddonNotesOfflineNote {
-        const now = getNow();
+        const now = this.time.timestamp();
 
         return { userid, courseid, publishstate, content, format: 1, created: now, lastmodified: now };
     }
 
     createDeletion(noteid: number, courseid: number, userid = 0): AddonNotesOfflineDeletion {
-        return { noteid, courseid, userid, deleted: getNow() };
+        return { noteid, courseid, userid, deleted: this.time.timestamp() };
     }
 
     async saveNote(

@@ -1,6 +1,7 @@
 import { Service } from '@angular/core';
 
 import { CoreOfflineRow, CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
+import { getLastSecond } from '@providers/utils/time';
 
 import type { CoreCommentsItem } from './records';
 
@@ -8,8 +9,6 @@ export type CoreCommentsOfflineComment = CoreOfflineRow<CoreCommentsOfflineProvi
 export type CoreCommentsOfflineDeletion = CoreOfflineRow<CoreCommentsOfflineProvider['deletions']>;
 
 const item = { contextlevel: text, instanceid: integer, component: text, itemid: integer, area: text };
-
-const getNow = () => Math.floor(Date.now() / 1000);
 
 /** Keeps comments, and wishes to delete some, until the site knows of them. */
 @Service()
@@ -42,11 +41,11 @@ export class CoreCommentsOfflineProvider {
     );
 
     createComment(content: string, of: CoreCommentsItem): CoreCommentsOfflineComment {
-        return { ...of, content, lastmodified: getNow() };
+        return { ...of, content, lastmodified: getLastSecond() };
     }
 
     createDeletion(commentid: number, of: CoreCommentsItem): CoreCommentsOfflineDeletion {
-        return { ...of, commentid, deleted: getNow() };
+        return { ...of, commentid, deleted: getLastSecond() };
     }
 
     async saveComment(

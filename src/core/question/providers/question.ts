@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
+import { getLastSecond } from '@providers/utils/time';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import * as names from '../classes/names';
@@ -68,7 +69,7 @@ export class CoreQuestionProvider {
     async saveAnswers(
         attempt: CoreQuestionAttempt,
         answers: CoreQuestionAnswers,
-        timemodified = Math.floor(Date.now() / 1000),
+        timemodified = getLastSecond(),
         siteId?: string,
     ): Promise<void> {
         const db = await this.sites.getSiteDb(siteId);

@@ -7,7 +7,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreTimeUtilsProvider, getLastSecond } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonCalendarProvider } from '../../providers/calendar';
@@ -125,7 +125,7 @@ export class AddonCalendarRemindersComponent {
 
     protected async add(): Promise<void> {
         const chosen = this.timeUtils.convertToTimestamp(this.newTime());
-        const now = Math.floor(Date.now() / 1000);
+        const now = getLastSecond();
         // Whoever chooses this very minute wants to be reminded now.
         const isNow = dayjs(chosen * 1000).isSame(dayjs(), 'minute');
         try {

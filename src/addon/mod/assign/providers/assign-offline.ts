@@ -3,14 +3,13 @@ import { inject, Service } from '@angular/core';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, real, text } from '@providers/sync/offline-table';
+import { getLastSecond } from '@providers/utils/time';
 
 import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './records';
 
 /** A submission that waits to be sent. Times are seconds. */
 export type AddonModAssignOfflineSubmissionEntry = CoreOfflineRow<AddonModAssignOfflineProvider['submissions']>;
 export type AddonModAssignOfflineGradeEntry = CoreOfflineRow<AddonModAssignOfflineProvider['grades']>;
-
-const now = () => Math.floor(Date.now() / 1000);
 
 /** Keeps what was handed in and graded until the site has it: one row for each student of an assignment. */
 @Service()
@@ -133,8 +132,8 @@ export class AddonModAssignOfflineProvider {
             plugindata: pluginData ?? {},
             // What waits was begun on an older version, and nobody has looked at a newer one since.
             onlinetimemodified: earlier?.onlinetimemodified ?? onlineTimemodified,
-            timecreated: now(),
-            timemodified: now(),
+            timecreated: getLastSecond(),
+            timemodified: getLastSecond(),
             submitted: Number(isSubmitted),
             submissionstatement: 0,
         };
@@ -190,7 +189,7 @@ export class AddonModAssignOfflineProvider {
             applytoall: Number(applyToAll),
             outcomes,
             plugindata: pluginData,
-            timemodified: now(),
+            timemodified: getLastSecond(),
             onlinegradeddate: onlineGradedDate,
         };
     }

@@ -8,6 +8,7 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import { isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { getLastSecond } from '@providers/utils/time';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModForumProvider } from './forum';
@@ -196,7 +197,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
             return;
         }
         const author = await this.getAuthor(siteId);
-        const now = Math.floor(Date.now() / 1000);
+        const now = getLastSecond();
         const discussion: AddonModForumDiscussion = {
             id: 0,
             discussion: answer,
@@ -232,7 +233,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
             return;
         }
         const author = await this.getAuthor(siteId);
-        const now = Math.floor(Date.now() / 1000);
+        const now = getLastSecond();
         const post: AddonModForumPost = {
             id: answer,
             discussionid: row.discussionid,

@@ -9,7 +9,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
-import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreTimeUtilsProvider, getLastSecond } from '@providers/utils/time';
 
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
@@ -157,7 +157,7 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
             this.canViewOwnSubmission.set(await own);
         }
         this.canViewAllSubmissions.set(canviewsubmissions);
-        this.now.set(Math.floor(Date.now() / 1000));
+        this.now.set(getLastSecond());
         if (refresh) {
             await this.submission()?.loadData();
         }

@@ -1,6 +1,6 @@
 import type { TranslateService } from '@ngx-translate/core';
 
-import type { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { type CoreTimeUtilsProvider, getLastSecond } from '@providers/utils/time';
 
 import type { AddonModAssignOfflineSubmissionEntry } from '../../providers/assign-offline';
 import type { AddonModAssignAssign, AddonModAssignFeedback, AddonModAssignSubmissionStatus } from '../../providers/records';
@@ -91,7 +91,7 @@ export function describeTimeLeft(
     const say = (key: string, seconds: number, units: number) =>
         translate.instant(`addon.mod_assign.${key}`, { $a: times.formatDuration(seconds, units) }) as string;
 
-    const remaining = due - Math.floor(Date.now() / 1000);
+    const remaining = due - getLastSecond();
     if (remaining > 0) {
         return { text: times.formatDuration(remaining, 3), kind: '' };
     }

@@ -13,6 +13,7 @@ import { CoreCourseActivityComponent } from '@core/course/components/activity/ac
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { getLastSecond } from '@providers/utils/time';
 
 import { enterResponse, enterVote } from '../../classes/own-vote';
 import { AddonModChoiceChoice, AddonModChoiceOption, AddonModChoiceProvider, AddonModChoiceResult } from '../../providers/choice';
@@ -102,7 +103,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
     protected override async loadActivity(choice: AddonModChoiceChoice): Promise<void> {
         const options = { cmId: this.module()!.id, siteId: this.siteId };
-        const now = Math.floor(Date.now() / 1000);
+        const now = getLastSecond();
         const [answers, waiting, results] = await Promise.all([
             this.choices.getOptions(choice.id, options),
             this.offline.getResponse(choice.id, this.siteId).catch(() => undefined),
