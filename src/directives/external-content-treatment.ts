@@ -7,6 +7,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { maskSecrets } from '@providers/utils/secrets';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { promiseWorks } from '@providers/utils/promises';
 
 /** Where the files of an element belong, and what it wants to show. */
 export interface CoreExternalContent {
@@ -71,10 +72,7 @@ export class CoreExternalContentTreatment {
             return false;
         }
 
-        return this.handle(element, attribute, url, content, siteId).then(
-            () => true,
-            () => false,
-        );
+        return promiseWorks(this.handle(element, attribute, url, content, siteId));
     }
 
     /** Fails when the address is left as it is. */

@@ -130,10 +130,7 @@ export class CoreFileHelperProvider {
         }
 
         onProgress?.({ calculating: true });
-        const mustDownload = await this.filepool.shouldDownloadBeforeOpen(fixedUrl, file.filesize ?? 0).then(
-            () => true,
-            () => false,
-        );
+        const mustDownload = await this.utils.promiseWorks(this.filepool.shouldDownloadBeforeOpen(fixedUrl, file.filesize ?? 0));
         if (mustDownload) {
             return state === CoreConstants.DOWNLOADING ? undefined : download();
         }

@@ -262,12 +262,7 @@ export class CoreSitesProvider {
         const isKnown = !!site.getStoredConfig();
         const turn = isKnown ? whenSettled() : Promise.resolve();
         const publicConfig = turn.then(() => site.getPublicConfig()).catch(() => undefined);
-        const needsOtherToken = turn
-            .then(() => site.checkIfLocalMobileInstalledAndNotUsed())
-            .then(
-                () => true,
-                () => false,
-            );
+        const needsOtherToken = this.utils.promiseWorks(turn.then(() => site.checkIfLocalMobileInstalledAndNotUsed()));
         const patience = isKnown
             ? Promise.resolve(undefined)
             : new Promise<undefined>((resolve) => setTimeout(resolve, LOAD_PATIENCE));

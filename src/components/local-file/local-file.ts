@@ -125,10 +125,7 @@ export class CoreLocalFileComponent {
         try {
             const path = this.relativePath();
             const newPath = this.text.concatenatePaths(this.files.getFileAndDirectoryFromPath(path).directory, name);
-            const isTaken = await this.files.getFile(newPath).then(
-                () => true,
-                () => false,
-            );
+            const isTaken = await this.utils.promiseWorks(this.files.getFile(newPath));
             if (isTaken) {
                 await this.dom.showErrorModal('core.errorfileexistssamename', true);
 

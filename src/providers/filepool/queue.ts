@@ -12,6 +12,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreFilepoolDownloads } from './downloads';
 import { CoreFilepoolNotices } from './notices';
@@ -127,13 +128,7 @@ export class CoreFilepoolQueue {
         }
         const wanted = path ?? stored.path;
 
-        return (
-            this.store.getPaths(stored).includes(wanted) &&
-            this.files.getFile(wanted).then(
-                () => true,
-                () => false,
-            )
-        );
+        return this.store.getPaths(stored).includes(wanted) && promiseWorks(this.files.getFile(wanted));
     }
 
     /** Goes on if there is anything left to do, and a network. */

@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 
 import { CoreSiteSchema } from '@classes/schemas';
 import { SQLiteDBConditions, SQLiteDBRecord } from '@classes/sqlitedb';
+import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreSitesProvider } from '../sites';
 
@@ -57,10 +58,7 @@ export class CoreOfflineTable<Row extends object> {
 
     /** A database that cannot be read counts as empty. */
     async has(conditions: Partial<Row>, siteId?: string): Promise<boolean> {
-        return this.get(conditions, siteId).then(
-            () => true,
-            () => false,
-        );
+        return promiseWorks(this.get(conditions, siteId));
     }
 
     async getAll(conditions: Partial<Row> = {}, siteId?: string): Promise<Row[]> {

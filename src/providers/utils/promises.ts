@@ -11,6 +11,13 @@ export interface CoreOrderedPromiseData {
     blocking?: boolean;
 }
 
+export function promiseWorks(promise: Promise<unknown>): Promise<boolean> {
+    return promise.then(
+        () => true,
+        () => false,
+    );
+}
+
 /** Waits for all of them, and only then fails if any failed: with the error that came last. */
 export async function allPromises(promises: readonly unknown[] | null | undefined): Promise<void> {
     const errors: unknown[] = [];

@@ -109,10 +109,7 @@ export class CoreUtilsProvider {
     }
 
     promiseWorks(promise: Promise<unknown>): Promise<boolean> {
-        return promise.then(
-            () => true,
-            () => false,
-        );
+        return promises.promiseWorks(promise);
     }
 
     async promiseFails(promise: Promise<unknown>): Promise<boolean> {

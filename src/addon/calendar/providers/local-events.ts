@@ -2,6 +2,7 @@ import { Service } from '@angular/core';
 
 import type { SQLiteDB, SQLiteDBRecord } from '@classes/sqlitedb';
 import { CoreOfflineColumn, CoreOfflineTable, integer, json } from '@providers/sync/offline-table';
+import { promiseWorks } from '@providers/utils/promises';
 
 import { AddonCalendarEvent } from './records';
 
@@ -66,14 +67,7 @@ export class AddonCalendarLocalEventsProvider {
             return;
         }
         try {
-            const exists = await Promise.all(
-                OLD_TABLES.map((name) =>
-                    db.tableExists(name).then(
-                        () => true,
-                        () => false,
-                    ),
-                ),
-            );
+            const exists = await Promise.all(OLD_TABLES.map((name) => promiseWorks(db.tableExists(name))));
             const table = OLD_TABLES.find((_, index) => exists[index]);
             if (table) {
                 const events = await db.getAllRecords<AddonCalendarEvent>(table);

@@ -1,4 +1,5 @@
 import { DeviceFileData, DeviceFileError, DeviceFileWriter } from '@device/files';
+import { promiseWorks } from '@providers/utils/promises';
 
 import { explain, fail } from './file-errors';
 
@@ -27,13 +28,7 @@ export async function moveFile(file: FileSystemFileHandle, folder: FileSystemDir
 async function failToWrite(error: unknown, data: DeviceFileData): Promise<never> {
     const { name, message } = error as Error;
     if (name === 'NotReadableError' && data instanceof Blob) {
-        const isReadable = await data
-            .slice(0, 1)
-            .arrayBuffer()
-            .then(
-                () => true,
-                () => false,
-            );
+        const isReadable = await promiseWorks(data.slice(0, 1).arrayBuffer());
         if (isReadable) {
             throw new DeviceFileError(DeviceFileError.QUOTA_EXCEEDED, message);
         }

@@ -1,3 +1,5 @@
+import { promiseWorks } from '@providers/utils/promises';
+
 /** How exact the answer is, in bytes: nobody needs to know the last megabytes. */
 const PRECISION = 8 * 1024 * 1024;
 
@@ -12,11 +14,7 @@ const LONGEST_TRY = 256 * 1024 * 1024;
  * @param resize Makes a file that long. Fails when there is no room.
  */
 export async function findFreeSpace(promised: number, resize: (size: number) => Promise<void>): Promise<number> {
-    const fits = (size: number) =>
-        resize(size).then(
-            () => true,
-            () => false,
-        );
+    const fits = (size: number) => promiseWorks(resize(size));
     const longest = Math.min(promised, LONGEST_TRY);
     if (await fits(longest)) {
         return promised;

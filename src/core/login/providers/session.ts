@@ -7,6 +7,7 @@ import { CoreEventSessionExpiredData, CoreEventsProvider } from '@providers/even
 import { CoreSiteCheckResult, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSProvider } from '@providers/ws';
+import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreLoginNavigation } from './navigation';
 import { CoreLoginSignOn } from './sign-on';
@@ -175,12 +176,7 @@ export class CoreLoginSession {
         this.isSSOConfirmShown = true;
         try {
             const key = site.isLoggedOut() ? 'core.login.loggedoutssodescription' : 'core.login.reconnectssodescription';
-            const isWanted =
-                !mustAsk ||
-                (await this.domUtils.showConfirm(this.translate.instant(key)).then(
-                    () => true,
-                    () => false,
-                ));
+            const isWanted = !mustAsk || (await promiseWorks(this.domUtils.showConfirm(this.translate.instant(key))));
             if (isWanted) {
                 this.waitingForBrowser = true;
                 await open();

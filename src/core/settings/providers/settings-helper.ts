@@ -14,6 +14,7 @@ import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { promiseWorks } from '@providers/utils/promises';
 import { CoreConstants } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -135,10 +136,7 @@ export class CoreSettingsHelper {
 
     /** Fails, and has the user log in again, when the site has gained a service that the account's token does not serve. */
     async checkSiteLocalMobile(site: CoreSite): Promise<void> {
-        const isUnused = await site.checkIfLocalMobileInstalledAndNotUsed().then(
-            () => true,
-            () => false,
-        );
+        const isUnused = await promiseWorks(site.checkIfLocalMobileInstalledAndNotUsed());
         if (isUnused) {
             this.events.trigger(CoreEventsProvider.SESSION_EXPIRED, {}, site.getId());
             throw new CoreError(this.translate.instant('core.lostconnection'));

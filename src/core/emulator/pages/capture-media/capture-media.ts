@@ -30,6 +30,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { promiseWorks } from '@providers/utils/promises';
 
 import type { CoreCaptureType } from '../../providers/capture-helper';
 import { SignalDrawing } from './signal-drawing';
@@ -127,10 +128,7 @@ export class CoreEmulatorCaptureMediaPage implements OnDestroy {
             return true;
         }
 
-        return this.dom
-            .showConfirm(this.translate.instant('core.emulator.confirmlosecapture'))
-            .then(() => true)
-            .catch(() => false);
+        return promiseWorks(this.dom.showConfirm(this.translate.instant('core.emulator.confirmlosecapture')));
     }
 
     protected cancel(): void {

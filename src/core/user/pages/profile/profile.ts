@@ -195,10 +195,7 @@ export class CoreUserProfilePage implements OnInit {
             return;
         }
 
-        const isUpdated = await this.sites.updateSiteInfo(this.site.getId()).then(
-            () => true,
-            () => false,
-        );
+        const isUpdated = await this.utils.promiseWorks(this.sites.updateSiteInfo(this.site.getId()));
         if (!isUpdated || isKnown()) {
             this.announcePicture(profileimageurl);
         } else if (!this.hasCheckedPicture) {

@@ -17,6 +17,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { promiseWorks } from '@providers/utils/promises';
 
 import { AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
@@ -129,9 +130,6 @@ export class AddonModQuizAttemptPage implements OnInit {
         }
         const latest = { ...options, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
 
-        return this.quizzes.getAttemptReview(this.attemptId(), latest).then(
-            () => true,
-            () => false,
-        );
+        return promiseWorks(this.quizzes.getAttemptReview(this.attemptId(), latest));
     }
 }
