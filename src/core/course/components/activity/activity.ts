@@ -1,18 +1,16 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
-import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { CoreCourseModuleMainActivityComponent } from '../../classes/module-main-activity-component';
 import { CoreCourseModuleMainResourceComponent } from '../../classes/module-main-resource-component';
+import { CoreCourseActivityMenuComponent } from '../activity-menu/activity-menu';
 import { CoreCourseModuleDescriptionComponent } from '../module-description/module-description';
 
 /**
@@ -26,14 +24,12 @@ import { CoreCourseModuleDescriptionComponent } from '../module-description/modu
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreLoadErrorComponent,
-        CoreContextMenuComponent,
-        CoreContextMenuItemComponent,
+        CoreCourseActivityMenuComponent,
         CoreCourseModuleDescriptionComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreLoadingComponent,
-        CoreNavBarButtonsComponent,
         CoreRefusedWorkComponent,
         TranslatePipe,
     ],

@@ -1,10 +1,10 @@
 import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, input, signal, viewChild } from '@angular/core';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 
-import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
-import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
-import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
-import type { CoreCourseContextMenuScreen } from '@core/course/downloads/context-menu';
+import {
+    CoreCourseActivityMenuComponent,
+    CoreCourseActivityMenuScreen,
+} from '@core/course/components/activity-menu/activity-menu';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
@@ -23,15 +23,9 @@ import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-
     selector: 'core-site-plugins-module-index',
     templateUrl: './module-index.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreContextMenuComponent,
-        CoreContextMenuItemComponent,
-        CoreNavBarButtonsComponent,
-        CoreSitePluginsPluginContentComponent,
-        TranslatePipe,
-    ],
+    imports: [CoreCourseActivityMenuComponent, CoreSitePluginsPluginContentComponent],
 })
-export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMainComponent, CoreCourseContextMenuScreen {
+export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMainComponent, CoreCourseActivityMenuScreen {
     readonly module = input<CoreCourseModuleData>();
     readonly courseId = input.required<number>();
     readonly pageTitle = input<string>();
@@ -58,12 +52,12 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
     protected readonly preSets = computed(() => ({ componentId: this.module()?.id }));
     protected readonly jsData = computed(() => ({ module: this.module(), courseId: this.courseId() }));
 
-    protected readonly externalUrl = computed(() => this.isOn('displayopeninbrowser') && this.module()?.url);
-    protected readonly description = computed(() => (this.isOn('displaydescription') && this.module()?.description) || '');
+    readonly externalUrl = computed(() => (this.isOn('displayopeninbrowser') && this.module()?.url) || '');
+    readonly description = computed(() => (this.isOn('displaydescription') && this.module()?.description) || '');
     protected readonly displayRefresh = computed(() => this.isOn('displayrefresh'));
     protected readonly displayPrefetch = computed(() => this.isOn('displayprefetch'));
     protected readonly displaySize = computed(() => this.isOn('displaysize'));
-    protected readonly refreshIcon = signal('spinner');
+    readonly refreshIcon = signal('spinner');
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
@@ -107,7 +101,7 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
 
     // What the context menu does. `done` closes it.
 
-    protected expandDescription(): void {
+    expandDescription(): void {
         const { id } = this.module()!;
         void this.textUtils.viewText(this.translate.instant('core.description'), this.description(), {
             component: this.handler()?.plugin.component,
@@ -119,11 +113,11 @@ export class CoreSitePluginsModuleIndexComponent implements CoreCourseModuleMain
         });
     }
 
-    protected prefetch(done: () => void): void {
+    prefetch(done: () => void): void {
         void this.courseHelper.contextMenuPrefetch(this, this.module()!, this.courseId(), done);
     }
 
-    protected removeFiles(done: () => void): void {
+    removeFiles(done: () => void): void {
         void this.courseHelper.confirmAndRemoveFiles(this.module()!, this.courseId(), done);
     }
 
