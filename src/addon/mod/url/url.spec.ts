@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import type { NavController } from '@navigation/nav-controller';
 import { useActivities } from '@testing/activities';
@@ -49,6 +50,8 @@ describe('Links', () => {
         ['mailto:jonas@school.example', FRAME, 'core-course-opener'],
         ['javascript:alert(1)', FRAME, 'core-empty-box'],
     ])('show what they lead to, in the app if that is safe: %s', async (content, display, expected) => {
+        // No page of the web answers here.
+        vi.spyOn(CoreIframeComponent, 'IFRAME_TIMEOUT', 'get').mockReturnValue(0 as never);
         tests.site.control.changeModule(tests.site.control.findModule('A link'), { content, settings: { display } });
         const { element } = await tests.open<AddonModUrlIndexComponent>('A link');
         const parts = ['core-iframe', 'img', 'core-course-opener', 'core-empty-box'];
