@@ -7,7 +7,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 @Component({
     selector: 'core-courses-filter',
     template: `
-        <label>
+        <label class="core-search-field">
             <core-icon name="search" />
             <input
                 #field
