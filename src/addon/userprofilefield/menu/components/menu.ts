@@ -3,9 +3,9 @@ import { ReactiveFormsModule } from '@angular/forms';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { AddonUserProfileFieldBaseComponent } from '@addon/userprofilefield/classes/field-component';
+import { AddonUserProfileFieldTextValueComponent } from '@addon/userprofilefield/components/text-value';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
-import { CoreFormatTextDirective } from '@directives/format-text';
 
 /** A profile field with a list to choose from. */
 @Component({
@@ -23,17 +23,17 @@ import { CoreFormatTextDirective } from '@directives/format-text';
                 <core-input-errors [control]="control" />
             </div>
         } @else if (!edit() && field()?.name) {
-            <h2>{{ field()?.name }}</h2>
-            <core-format-text
-                [text]="field()?.value"
-                [contextLevel]="contextLevel()"
-                [contextInstanceId]="contextInstanceId()"
-                [courseId]="courseId()"
-            />
+            <addon-user-profile-field-text-value [of]="this" />
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreFormatTextDirective, CoreInputErrorsComponent, CoreMarkRequiredComponent, ReactiveFormsModule, TranslatePipe],
+    imports: [
+        AddonUserProfileFieldTextValueComponent,
+        CoreInputErrorsComponent,
+        CoreMarkRequiredComponent,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
 })
 export class AddonUserProfileFieldMenuComponent extends AddonUserProfileFieldBaseComponent {
     protected readonly options = computed(() => this.field()?.param1?.split(/\r\n|\r|\n/) ?? []);

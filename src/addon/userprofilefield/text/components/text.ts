@@ -2,9 +2,9 @@ import { ChangeDetectionStrategy, Component, computed } from '@angular/core';
 import { ReactiveFormsModule } from '@angular/forms';
 
 import { AddonUserProfileFieldBaseComponent } from '@addon/userprofilefield/classes/field-component';
+import { AddonUserProfileFieldTextValueComponent } from '@addon/userprofilefield/components/text-value';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
-import { CoreFormatTextDirective } from '@directives/format-text';
 
 /** A profile field of one line. */
 @Component({
@@ -23,17 +23,11 @@ import { CoreFormatTextDirective } from '@directives/format-text';
                 <core-input-errors [control]="control" />
             </div>
         } @else if (!edit() && field()?.name) {
-            <h2>{{ field()?.name }}</h2>
-            <core-format-text
-                [text]="field()?.value"
-                [contextLevel]="contextLevel()"
-                [contextInstanceId]="contextInstanceId()"
-                [courseId]="courseId()"
-            />
+            <addon-user-profile-field-text-value [of]="this" />
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreFormatTextDirective, CoreInputErrorsComponent, CoreMarkRequiredComponent, ReactiveFormsModule],
+    imports: [AddonUserProfileFieldTextValueComponent, CoreInputErrorsComponent, CoreMarkRequiredComponent, ReactiveFormsModule],
 })
 export class AddonUserProfileFieldTextComponent extends AddonUserProfileFieldBaseComponent {
     protected readonly maxlength = computed(() => parseInt(this.field()?.param2 ?? '', 10) || null);

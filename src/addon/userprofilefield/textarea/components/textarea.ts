@@ -1,10 +1,10 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 
 import { AddonUserProfileFieldBaseComponent } from '@addon/userprofilefield/classes/field-component';
+import { AddonUserProfileFieldTextValueComponent } from '@addon/userprofilefield/components/text-value';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/rich-text-editor';
-import { CoreFormatTextDirective } from '@directives/format-text';
 
 /** A profile field for a longer text. */
 @Component({
@@ -24,16 +24,15 @@ import { CoreFormatTextDirective } from '@directives/format-text';
                 <core-input-errors [control]="control" />
             </div>
         } @else if (!edit() && field()?.name) {
-            <h2>{{ field()?.name }}</h2>
-            <core-format-text
-                [text]="field()?.value"
-                [contextLevel]="contextLevel()"
-                [contextInstanceId]="contextInstanceId()"
-                [courseId]="courseId()"
-            />
+            <addon-user-profile-field-text-value [of]="this" />
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreEditorRichTextEditorComponent, CoreFormatTextDirective, CoreInputErrorsComponent, CoreMarkRequiredComponent],
+    imports: [
+        CoreEditorRichTextEditorComponent,
+        AddonUserProfileFieldTextValueComponent,
+        CoreInputErrorsComponent,
+        CoreMarkRequiredComponent,
+    ],
 })
 export class AddonUserProfileFieldTextareaComponent extends AddonUserProfileFieldBaseComponent {}
