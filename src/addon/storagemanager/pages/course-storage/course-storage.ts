@@ -1,5 +1,4 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -14,8 +13,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
@@ -52,13 +51,12 @@ interface StoredSection {
     imports: [
         CoreBackButtonComponent,
         CoreBytesToSizePipe,
+        CoreDeleteButtonComponent,
         CoreEmptyBoxComponent,
         CoreExternalContentDirective,
         CoreFormatTextDirective,
-        CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
-        IonButton,
         IonButtons,
         IonContent,
         IonHeader,

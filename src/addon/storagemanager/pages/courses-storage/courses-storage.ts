@@ -16,6 +16,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
@@ -47,6 +48,7 @@ interface DownloadedCourse extends CoreCoursesUserCourse {
     imports: [
         CoreBackButtonComponent,
         CoreBytesToSizePipe,
+        CoreDeleteButtonComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,

@@ -1,5 +1,4 @@
 import { afterNextRender, ChangeDetectionStrategy, Component, computed, inject, input, signal, viewChild } from '@angular/core';
-import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
@@ -14,6 +13,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CorePage, pageNamed } from '@navigation/pages';
 import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreSharedFilesProvider } from '@core/sharedfiles/providers/sharedfiles';
@@ -35,10 +35,10 @@ import { CoreSettingsHelper, CoreSiteStorageUsage } from '../../providers/settin
     imports: [
         CoreBackButtonComponent,
         CoreBytesToSizePipe,
+        CoreDeleteButtonComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreSplitViewComponent,
-        IonButton,
         IonButtons,
         IonContent,
         IonHeader,

@@ -13,6 +13,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -35,6 +36,7 @@ type SiteEntry = CoreStoredSiteSummary & Partial<CoreSiteStorageUsage>;
     imports: [
         CoreBackButtonComponent,
         CoreBytesToSizePipe,
+        CoreDeleteButtonComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreLoadingComponent,
