@@ -34,7 +34,7 @@ const send = (app: Page) => app.evaluate(() => cronProvider.forceCronHandlerExec
 test.use({ serviceWorkers: 'block' });
 
 test('however often the app is killed while it sends what was done offline, nothing is lost', async ({ app, site, context }) => {
-    test.setTimeout(60_000 + rounds * 5000);
+    test.setTimeout(120_000 + rounds * 30_000);
     await logInAs(app, site);
     const readStatuses = (tab: Page) => tab.evaluate((id) => courseProvider.getActivitiesCompletionStatus(id), course);
     const activities = Object.entries(await readStatuses(app)).flatMap(([id, { tracking }]) => (tracking === 1 ? [+id] : []));

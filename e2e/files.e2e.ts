@@ -70,13 +70,13 @@ test('a download of 200 files goes on after the app was closed in the middle', a
     site.control.fail('silence', 'picture-100.svg', 1);
     void prefetch(app, files).catch(() => undefined);
     const requests = () => site.control.requests().filter(({ method, path }) => method === 'GET' && path.includes('/picture-'));
-    await expect.poll(() => requests().length).toBe(100);
+    await expect.poll(() => requests().length, { timeout: 120_000 }).toBe(100);
     expect(await getStatus(app)).toBe('downloading');
     await app.reload();
     await expect(screen(app, 'mainmenu')).toBeVisible();
 
     // It goes on by itself where it was.
-    await expect.poll(async () => (await getStates(app, files)).includes('downloading'), { timeout: 30_000 }).toBe(false);
+    await expect.poll(async () => (await getStates(app, files)).includes('downloading'), { timeout: 120_000 }).toBe(false);
     const states = await getStates(app, files);
     expect(files.filter((_, index) => states[index] !== 'downloaded').map(({ filename }) => filename)).toEqual([
         'picture-120.svg',

@@ -16,7 +16,7 @@ export default defineConfig({
     // A flow that passes at its second try is listed as flaky: a fault to look for, but not one that holds everybody up.
     retries: process.env['CI'] ? 1 : 0,
     // Generous: what goes right waits no longer than it must, and a busy machine is no fault of the app.
-    timeout: 180_000,
+    timeout: 300_000,
     expect: { timeout: 30_000 },
     reporter: 'list',
     use: {

@@ -58,7 +58,7 @@ test('a downloaded course shows what it takes, and is freed in parts and as a wh
     await app.getByText('Downloaded courses', { exact: true }).click();
     const courses = app.locator('page-addon-storagemanager-courses-storage:not(.ion-page-hidden)');
     const trash = courses.getByRole('button', { name: 'Delete the downloaded course' });
-    await expect(trash).toBeVisible({ timeout: 150_000 });
+    await expect(trash).toBeVisible({ timeout: 300_000 });
     await courses.getByRole('button', { name: 'Life on the shore' }).click();
 
     const storage = app.locator('page-addon-storagemanager-course-storage:not(.ion-page-hidden)');

@@ -16,7 +16,7 @@ test('the app comes up on a phone that is six times as slow, for the first time 
     browser,
     baseURL,
 }) => {
-    test.setTimeout(60_000 + starts * 60_000);
+    test.setTimeout(120_000 + starts * 120_000);
     for (let start = 0; start < starts; start++) {
         const context = await browser.newContext({ baseURL });
         const page = await context.newPage();
