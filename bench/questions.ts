@@ -17,21 +17,24 @@ const SLOWDOWN = 4;
 const usual = allKinds.slice(0, 2).flat();
 const questions = Array.from({ length: 50 }, (_, index) => usual[index % usual.length]);
 
-/** When people can begin to answer, and when the last question is there too, in milliseconds since 1970. */
+/** When people can answer the questions on screen, and when the last one of the page is there too, in milliseconds since 1970. */
 function watch(page: Page): Promise<{ begun: number; done: number }> {
     return page.evaluate(
         (count) =>
             new Promise<{ begun: number; done: number }>((resolve) => {
                 let begun = 0;
                 const look = (): void => {
-                    const shown = [...document.querySelectorAll('page-addon-mod-quiz-player core-question')];
-                    const isThere = (question?: Element) =>
-                        !!question?.querySelector('core-format-text:not(.opacity-hide)')?.getClientRects().length;
-                    const inSight = shown.filter((question) => question.getBoundingClientRect().top < innerHeight);
+                    const places = [
+                        ...document.querySelectorAll('page-addon-mod-quiz-player addon-mod-quiz-questions > section'),
+                    ];
+                    const isThere = (place: Element) =>
+                        !!place.querySelector('core-question core-format-text')?.getClientRects().length &&
+                        !place.querySelector('core-format-text.opacity-hide');
+                    const isInSight = (place: Element) => place.getBoundingClientRect().top < innerHeight;
                     const now = performance.timeOrigin + performance.now();
-                    if (shown.length === count && inSight.every(isThere)) {
+                    if (places.length === count && (begun || places.filter(isInSight).every(isThere))) {
                         begun ||= now;
-                        if (shown.every(isThere)) {
+                        if (places.every(isThere)) {
                             resolve({ begun, done: now });
 
                             return;
@@ -134,7 +137,12 @@ export const benchQuestions: Benchmark = async ({ page, url, runs }) => {
     const baseline = 'a plain insert of the same HTML';
 
     return [
-        { name: 'A page of 50 questions, from its arrival until people can answer', baseline, limit: 2, samples: beginning },
-        { name: 'The same until the last question is there', baseline, samples: ending },
+        {
+            name: 'A page of 50 questions, from its arrival until those on screen can be answered',
+            baseline,
+            limit: 2,
+            samples: beginning,
+        },
+        { name: 'The same until all 50 can be answered', baseline, samples: ending },
     ];
 };

@@ -4,12 +4,14 @@ import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { getAnswersFromForm } from '@core/question/classes/question-html';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import type { CoreScreen } from '@navigation/screen';
 import { useActivities } from '@testing/activities';
 
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
 import type { AddonModQuizIndexComponent } from './components/index/index';
+import { AddonModQuizQuestionsComponent } from './components/questions/questions';
 import { AddonModQuizAttemptOpener } from './pages/player/attempt-opener';
 import { AddonModQuizReviewSummary } from './pages/review/review-summary';
 import { AddonModQuizProvider } from './providers/quiz';
@@ -56,6 +58,36 @@ describe('The screens of quizzes', () => {
             'mod_quiz_get_attempt_access_information',
             'mod_quiz_get_attempt_data',
         ]);
+    });
+
+    it('give every question of a long page its place at once, and its fields before anybody reads them', async () => {
+        const { course, id } = await tests.getModule('Do you know the tides?');
+        const quiz = await TestBed.inject(AddonModQuizProvider).getQuiz(course!, id);
+        const getQuestions = () =>
+            Array.from({ length: 20 }, (_, index) => ({
+                slot: index + 1,
+                type: 'gapselect',
+                preferredBehaviour: 'deferredfeedback',
+                html: `<div class="formulation"><input type="hidden" name="q1:${index + 1}_:sequencecheck" value="1">
+                    <div class="qtext">High <select name="q1:${index + 1}_p1"><option value="2">tide</option></select></div></div>`,
+            }));
+        const fixture = TestBed.createComponent(AddonModQuizQuestionsComponent);
+        const element = fixture.nativeElement as HTMLElement;
+        const count = (selector: string) => element.querySelectorAll(selector).length;
+        const inputs = { questions: getQuestions(), quiz, attempt: { id: 1, uniqueid: 1 } };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.detectChanges();
+        expect(count('section[id]')).toBe(20);
+        expect(count('core-question')).toBeLessThan(10);
+
+        fixture.autoDetectChanges();
+        await fixture.componentInstance.complete();
+        expect(Object.keys(getAnswersFromForm(element))).toHaveLength(40);
+
+        // They come again after a check: the one that was checked must not move.
+        fixture.componentRef.setInput('questions', getQuestions());
+        fixture.detectChanges();
+        expect(count('core-question')).toBe(20);
     });
 
     it('sum up what a review is about', () => {

@@ -17,7 +17,7 @@ import { useActivities } from '@testing/activities';
 
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
 import { AddonModQuizAccessPasswordHandler } from './accessrules/password/handler';
-import type { AddonModQuizQuestionComponent } from './components/question/question';
+import type { AddonModQuizQuestionsComponent } from './components/questions/questions';
 import { AddonModQuizAnswers } from './pages/player/answers';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
@@ -166,13 +166,14 @@ describe('An attempt that is made offline', () => {
         form.querySelectorAll<HTMLInputElement>(`[name="${prefix}1_answer"]`).forEach((radio) => {
             radio.checked = radio.value === '1';
         });
-        const host = {
+        const list = {
+            complete: async () => undefined,
             updateSequenceCheck: (checks: Record<number, CoreQuestionNamedValue>) =>
                 Object.values(checks).forEach(({ name: field, value }) =>
                     form.querySelector(`[name="${field}"]`)!.setAttribute('value', value),
                 ),
-        } as AddonModQuizQuestionComponent;
-        const shown = { play: signal(play), questions: signal(questions), hosts: signal([host]), form: () => form };
+        } as Partial<AddonModQuizQuestionsComponent> as AddonModQuizQuestionsComponent;
+        const shown = { play: signal(play), questions: signal(questions), list: signal(list), form: () => form };
         const page = TestBed.runInInjectionContext(() => new AddonModQuizAnswers(shown));
         const check = { id: '', name: `${prefix}1_-submit`, value: 'Check', disabled: false };
 

@@ -4,6 +4,8 @@ import { CoreQuestionBaseHandler } from '@core/question/classes/base-question-ha
 import type { CoreQuestionAnswers, CoreQuestionJudgement, CoreQuestionRecord } from '@core/question/providers/records';
 import { convertToElement } from '@providers/utils/dom-html';
 
+import { loadUsualComponents } from './usual-components';
+
 const NUMBER = '[+-]?(?:\\d+(?:\\.\\d*)?|\\.\\d+)(?:e[+-]?\\d+)?';
 const AT_START = new RegExp(`^${NUMBER}`);
 const AT_END = new RegExp(`${NUMBER}$`);
@@ -29,7 +31,7 @@ export class AddonQtypeCalculatedHandler extends CoreQuestionBaseHandler {
     readonly type: string = 'qtype_calculated';
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/usual')).AddonQtypeCalculatedComponent;
+        return (await loadUsualComponents()).AddonQtypeCalculatedComponent;
     }
 
     /** Whether the unit is chosen, and not typed. */

@@ -4,6 +4,7 @@ import { CoreQuestionBaseHandler } from '@core/question/classes/base-question-ha
 import type { CoreQuestionAnswers, CoreQuestionJudgement, CoreQuestionRecord } from '@core/question/providers/records';
 
 import { isGiven, isSameAt } from './calculated';
+import { loadUsualComponents } from './usual-components';
 
 /** What the page of a question with choices tells its handler. */
 type Choices = CoreQuestionRecord & { multi?: boolean; optionsName?: string };
@@ -18,7 +19,7 @@ export class AddonQtypeTrueFalseHandler extends CoreQuestionBaseHandler {
     readonly type: string = 'qtype_truefalse';
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/usual')).AddonQtypeMultichoiceComponent;
+        return (await loadUsualComponents()).AddonQtypeMultichoiceComponent;
     }
 
     override isCompleteResponse(_question: CoreQuestionRecord, answers: CoreQuestionAnswers): CoreQuestionJudgement {

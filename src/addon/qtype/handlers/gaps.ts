@@ -6,6 +6,7 @@ import { CoreQuestionHelperProvider } from '@core/question/providers/question-he
 import type { CoreQuestionAnswers, CoreQuestionJudgement, CoreQuestionRecord } from '@core/question/providers/records';
 
 import { isGiven } from './calculated';
+import { loadUsualComponents } from './usual-components';
 
 const isChosen = (value: CoreQuestionAnswers[string]) => isGiven(value) && String(value) !== '0';
 
@@ -31,7 +32,7 @@ export class AddonQtypeMatchHandler extends AddonQtypePartsHandler {
     readonly type: string = 'qtype_match';
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/usual')).AddonQtypeMatchComponent;
+        return (await loadUsualComponents()).AddonQtypeMatchComponent;
     }
 }
 
@@ -52,7 +53,7 @@ export class AddonQtypeGapSelectHandler extends AddonQtypePartsHandler {
     readonly type = 'qtype_gapselect';
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/usual')).AddonQtypeGapSelectComponent;
+        return (await loadUsualComponents()).AddonQtypeGapSelectComponent;
     }
 
     override isGradableResponse(_question: CoreQuestionRecord, answers: CoreQuestionAnswers): CoreQuestionJudgement {
@@ -69,7 +70,7 @@ export class AddonQtypeMultiAnswerHandler extends AddonQtypePartsHandler {
     private readonly helper = inject(CoreQuestionHelperProvider);
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/usual')).AddonQtypeMultiAnswerComponent;
+        return (await loadUsualComponents()).AddonQtypeMultiAnswerComponent;
     }
 
     override isCompleteResponse({ html }: CoreQuestionRecord, answers: CoreQuestionAnswers): CoreQuestionJudgement {

@@ -4,6 +4,7 @@ import { CoreQuestionBaseHandler } from '@core/question/classes/base-question-ha
 import type { CoreQuestionAnswers, CoreQuestionJudgement, CoreQuestionRecord } from '@core/question/providers/records';
 
 import { isGiven, isSameAt } from './calculated';
+import { loadUsualComponents } from './usual-components';
 
 /** A line of text. */
 @Service()
@@ -12,7 +13,7 @@ export class AddonQtypeShortAnswerHandler extends CoreQuestionBaseHandler {
     readonly type = 'qtype_shortanswer';
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/usual')).AddonQtypeShortAnswerComponent;
+        return (await loadUsualComponents()).AddonQtypeShortAnswerComponent;
     }
 
     override isCompleteResponse(_question: CoreQuestionRecord, answers: CoreQuestionAnswers): CoreQuestionJudgement {
@@ -35,7 +36,7 @@ export class AddonQtypeDescriptionHandler extends CoreQuestionBaseHandler {
     readonly type = 'qtype_description';
 
     override async getComponent(_injector: Injector): Promise<Type<unknown>> {
-        return (await import('../components/usual')).AddonQtypeDescriptionComponent;
+        return (await loadUsualComponents()).AddonQtypeDescriptionComponent;
     }
 
     getBehaviour(): string {

@@ -2,7 +2,6 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
-    DestroyRef,
     inject,
     Injector,
     input,
@@ -23,7 +22,6 @@ import { CoreQuestionBehaviourDelegate } from '../../providers/behaviour-delegat
 import { CoreQuestionProvider } from '../../providers/question';
 import { CoreQuestionDelegate } from '../../providers/question-delegate';
 import { CoreQuestionHelperProvider } from '../../providers/question-helper';
-import { CoreQuestionTurns } from '../../providers/question-turns';
 import type { CoreQuestionField, CoreQuestionNamedValue, CoreQuestionRecord } from '../../providers/records';
 import { CoreQuestionTextComponent } from '../text';
 
@@ -57,8 +55,6 @@ export class CoreQuestionComponent implements OnInit {
     readonly onAbort = output<void>();
 
     protected readonly loaded = signal(false);
-    /** Whether others come first. */
-    protected readonly isLater = signal(false);
     protected readonly componentClass = signal<Type<unknown> | undefined>(undefined);
     protected readonly behaviourComponents = signal<Type<unknown>[]>([]);
     protected readonly seqCheck = signal<CoreQuestionNamedValue | undefined>(undefined);
@@ -80,25 +76,17 @@ export class CoreQuestionComponent implements OnInit {
     }));
 
     private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
-    private readonly destroyRef = inject(DestroyRef);
     private readonly helper = inject(CoreQuestionHelperProvider);
     private readonly injector = inject(Injector);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreQuestionComponent');
     private readonly store = inject(CoreQuestionProvider);
     private readonly translate = inject(TranslateService);
-    private readonly turns = inject(CoreQuestionTurns);
     private readonly types = inject(CoreQuestionDelegate);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly isOffline = computed(() => this.utils.isTrueOrOne(this.offlineEnabled()));
 
     async ngOnInit(): Promise<void> {
         const question = this.question();
-        const turn = this.turns.next();
-        this.isLater.set(!!turn);
-        await turn;
-        if (this.destroyRef.destroyed) {
-            return;
-        }
         try {
             if (question && (question.type === 'random' || this.types.isQuestionSupported(question.type))) {
                 await this.start(question);

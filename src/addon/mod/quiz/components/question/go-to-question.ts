@@ -2,8 +2,8 @@
 export const SETTLING = 1000;
 
 /** Leads eyes and screen readers to a question, and keeps it in place while those above it are still being drawn. */
-export function goToQuestion(content: HTMLElement, slot: number): void {
-    const question = content.querySelector<HTMLElement>(`#addon-mod_quiz-question-${slot}`);
+export function goToQuestion(questions: HTMLElement, slot: number): void {
+    const question = questions.querySelector<HTMLElement>(`#addon-mod_quiz-question-${slot}`);
     if (!question) {
         return;
     }

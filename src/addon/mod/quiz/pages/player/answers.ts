@@ -8,7 +8,7 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreWSError } from '@providers/ws';
 
-import type { AddonModQuizQuestionComponent } from '../../components/question/question';
+import type { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizOfflineProvider } from '../../providers/quiz-offline';
 import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
@@ -21,8 +21,8 @@ const OUT_OF_SEQUENCE = 'submissionoutofsequencefriendlymessage';
 export interface AddonModQuizShown {
     play: Signal<AddonModQuizPlay | undefined>;
     questions: Signal<AddonModQuizQuestionWSData[]>;
-    hosts: Signal<readonly AddonModQuizQuestionComponent[]>;
-    /** Absent while the summary is shown. */
+    /** Absent while the summary is shown, and so is the form. */
+    list: Signal<AddonModQuizQuestionsComponent | undefined>;
     form: () => HTMLFormElement | undefined;
 }
 
@@ -119,6 +119,7 @@ export class AddonModQuizAnswers {
     }
 
     private async prepare({ isDraft, offline = this.shown.play()!.offline }: Way): Promise<CoreQuestionAnswers> {
+        await this.shown.list()?.complete();
         const answers = this.helper.getAnswersFromForm(this.shown.form());
         // Files are uploaded once, with the whole page. Types leave them alone where the field that leads to them is missing.
         const later = isDraft && !offline ? Object.entries(answers).filter(([name]) => name.endsWith('_attachments')) : [];
@@ -145,7 +146,7 @@ export class AddonModQuizAnswers {
                 return check ? [[slot, check]] : [];
             }),
         );
-        this.shown.hosts().forEach((host) => host.updateSequenceCheck(checks));
+        this.shown.list()?.updateSequenceCheck(checks);
         // The new checks reach the form with the next drawing.
         await new Promise(requestAnimationFrame);
     }

@@ -11,7 +11,6 @@ import {
     OnInit,
     signal,
     viewChild,
-    viewChildren,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
@@ -37,11 +36,12 @@ import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { whenIdle } from '@singletons/idle';
 
 import { AddonModQuizCountdownComponent } from '../../components/countdown/countdown';
-import { goToQuestion, SETTLING } from '../../components/question/go-to-question';
-import { AddonModQuizQuestionComponent } from '../../components/question/question';
+import { SETTLING } from '../../components/question/go-to-question';
 import { AddonModQuizQuestionListComponent } from '../../components/question-list/question-list';
+import { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
 import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
@@ -70,8 +70,8 @@ const RETRY_INTERVAL = 30_000;
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonModQuizCountdownComponent,
-        AddonModQuizQuestionComponent,
         AddonModQuizQuestionListComponent,
+        AddonModQuizQuestionsComponent,
         CoreBackButtonComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
@@ -121,7 +121,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     protected readonly preventMessages = computed(() => this.quizzes.getPreventSubmitMessages(this.summary() ?? []));
 
     private readonly form = viewChild<ElementRef<HTMLFormElement>>('form');
-    private readonly hosts = viewChildren(AddonModQuizQuestionComponent);
+    private readonly list = viewChild(AddonModQuizQuestionsComponent);
     private readonly content = viewChild.required<IonContent, ElementRef<HTMLElement>>(IonContent, { read: ElementRef });
 
     private readonly clock = inject(AddonModQuizClock);
@@ -142,7 +142,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private readonly answers = new AddonModQuizAnswers({
         play: this.play,
         questions: this.questions,
-        hosts: this.hosts,
+        list: this.list,
         form: () => this.form()?.nativeElement,
     });
     protected readonly autoSave = this.answers.autoSave;
@@ -380,7 +380,15 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.questions.set(this.quizHelper.showQuestions(this.play()!.quiz, data.questions));
         this.nextPage.set(data.nextpage);
         this.summary.set(undefined);
-        void this.utils.ignoreErrors(this.quizzes.logViewAttempt(this.play()!, page));
+        void this.noteView(this.play()!, page);
+    }
+
+    private async noteView(play: AddonModQuizPlay, page: number): Promise<void> {
+        if (!play.offline) {
+            // Nobody waits for the site's log, but for the questions.
+            await whenIdle(1000);
+        }
+        await this.utils.ignoreErrors(this.quizzes.logViewAttempt(play, page));
     }
 
     private async loadSummary(): Promise<void> {
@@ -407,7 +415,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const content = this.content().nativeElement;
         const show = () => {
             if (slot) {
-                goToQuestion(content, slot);
+                this.list()?.goTo(slot);
             } else {
                 content.querySelector<HTMLElement>('[tabindex="-1"]')?.focus({ preventScroll: true });
                 void this.dom.scrollToTop(content, 0);

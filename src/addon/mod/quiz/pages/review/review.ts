@@ -32,8 +32,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { goToQuestion } from '../../components/question/go-to-question';
-import { AddonModQuizQuestionComponent } from '../../components/question/question';
+import { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
 import { AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
 import type {
@@ -54,7 +53,7 @@ const ALL = -1;
     styleUrls: ['../player/player.scss', './review.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        AddonModQuizQuestionComponent,
+        AddonModQuizQuestionsComponent,
         CoreBackButtonComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
@@ -94,6 +93,7 @@ export class AddonModQuizReviewPage implements OnInit {
     private readonly options = signal<AddonModQuizCombinedReviewOptions | undefined>(undefined);
     /** All questions. */
     private readonly navigation = signal<AddonModQuizQuestionWSData[]>([]);
+    private readonly list = viewChild(AddonModQuizQuestionsComponent);
     private readonly content = viewChild.required<IonContent, ElementRef<HTMLElement>>(IonContent, { read: ElementRef });
 
     private readonly dom = inject(CoreDomUtilsProvider);
@@ -155,7 +155,7 @@ export class AddonModQuizReviewPage implements OnInit {
             }
         }
         if (slot) {
-            afterNextRender(() => goToQuestion(this.content().nativeElement, slot), { injector: this.injector });
+            afterNextRender(() => this.list()?.goTo(slot), { injector: this.injector });
         }
     }
 

@@ -1,0 +1,99 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    effect,
+    ElementRef,
+    inject,
+    input,
+    linkedSignal,
+    output,
+    viewChildren,
+} from '@angular/core';
+
+import { CoreError } from '@classes/error';
+import type { CoreQuestionField, CoreQuestionNamedValue } from '@core/question/providers/records';
+
+import type { AddonModQuizAttemptWSData, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from '../../providers/records';
+import { goToQuestion } from '../question/go-to-question';
+import { AddonModQuizQuestionComponent } from '../question/question';
+
+/** More than a screen shows. */
+const AT_ONCE = 6;
+
+/** So few that a tap is not held up. */
+const STEP = 3;
+
+/** Milliseconds between two looks whether all fields are there, and until nobody waits for them any longer. */
+const LOOK_INTERVAL = 20;
+const PATIENCE = 15_000;
+
+/** The questions of a page. The first ones are there at once, and the others before people have read those. */
+@Component({
+    selector: 'addon-mod-quiz-questions',
+    templateUrl: './questions.html',
+    styleUrl: './questions.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [AddonModQuizQuestionComponent],
+})
+export class AddonModQuizQuestionsComponent {
+    readonly questions = input.required<AddonModQuizQuestionWSData[]>();
+    readonly quiz = input.required<AddonModQuizQuizWSData>();
+    readonly attempt = input.required<AddonModQuizAttemptWSData>();
+    readonly offline = input(false);
+    readonly review = input(false);
+
+    readonly buttonClicked = output<CoreQuestionField>();
+
+    /** How many are there. When the same ones come again, such as after a check, none may leave its place. */
+    protected readonly begun = linkedSignal<AddonModQuizQuestionWSData[], number>({
+        source: this.questions,
+        computation: (questions, previous) =>
+            previous?.source[0]?.slot === questions[0]?.slot ? Math.max(previous?.value ?? 0, AT_ONCE) : AT_ONCE,
+    });
+
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly hosts = viewChildren(AddonModQuizQuestionComponent);
+
+    constructor() {
+        effect((onCleanup) => {
+            if (this.begun() < this.questions().length) {
+                let timer: ReturnType<typeof setTimeout>;
+                // Once those before them are on screen, and what was tapped meanwhile has been seen to.
+                const frame = requestAnimationFrame(() => {
+                    timer = setTimeout(() => this.begun.update((count) => count + STEP));
+                });
+                onCleanup(() => {
+                    cancelAnimationFrame(frame);
+                    clearTimeout(timer);
+                });
+            }
+        });
+    }
+
+    /** Leads to a question. Those above it have to be there, or it would not stay in its place. */
+    goTo(slot: number): void {
+        this.beginAll();
+        goToQuestion(this.element, slot);
+    }
+
+    /** Completes when all fields are there. The site would take one that is missing for one that was emptied. */
+    async complete(): Promise<void> {
+        this.beginAll();
+        const end = Date.now() + PATIENCE;
+        while (this.element.querySelector('section[aria-busy], .core-question-waiting, core-format-text.opacity-hide')) {
+            if (Date.now() > end) {
+                throw new CoreError();
+            }
+            await new Promise((resolve) => setTimeout(resolve, LOOK_INTERVAL));
+        }
+    }
+
+    /** Takes over the checks that the site has meanwhile, by slot. */
+    updateSequenceCheck(checks: Record<number, CoreQuestionNamedValue>): void {
+        this.hosts().forEach((host) => host.updateSequenceCheck(checks));
+    }
+
+    private beginAll(): void {
+        this.begun.set(this.questions().length);
+    }
+}
