@@ -6,4 +6,44 @@ import '@core/mainmenu/pages/menu/menu';
 import '@core/courses/pages/dashboard/dashboard';
 import '@addon/block/myoverview/components/myoverview/myoverview';
 
+import {
+    calendar,
+    chatbubbles,
+    chevronBack,
+    chevronForward,
+    ellipsisVertical,
+    folder,
+    home,
+    map,
+    menu,
+    newspaperOutline,
+    notifications,
+    optionsOutline,
+    pricetags,
+    search,
+    star,
+    statsChart,
+} from 'ionicons/icons';
+
+import { keepIcons } from '@components/icon/icon-names';
+
+keepIcons({
+    calendar,
+    chatbubbles,
+    chevronBack,
+    chevronForward,
+    ellipsisVertical,
+    folder,
+    home,
+    map,
+    menu,
+    newspaperOutline,
+    notifications,
+    optionsOutline,
+    pricetags,
+    search,
+    star,
+    statsChart,
+});
+
 export { allFeatures } from './features.module';

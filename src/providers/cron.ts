@@ -74,6 +74,8 @@ export class CoreCronDelegate {
     private readonly appDB = this.app.getDB();
     private readonly dbReady = this.app.createTablesFromSchema(CoreCronDelegate.SCHEMA).catch(() => undefined);
     private readonly handlers = new Map<string, CoreCronHandler>();
+    /** The last runs of all handlers while they are being read: at the start, all ask at once. */
+    private times?: Promise<Map<string, number>>;
     /**
      * End when the last run that was asked for has ended: one for the timer, and one for each account that a user synchronises, who
      * should not wait for the sites of others.
@@ -230,19 +232,14 @@ export class CoreCronDelegate {
 
     /** When the last successful run ended, in milliseconds; 0 if there was none. */
     async getHandlerLastExecutionTime(name: string): Promise<number> {
-        try {
-            await this.dbReady;
-            const id = this.getHandlerLastExecutionId(name);
-            const { value } = await this.appDB.getRecord<CronRecord>(CoreCronDelegate.TABLE, { id });
+        const times = await (this.times ??= this.readTimes()).catch(() => undefined);
 
-            return Number.parseInt(String(value), 10) || 0;
-        } catch {
-            return 0;
-        }
+        return times?.get(this.getHandlerLastExecutionId(name)) || 0;
     }
 
     async setHandlerLastExecutionTime(name: string, time: number): Promise<void> {
         await this.dbReady;
+        this.times = undefined;
         await this.appDB.insertRecord(CoreCronDelegate.TABLE, { id: this.getHandlerLastExecutionId(name), value: time });
     }
 
@@ -268,6 +265,17 @@ export class CoreCronDelegate {
             if (this.handlerUsesNetwork(name)) {
                 this.startHandler(name);
             }
+        }
+    }
+
+    private async readTimes(): Promise<Map<string, number>> {
+        try {
+            await this.dbReady;
+            const records = await this.appDB.getAllRecords<CronRecord>(CoreCronDelegate.TABLE);
+
+            return new Map(records.map(({ id, value }) => [id, Number.parseInt(String(value), 10)]));
+        } finally {
+            this.times = undefined;
         }
     }
 

@@ -40,9 +40,29 @@ export function currentIconName(name: string): string {
     return renamed[plain] ?? alsoInSet[plain] ?? plain;
 }
 
-/** The file of an icon of the set, which lies beside the app. Sites name icons too, so a name must be nothing else. */
+/** The pictures of icons that came with a script, by their names. */
+const atHand = new Map<string, string>();
+
+/**
+ * Takes icons that came with a script, as the set exports them: the first screens of an account show some twenty, and would otherwise
+ * fetch each on its own.
+ */
+export function keepIcons(icons: Record<string, string>): void {
+    for (const [name, picture] of Object.entries(icons)) {
+        atHand.set(
+            name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`),
+            picture,
+        );
+    }
+}
+
+/** Where to find an icon of the set; most lie beside the app. Sites name icons too, so a name must be nothing else. */
 export function getIconFile(name: string): string | undefined {
     const current = currentIconName(name);
+    const picture = atHand.get(current);
+    if (picture) {
+        return picture;
+    }
 
     return /^[a-z0-9-]+$/.test(current) ? `svg/${current}.svg` : undefined;
 }

@@ -4,7 +4,7 @@ import { DatabaseError, DatabaseResult, DatabaseStatement, DeviceDatabases } fro
 
 import { CoreStoreAccess } from '../providers/store-access';
 import { CoreStoreHealth } from '../providers/store-health';
-import { packStatements, unpackResults } from './sqlite-engine';
+import { packStatements, RunResult, unpackResults } from './sqlite-engine';
 import type { SQLiteAnswer, SQLiteRequest, SQLiteRescue, SQLiteResults } from './sqlite-messages';
 import { getSqliteWorker } from './sqlite-worker';
 
@@ -51,6 +51,8 @@ export class BrowserDatabases extends DeviceDatabases {
     private readonly worker = this.zone.runOutsideAngular(() => this.startWorker());
     /** What was asked while the files belong to another tab, in that order. */
     private readonly waiting: SQLiteRequest[] = [];
+    /** What each database is being asked just now, with nothing after it: at the start many features ask for the same. */
+    private readonly plainReads = new Map<string, { sql: string; results: Promise<RunResult[]> }>();
     private isOpen = false;
     private isStarted = false;
     /** Why the files could not be opened. */
@@ -72,7 +74,24 @@ export class BrowserDatabases extends DeviceDatabases {
     }
 
     async run(name: string, statements: readonly DatabaseStatement[]): Promise<DatabaseResult[]> {
-        return unpackResults(await this.ask('run', name, packStatements(statements)));
+        const [[sql, params]] = statements;
+        const isPlainRead = statements.length === 1 && !params?.length && sql.startsWith('SELECT ');
+        const last = this.plainReads.get(name);
+        if (isPlainRead && last?.sql === sql) {
+            return unpackResults(await last.results);
+        }
+
+        const results = this.ask('run', name, packStatements(statements));
+        if (isPlainRead) {
+            const read = { sql, results };
+            const forget = () => this.plainReads.get(name) === read && this.plainReads.delete(name);
+            this.plainReads.set(name, read);
+            results.then(forget, forget);
+        } else {
+            this.plainReads.delete(name);
+        }
+
+        return unpackResults(await results);
     }
 
     /** A database stays open as long as the worker lives. */
