@@ -77,11 +77,7 @@ export class CoreLangProvider {
     async changeCurrentLanguage(code: string): Promise<void> {
         this.currentLanguage = code;
 
-        await Promise.all([
-            firstValueFrom(this.translate.use(code)),
-            this.config.set(CURRENT_LANGUAGE_SETTING, code),
-            this.useDateLocale(code),
-        ]);
+        await Promise.all([firstValueFrom(this.translate.use(code)), this.storeLanguage(code), this.useDateLocale(code)]);
     }
 
     /** All texts of a language, without switching to it. */
@@ -131,6 +127,13 @@ export class CoreLangProvider {
         }
 
         void this.refresh([code]);
+    }
+
+    /** Each start comes by here, and need not write what is there. */
+    private async storeLanguage(code: string): Promise<void> {
+        if ((await this.config.get<string>(CURRENT_LANGUAGE_SETTING).catch(() => undefined)) !== code) {
+            await this.config.set(CURRENT_LANGUAGE_SETTING, code);
+        }
     }
 
     private async useStartLanguage(): Promise<void> {

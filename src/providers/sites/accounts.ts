@@ -198,8 +198,10 @@ export class CoreSiteAccounts {
 
     async setCurrentId(siteId: string): Promise<void> {
         this.markAny(true, siteId);
-        await this.dbReady;
-        await this.appDB.insertRecord(CURRENT_SITE_TABLE, { id: 1, siteId });
+        // The account that was open before is the current one already. Reading is quick at the start, and writing is not.
+        if ((await this.getCurrentId().catch(() => undefined)) !== siteId) {
+            await this.appDB.insertRecord(CURRENT_SITE_TABLE, { id: 1, siteId });
+        }
     }
 
     async clearCurrentId(): Promise<void> {

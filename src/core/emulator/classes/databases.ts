@@ -129,7 +129,7 @@ export class BrowserDatabases extends DeviceDatabases {
             if (this.isStarted) {
                 await this.send('resume');
             } else {
-                this.health.isKept.set(await this.send('start'));
+                await this.start();
             }
         } catch (error) {
             this.refuse(error);
@@ -142,6 +142,19 @@ export class BrowserDatabases extends DeviceDatabases {
         this.turn.resolve();
 
         return this.health.isKept();
+    }
+
+    /** Completes when something can be asked, which may be before the files are open. */
+    private async start(): Promise<void> {
+        const started = this.send('start').then((isKept) => this.health.isKept.set(isKept));
+        if (await this.send('peek')) {
+            started.catch((error) => {
+                this.refuse(error);
+                this.access.fail(error);
+            });
+        } else {
+            await started;
+        }
     }
 
     private async release(): Promise<boolean> {
@@ -179,7 +192,7 @@ export class BrowserDatabases extends DeviceDatabases {
     }
 
     /** Asks at once, whoever has the files. */
-    private send<C extends 'start' | 'pause' | 'resume'>(command: C): Promise<SQLiteResults[C]> {
+    private send<C extends 'start' | 'peek' | 'pause' | 'resume'>(command: C): Promise<SQLiteResults[C]> {
         const [request, answer] = this.prepare(command, []);
         this.worker.postMessage(request);
 

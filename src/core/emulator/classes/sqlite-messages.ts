@@ -6,7 +6,7 @@ import type { RunResult, StatementRun } from './sqlite-engine';
 export type SQLiteRequest =
     | [id: number, command: 'warm' | 'open' | 'delete', database: string]
     | [id: number, command: 'run', database: string, runs: StatementRun[]]
-    | [id: number, command: 'start' | 'pause' | 'resume' | 'list'];
+    | [id: number, command: 'start' | 'peek' | 'pause' | 'resume' | 'list'];
 
 export interface SQLiteFailure {
     message: string;
@@ -22,6 +22,8 @@ export interface SQLiteResults {
     run: RunResult[];
     /** Whether anything is kept once the page is closed. */
     start: boolean;
+    /** Whether the answers of the last start are there, so that nobody need wait until this one is done. */
+    peek: boolean;
     pause: undefined;
     resume: undefined;
     list: string[];

@@ -2,6 +2,7 @@ import initialise, { type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 
 import type { DatabaseError, DatabaseFault } from '@device/databases';
 
+import { CoreFirstAnswers, isRead } from './first-answers';
 import { SQLiteConnection, StatementRun } from './sqlite-engine';
 import type { SQLiteAnswer, SQLiteRequest, SQLiteRescue, SQLiteResults } from './sqlite-messages';
 import { openStore, SQLiteStore } from './sqlite-stores';
@@ -9,13 +10,26 @@ import { openStore, SQLiteStore } from './sqlite-stores';
 /** Why the files failed last. The engine itself only says that they did. */
 let lastFileError: Error | undefined;
 
-/** Loads the engine before anybody asks for it. The files are opened only once they belong to this tab. */
-const engine = loadEngine();
+/** How long nobody may have asked for anything before the first answers are kept, in milliseconds. */
+const QUIET_TIME = 3000;
+
+// The engine puts something else in place of the folder later.
+const firstAnswers = new CoreFirstAnswers(Promise.resolve().then(() => navigator.storage.getDirectory()));
+
+let engine: Promise<Sqlite3Static> | undefined;
 let sqlite: Sqlite3Static | undefined;
 let store: SQLiteStore;
 let starting: Promise<void> | undefined;
 const connections = new Map<string, SQLiteConnection>();
 const rescued = new Set<string>();
+
+// Before anybody asks for it, unless the first answers are there. The files are opened only once they belong to this tab.
+void firstAnswers
+    .areKept()
+    .catch(() => false)
+    .then((areKept) => {
+        engine ??= areKept ? undefined : loadEngine();
+    });
 
 function loadEngine(): Promise<Sqlite3Static> {
     Object.assign(globalThis, {
@@ -33,7 +47,7 @@ function loadEngine(): Promise<Sqlite3Static> {
 /** Opens the files, once. */
 async function start(): Promise<void> {
     starting ??= (async () => {
-        sqlite = await engine;
+        sqlite = await (engine ??= loadEngine());
         store = await openStore(sqlite);
     })();
     try {
@@ -69,6 +83,7 @@ function close(database: string): void {
 }
 
 async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLiteResults]> {
+    await firstAnswers.prepare(request);
     switch (request[1]) {
         case 'warm':
             await warm(request[2]).catch(() => undefined);
@@ -77,6 +92,8 @@ async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLit
             await start();
 
             return store.isKept;
+        case 'peek':
+            return false;
         case 'open':
             await open(request[2]);
             break;
@@ -93,6 +110,7 @@ async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLit
             store.pause();
             break;
         case 'resume':
+            firstAnswers.noteOtherTab();
             await store.resume();
             break;
     }
@@ -111,6 +129,7 @@ async function handleWithRescue(request: SQLiteRequest): Promise<SQLiteResults[k
         }
         rescued.add(database);
         close(database);
+        await firstAnswers.remove();
         const isWhole = store.rescue(database);
         postMessage({ rescued: database, lacksTables: !isWhole && command !== 'open' } satisfies SQLiteRescue);
 
@@ -146,16 +165,76 @@ function findFault(error: unknown): DatabaseFault | undefined {
 /** Requests are answered one after the other, in the order in which they came. */
 let queue: Promise<void> = Promise.resolve();
 
+async function answer(request: SQLiteRequest): Promise<void> {
+    let reply: SQLiteAnswer;
+    lastFileError = undefined;
+    try {
+        reply = [request[0], await handleWithRescue(request)];
+    } catch (error) {
+        const { message, sql } = error as DatabaseError;
+        reply = [request[0], undefined, { message, sql, fault: findFault(error) }];
+    }
+    postMessage(reply);
+    firstAnswers.end();
+}
+
+let quiet: ReturnType<typeof setTimeout> | undefined;
+
+/** Keeps the first answers once nobody asks for anything, if the databases are still here. */
+function keepWhenQuiet(command: SQLiteRequest[1]): void {
+    clearTimeout(quiet);
+    if (command !== 'pause') {
+        quiet = setTimeout(() => {
+            queue = queue.then(() => firstAnswers.keep(handle)).catch(() => undefined);
+        }, QUIET_TIME);
+    }
+}
+
+/** How long what can wait does so after the last question of the first screen, and in all, in milliseconds. */
+const PATIENCE = 500;
+const LONGEST_WAIT = 5000;
+
+/**
+ * What needs the engine, but can wait: to start it takes a slow phone a second, in which the first screen could stand. Whoever writes
+ * is told that it is done when it is.
+ */
+const held: SQLiteRequest[] = [];
+let heldSince = 0;
+let patience: ReturnType<typeof setTimeout> | undefined;
+
+function letGo(): void {
+    clearTimeout(patience);
+    for (const request of held.splice(0)) {
+        queue = queue.then(() => answer(request));
+    }
+}
+
+function letGoLater(): void {
+    clearTimeout(patience);
+    patience = setTimeout(letGo, Math.max(0, Math.min(PATIENCE, heldSince + LONGEST_WAIT - performance.now())));
+}
+
+function canWait(request: SQLiteRequest): boolean {
+    return request[1] === 'warm' || request[1] === 'start' || (request[1] === 'run' && !isRead(request));
+}
+
+let received: Promise<void> = Promise.resolve();
+
 addEventListener('message', ({ data }: MessageEvent<SQLiteRequest>) => {
-    queue = queue.then(async () => {
-        let answer: SQLiteAnswer;
-        lastFileError = undefined;
-        try {
-            answer = [data[0], await handleWithRescue(data)];
-        } catch (error) {
-            const { message, sql } = error as DatabaseError;
-            answer = [data[0], undefined, { message, sql, fault: findFault(error) }];
+    received = received.then(async () => {
+        const early = await firstAnswers.find(data);
+        if (early) {
+            postMessage([data[0], early.result]);
+        } else if (canWait(data) && (await firstAnswers.areInUse())) {
+            heldSince = held.length ? heldSince : performance.now();
+            held.push(data);
+        } else {
+            letGo();
+            queue = queue.then(() => answer(data));
         }
-        postMessage(answer);
+        if (held.length) {
+            letGoLater();
+        }
+        keepWhenQuiet(data[1]);
     });
 });

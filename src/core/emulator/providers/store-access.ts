@@ -207,7 +207,8 @@ export class CoreStoreAccess {
         }
     }
 
-    private fail(error: unknown): void {
+    /** Says that there are data which cannot be opened. */
+    fail(error: unknown): void {
         this.logger.error('The stored data cannot be opened.', error);
         this.currentState.set('failed');
         this.letGo?.();

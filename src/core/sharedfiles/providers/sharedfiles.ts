@@ -48,7 +48,7 @@ export class CoreSharedFilesProvider {
     /** What an earlier run did not bring to an end is offered again. */
     private readonly dbReady = this.app
         .createTablesFromSchema(this.schema)
-        .then(() => this.appDB.deleteRecords(CoreSharedFilesProvider.SHARED_FILES_TABLE))
+        .then(() => this.forgetTreated())
         .catch(() => undefined);
 
     /** Puts a file into the inbox. One that waits there already is offered again. */
@@ -131,6 +131,12 @@ export class CoreSharedFilesProvider {
     async unmarkAsTreated(fileId: string): Promise<void> {
         await this.dbReady;
         await this.appDB.deleteRecords(CoreSharedFilesProvider.SHARED_FILES_TABLE, { id: fileId });
+    }
+
+    private async forgetTreated(): Promise<void> {
+        if (await this.appDB.countRecords(CoreSharedFilesProvider.SHARED_FILES_TABLE)) {
+            await this.appDB.deleteRecords(CoreSharedFilesProvider.SHARED_FILES_TABLE);
+        }
     }
 
     /** The name itself if it is free and can stand in a folder, or else one like it. */

@@ -1,0 +1,78 @@
+import { CoreFirstAnswers } from './first-answers';
+import type { SQLiteRequest } from './sqlite-messages';
+
+/** A folder in memory, as far as it is used here. */
+class TestFolder {
+    readonly files = new Map<string, string>();
+
+    async getFileHandle(name: string, { create = false } = {}) {
+        if (!create && !this.files.has(name)) {
+            throw new DOMException('', 'NotFoundError');
+        }
+        let text = '';
+
+        return {
+            getFile: async () => ({ text: async () => this.files.get(name)! }),
+            createWritable: async () => ({
+                write: async (data: string) => (text += data),
+                close: async () => this.files.set(name, text),
+            }),
+        };
+    }
+
+    async removeEntry(name: string): Promise<void> {
+        if (!this.files.delete(name)) {
+            throw new DOMException('', 'NotFoundError');
+        }
+    }
+}
+
+describe('CoreFirstAnswers', () => {
+    let folder: TestFolder;
+    const start = () => new CoreFirstAnswers(Promise.resolve(folder as unknown as FileSystemDirectoryHandle));
+    const run = (sql: string, ...params: (string | Uint8Array)[]): SQLiteRequest => [7, 'run', 'App', [[sql, 1, params]]];
+    const sites = run('SELECT * FROM sites WHERE id = ?', 'a');
+    const settings = run('SELECT * FROM settings');
+    const row = (value: string | Uint8Array) => [[['value'], [value], [1], [0]]];
+
+    beforeEach(async () => {
+        folder = new TestFolder();
+        const first = start();
+        for (const request of [[1, 'open', 'App'], sites, settings, run('SELECT * FROM pictures')] as SQLiteRequest[]) {
+            expect(await first.find(request)).toBeUndefined();
+        }
+        await first.keep(async ([, command, , runs]) =>
+            command === 'open' ? undefined : row(/pictures/.test(runs![0][0]) ? new Uint8Array(2) : runs![0][0]),
+        );
+    });
+
+    it('gives at the next start what the databases answered, until something is written there', async () => {
+        const answers = start();
+        expect(await answers.find([1, 'peek'])).toEqual({ result: true });
+        expect(await answers.find([2, 'open', 'App'])).toBeDefined();
+        expect(await answers.find(sites)).toEqual({ result: row('SELECT * FROM sites WHERE id = ?') });
+        expect(await answers.find(run('SELECT * FROM sites WHERE id = ?', 'b'))).toBeUndefined();
+        expect(await answers.find(run('SELECT * FROM pictures'))).toBeUndefined();
+
+        expect(await answers.find(run('DELETE FROM sites'))).toBeUndefined();
+        expect(await answers.find(sites)).toBeUndefined();
+        expect(await answers.find(settings)).toBeDefined();
+
+        answers.end();
+        expect(await answers.find(settings)).toBeUndefined();
+    });
+
+    it('has nothing kept by the time that something is written, whoever kept it', async () => {
+        const answers = start();
+        await answers.prepare(sites);
+        expect(folder.files.size).toBe(1);
+        await answers.prepare(run('UPDATE settings SET value = ?', 'x'));
+        expect(folder.files.size).toBe(0);
+
+        folder.files.set('.quenlark-first-answers', '[]');
+        answers.noteOtherTab();
+        await answers.prepare([3, 'delete', 'App']);
+        expect(folder.files.size).toBe(0);
+        expect(await start().find(sites)).toBeUndefined();
+    });
+});
