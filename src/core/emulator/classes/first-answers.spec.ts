@@ -62,6 +62,16 @@ describe('CoreFirstAnswers', () => {
         expect(await answers.find(settings)).toBeUndefined();
     });
 
+    it('asks nothing of a database that was deleted since, which would bring it back', async () => {
+        const answers = start();
+        await answers.find(sites);
+        await answers.find([1, 'open', 'Other']);
+        await answers.prepare([2, 'delete', 'App']);
+        const asked: SQLiteRequest[] = [];
+        await answers.keep(async (request) => void asked.push(request));
+        expect(asked).toEqual([[1, 'open', 'Other']]);
+    });
+
     it('has nothing kept by the time that something is written, whoever kept it', async () => {
         const answers = start();
         await answers.prepare(sites);

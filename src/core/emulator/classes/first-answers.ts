@@ -81,8 +81,16 @@ export class CoreFirstAnswers {
 
     /** To be awaited before a request is carried out. */
     async prepare(request: SQLiteRequest): Promise<void> {
-        const changes = request[1] === 'delete' || (request[1] === 'run' && !isRead(request));
-        if (changes && this.mayBeKept) {
+        const isDeletion = request[1] === 'delete';
+        if (isDeletion) {
+            // To ask again would bring it back.
+            for (const [key, [, , database]] of this.asked) {
+                if (database === request[2]) {
+                    this.asked.delete(key);
+                }
+            }
+        }
+        if (this.mayBeKept && (isDeletion || (request[1] === 'run' && !isRead(request)))) {
             await this.remove();
         }
     }
