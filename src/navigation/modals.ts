@@ -139,13 +139,19 @@ export class CoreModals {
             .sort((a, b) => Number(getComputedStyle(a).zIndex) - Number(getComputedStyle(b).zIndex))
             .at(-1);
         const stack = top && stacks.get(top);
-        if (stack?.canGoBack()) {
-            void stack.pop();
+        if (stack?.active()) {
+            void this.goBackInside(top!, stack);
         } else if (top?.tagName !== 'ION-LOADING') {
             void top?.dismiss(undefined, 'backdrop');
         }
 
         return !!top;
+    }
+
+    private async goBackInside(modal: HTMLIonModalElement, stack: NavController): Promise<void> {
+        // A press while a page is still coming in takes that one back, and not all that is open below it.
+        await stack.settled();
+        await (stack.canGoBack() ? stack.pop() : modal.dismiss(undefined, 'backdrop'));
     }
 
     private async canLeave(modal: HTMLElement): Promise<boolean> {
