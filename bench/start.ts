@@ -48,13 +48,17 @@ export async function open(page: Page, url: string, selector: string): Promise<n
     );
 }
 
+/** How long somebody who has an account uses the app at least, in milliseconds. Meanwhile it keeps what the next start needs. */
+const SHORTEST_VISIT = 6000;
+
 /** Opens the empty page and the app in turns. */
-async function compare(page: Page, emptyUrl: string, url: string, selector: string, runs: number): Promise<Sample[]> {
+async function compare(page: Page, emptyUrl: string, url: string, selector: string, runs: number, visit = 0): Promise<Sample[]> {
     const samples: Sample[] = [];
     // The first rounds fill the browser's caches on both sides.
     for (let run = -2; run < runs; run++) {
         const baseline = await open(page, emptyUrl, 'ion-title.hydrated, ion-title');
         const app = await open(page, url, selector);
+        await page.waitForTimeout(visit);
         if (run >= 0) {
             samples.push({ app, baseline });
         }
@@ -74,7 +78,7 @@ export const benchStart: Benchmark = async ({ page, url, runs }) => {
         const firstScreen = 'page-core-login-site:not(.ion-page-invisible)';
         const newUser = await compare(page, emptyUrl, url, firstScreen, runs);
         await logIn(page, url, demo.url, 'student');
-        const returning = await compare(page, emptyUrl, url, '.core-course-open', runs);
+        const returning = await compare(page, emptyUrl, url, '.core-course-open', runs, SHORTEST_VISIT);
 
         return [
             { name: 'Start until the first screen', baseline, limit: 2, samples: newUser },

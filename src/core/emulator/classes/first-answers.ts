@@ -10,6 +10,8 @@ const MAX_REQUESTS = 300;
 
 /** What gives the same when it is asked again, as long as nothing was written. */
 const READ = /^(SELECT|CREATE TABLE IF NOT EXISTS) /;
+/** A site's answer that is stored anew: whoever reads the one before it just now is no worse off than without a network. */
+const SITE_ANSWER = /^INSERT OR REPLACE INTO wscache/;
 const TABLE = /\b(?:FROM|JOIN|INTO|UPDATE|EXISTS)\s+(\w+)/gi;
 
 export const isRead = ([, command, , runs]: SQLiteRequest): boolean => command === 'run' && runs.every(([sql]) => READ.test(sql));
@@ -17,7 +19,9 @@ const keyOf = ([, ...question]: SQLiteRequest): string => JSON.stringify(questio
 
 /** The tables that a request is about, with the name of their database. */
 function tablesOf([, , database, runs]: SQLiteRequest): string[] {
-    return (runs ?? []).flatMap(([sql]) => [...sql.matchAll(TABLE)].map(([, table]) => `${database} ${table}`));
+    return (runs ?? [])
+        .filter(([sql]) => !SITE_ANSWER.test(sql))
+        .flatMap(([sql]) => [...sql.matchAll(TABLE)].map(([, table]) => `${database} ${table}`));
 }
 
 /**
