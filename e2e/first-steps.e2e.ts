@@ -31,3 +31,26 @@ test('a newcomer learns what is wrong with a site, finds it from any of its page
     await expect(dialog(app)).toContainText('could not be found on the site');
     await dialog(app).getByRole('button', { name: 'Cancel' }).click();
 });
+
+test('what a new user sees first stays where it is when the scripts are there', async ({ browser, baseURL }) => {
+    const phones = [
+        { width: 320, height: 568 },
+        { width: 390, height: 844 },
+        { width: 844, height: 390 },
+    ];
+    for (const viewport of [...phones, { width: 700, height: 900 }]) {
+        const context = await browser.newContext({ baseURL, viewport });
+        const page = await context.newPage();
+        const { promise: isSeen, resolve: goOn } = Promise.withResolvers<void>();
+        await page.route(/\/main-/, (route) => isSeen.then(() => route.continue()));
+        await page.goto('/', { waitUntil: 'commit' });
+        const early = await page.locator('.core-first-visit h1').boundingBox();
+        goOn();
+
+        const title = screen(page, 'login-site').locator('h1');
+        await expect(title).toHaveText('Connect to your site');
+        const { x, y, height } = (await title.boundingBox())!;
+        expect(early).toEqual(phones.includes(viewport) ? expect.objectContaining({ x, y, height }) : null);
+        await context.close();
+    }
+});

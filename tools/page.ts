@@ -2,6 +2,8 @@
 import { globSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { languages } from '../src/config/languages.ts';
+
 /**
  * Runs in the page. Whoever has accounts waits for their databases, and for what their screens are made of. The data are taken only if
  * no other tab has them or waits for them; `CoreStoreAccess` does the rest.
@@ -55,6 +57,8 @@ async function runScripts(...files: string[]): Promise<void> {
         for (const href of files) {
             document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
         }
+        const texts = { rel: 'preload', as: 'fetch', crossOrigin: 'anonymous', href: 'assets/lang/en.json' };
+        document.head.append(Object.assign(document.createElement('link'), texts));
     }
     try {
         for (const file of files) {
@@ -66,18 +70,29 @@ async function runScripts(...files: string[]): Promise<void> {
     } catch (error) {
         console.error(error);
         // The network has gone in the middle, or the server holds a newer build by now: a page that is loaded afresh fits it.
-        const startAgain = () => setTimeout(() => fetch(document.baseURI).then(() => location.reload(), startAgain), 3000);
+        const startAgain = () =>
+            setTimeout(async () => {
+                const { ok } = await fetch(document.baseURI).catch(() => ({ ok: false }));
+                if (ok) {
+                    location.reload();
+                } else {
+                    startAgain();
+                }
+            }, 3000);
         startAgain();
     }
 }
 
 /** What a new user sees until the scripts are there, with its texts. */
 function readFirstVisit(folder: string): string {
-    const texts = JSON.parse(readFileSync(join(folder, 'assets/lang/en.json'), 'utf8')) as Record<string, string>;
+    const readTexts = (language: string): Record<string, string> =>
+        JSON.parse(readFileSync(join(folder, 'assets/lang', `${language}.json`), 'utf8'));
+    const rightToLeft = Object.keys(languages).filter((language) => readTexts(language)['core.thisdirection'] === 'rtl');
+    const texts = { ...readTexts('en'), rightToLeft: rightToLeft.join('|') };
 
     return readFileSync(join(import.meta.dirname, '../src/app/first-visit.html'), 'utf8').replace(
         /\{\{ ([\w.]+) \}\}/g,
-        (_, key) => texts[key],
+        (_, key: keyof typeof texts) => texts[key],
     );
 }
 

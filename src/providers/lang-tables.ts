@@ -1,6 +1,11 @@
 import { inject, Service } from '@angular/core';
 import { TranslateLoader, TranslationObject } from '@ngx-translate/core';
-import { from, Observable } from 'rxjs';
+import { defer, Observable, retry } from 'rxjs';
+
+/** The language that has every text. */
+export const FALLBACK_LANGUAGE = 'en';
+/** How long to wait before its texts are asked for again, in milliseconds. */
+const RETRY_DELAY = 2000;
 
 /** The texts of one language, by key. */
 export type CoreLangTable = Record<string, string>;
@@ -69,6 +74,9 @@ export class CoreLangLoader implements TranslateLoader {
     private readonly tables = inject(CoreLangTables);
 
     getTranslation(code: string): Observable<TranslationObject> {
-        return from(this.tables.load(code));
+        const texts = defer(() => this.tables.load(code));
+
+        // Without them people would see keys, until the next start.
+        return code === FALLBACK_LANGUAGE ? texts.pipe(retry({ delay: RETRY_DELAY })) : texts;
     }
 }

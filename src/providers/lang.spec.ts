@@ -85,6 +85,17 @@ describe('CoreLangProvider', () => {
         expect(dayjs('2026-03-02').format('L')).toBe('02/03/2026');
     });
 
+    it('asks again for the texts that every screen falls back on, so that nobody is left with their keys', async () => {
+        vi.useFakeTimers();
+        vi.mocked(fetch).mockRejectedValueOnce(new Error('No network')).mockRejectedValueOnce(new Error('No network'));
+        TestBed.inject(CoreLangProvider);
+        const text = TestBed.inject(TranslateService).getAsync('core.a');
+
+        await vi.advanceTimersByTimeAsync(5000);
+        vi.useRealTimers();
+        await expect(text).resolves.toBe('a');
+    });
+
     it('keeps the language and its texts when another one cannot be loaded', async () => {
         const lang = await start('en');
         await lang.changeCurrentLanguage('de');

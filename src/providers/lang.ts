@@ -11,7 +11,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';
 import { dateLocales } from './lang-locales';
-import { CoreLangLayer, CoreLangTable, CoreLangTables } from './lang-tables';
+import { CoreLangLayer, CoreLangTable, CoreLangTables, FALLBACK_LANGUAGE } from './lang-tables';
 
 const CURRENT_LANGUAGE_SETTING = 'current_language';
 
@@ -34,7 +34,7 @@ export class CoreLangProvider {
     private readonly tables = inject(CoreLangTables);
     private readonly translate = inject(TranslateService);
 
-    private readonly fallbackLanguage = 'en';
+    private readonly fallbackLanguage = FALLBACK_LANGUAGE;
     private readonly defaultLanguage = CoreConfigConstants.default_lang || this.fallbackLanguage;
     private currentLanguage?: string;
     private customStringsRaw?: string;
@@ -138,15 +138,22 @@ export class CoreLangProvider {
 
     private async useStartLanguage(): Promise<void> {
         await this.platform.ready();
-        const code = CoreAppProvider.isAutomated() ? this.fallbackLanguage : await this.getCurrentLanguage();
+        let code = this.fallbackLanguage;
+        if (!CoreAppProvider.isAutomated()) {
+            // The first screen of a new user does not wait for the database, which may know better.
+            this.translate.use(await this.findDeviceLanguage());
+            code = await this.getCurrentLanguage();
+        }
         await this.changeCurrentLanguage(code).catch(() => undefined);
     }
 
     private async detectLanguage(): Promise<string> {
         const stored = await this.config.get<string>(CURRENT_LANGUAGE_SETTING).catch(() => undefined);
-        if (stored) {
-            return stored;
-        }
+
+        return stored || this.findDeviceLanguage();
+    }
+
+    private async findDeviceLanguage(): Promise<string> {
         if (CoreConfigConstants.default_lang && CoreConfigConstants.forcedefaultlanguage) {
             return CoreConfigConstants.default_lang;
         }

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, OnInit } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
 import { CorePages, pageNamed } from '@navigation/pages';
@@ -41,6 +41,7 @@ export class CoreLoginInitPage implements OnInit {
     private readonly init = inject(CoreInitDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly splashScreen = inject(DeviceSplashScreen);
+    private readonly translate = inject(TranslateService);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
 
     async ngOnInit(): Promise<void> {
@@ -71,6 +72,8 @@ export class CoreLoginInitPage implements OnInit {
     private async welcomeNewUser(): Promise<boolean> {
         // Asked first, so that an account that the user adds now does not count.
         const hasSites = this.sites.checkForSites().catch(() => false);
+        // Without its texts the screen would show their keys.
+        await this.translate.getAsync('core.loading').catch(() => undefined);
         await this.loginHelper.goToAddSite(true);
         this.hideSplashScreen();
         setTimeout(() => onIdle(() => void this.features.load()), FEATURES_DELAY);
