@@ -46,6 +46,7 @@ test('one tab at a time has the data, and nothing is lost on the way', async ({ 
     await open(page);
     await page.evaluate(() => appProvider.getDB().execute('CREATE TABLE notes (text)'));
     await addNote(page);
+    await page.evaluate(() => appProvider.getDB().insertRecords('notes', []));
     await open(page);
     await expect(countNotes(page)).resolves.toBe(1);
     await expect(useHere(page)).toBeHidden();

@@ -5,7 +5,7 @@ import { DatabaseError, DatabaseResult, DatabaseStatement, DeviceDatabases } fro
 import { CoreStoreAccess } from '../providers/store-access';
 import { CoreStoreHealth } from '../providers/store-health';
 import { packStatements, RunResult, unpackResults } from './sqlite-engine';
-import type { SQLiteAnswer, SQLiteRequest, SQLiteRescue, SQLiteResults } from './sqlite-messages';
+import type { SQLiteAnswer, SQLiteRequest, SQLiteRescue, SQLiteRestart, SQLiteResults } from './sqlite-messages';
 import { getSqliteWorker } from './sqlite-worker';
 
 type Command = keyof SQLiteResults;
@@ -74,7 +74,7 @@ export class BrowserDatabases extends DeviceDatabases {
     }
 
     async run(name: string, statements: readonly DatabaseStatement[]): Promise<DatabaseResult[]> {
-        const [[sql, params]] = statements;
+        const [[sql, params] = ['']] = statements;
         const isPlainRead = statements.length === 1 && !params?.length && sql.startsWith('SELECT ');
         const last = this.plainReads.get(name);
         if (isPlainRead && last?.sql === sql) {
@@ -98,6 +98,7 @@ export class BrowserDatabases extends DeviceDatabases {
     async close(): Promise<void> {}
 
     async delete(name: string): Promise<void> {
+        this.plainReads.delete(name);
         await this.ask('delete', name);
     }
 
@@ -216,7 +217,12 @@ export class BrowserDatabases extends DeviceDatabases {
 
     private startWorker(): Worker {
         const worker = getSqliteWorker();
-        worker.onmessage = ({ data }: MessageEvent<SQLiteAnswer | SQLiteRescue>) => {
+        worker.onmessage = ({ data }: MessageEvent<SQLiteAnswer | SQLiteRescue | SQLiteRestart>) => {
+            if ('mustRestart' in data) {
+                location.reload();
+
+                return;
+            }
             if ('rescued' in data) {
                 this.noteRescue(data);
 

@@ -9,13 +9,13 @@ class TestFolder {
         if (!create && !this.files.has(name)) {
             throw new DOMException('', 'NotFoundError');
         }
-        let text = '';
 
         return {
             getFile: async () => ({ text: async () => this.files.get(name)! }),
-            createWritable: async () => ({
-                write: async (data: string) => (text += data),
-                close: async () => this.files.set(name, text),
+            createSyncAccessHandle: async () => ({
+                truncate: () => this.files.set(name, ''),
+                write: (data: Uint8Array) => this.files.set(name, new TextDecoder().decode(data)),
+                close: () => undefined,
             }),
         };
     }
@@ -29,7 +29,7 @@ class TestFolder {
 
 describe('CoreFirstAnswers', () => {
     let folder: TestFolder;
-    const start = () => new CoreFirstAnswers(Promise.resolve(folder as unknown as FileSystemDirectoryHandle));
+    const start = (build = 'a') => new CoreFirstAnswers(Promise.resolve(folder as unknown as FileSystemDirectoryHandle), build);
     const run = (sql: string, ...params: (string | Uint8Array)[]): SQLiteRequest => [7, 'run', 'App', [[sql, 1, params]]];
     const sites = run('SELECT * FROM sites WHERE id = ?', 'a');
     const settings = run('SELECT * FROM settings');
@@ -41,8 +41,10 @@ describe('CoreFirstAnswers', () => {
         for (const request of [[1, 'open', 'App'], sites, settings, run('SELECT * FROM pictures')] as SQLiteRequest[]) {
             expect(await first.find(request)).toBeUndefined();
         }
-        await first.keep(async ([, command, , runs]) =>
-            command === 'open' ? undefined : row(/pictures/.test(runs![0][0]) ? new Uint8Array(2) : runs![0][0]),
+        await first.keep(
+            async ([, command, , runs]) =>
+                command === 'open' ? undefined : row(/pictures/.test(runs![0][0]) ? new Uint8Array(2) : runs![0][0]),
+            ['App'],
         );
     });
 
@@ -62,14 +64,31 @@ describe('CoreFirstAnswers', () => {
         expect(await answers.find(settings)).toBeUndefined();
     });
 
+    it('gives nothing of a database that is being deleted, nor what another build has kept', async () => {
+        const answers = start();
+        await answers.find([1, 'delete', 'App']);
+        expect(await answers.find(sites)).toBeUndefined();
+        expect(await start('b').find(sites)).toBeUndefined();
+    });
+
     it('asks nothing of a database that was deleted since, which would bring it back', async () => {
         const answers = start();
         await answers.find(sites);
         await answers.find([1, 'open', 'Other']);
-        await answers.prepare([2, 'delete', 'App']);
         const asked: SQLiteRequest[] = [];
-        await answers.keep(async (request) => void asked.push(request));
+        await answers.keep(async (request) => void asked.push(request), ['Other']);
         expect(asked).toEqual([[1, 'open', 'Other']]);
+    });
+
+    it('finds out when the databases say something else than it did', async () => {
+        const answers = start();
+        await answers.find([1, 'open', 'App']);
+        await answers.find(settings);
+        const areTrue = (value: string) =>
+            answers.areTrue(async ([, command]) => (command === 'open' ? undefined : [[['value'], [value], [1], [5]]]));
+        expect(await areTrue('SELECT * FROM settings')).toBe(true);
+        expect(await areTrue('other')).toBe(false);
+        expect(await answers.areTrue(() => Promise.reject(new Error('damaged')))).toBe(false);
     });
 
     it('has nothing kept by the time that something is written, whoever kept it', async () => {

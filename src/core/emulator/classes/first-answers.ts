@@ -1,7 +1,15 @@
 import type { SQLiteRequest, SQLiteResults } from './sqlite-messages';
+import { whenFree } from './sqlite-stores';
 
 /** What a statement gave; nothing for a database that was opened. */
 type FirstResult = SQLiteResults['run' | 'open'];
+
+/** What only workers know of a file. */
+interface SyncFile {
+    createSyncAccessHandle(): Promise<{ truncate(size: number): void; write(data: Uint8Array): number; close(): void }>;
+}
+
+type Ask = (request: SQLiteRequest) => Promise<unknown>;
 
 const FILE = '.quenlark-first-answers';
 /** What a start asks for is far less; more would take longer to read than to ask again. */
@@ -15,6 +23,11 @@ const SITE_ANSWER = /^INSERT OR REPLACE INTO wscache/;
 const TABLE = /\b(?:FROM|JOIN|INTO|UPDATE|EXISTS)\s+(\w+)/gi;
 
 export const isRead = ([, command, , runs]: SQLiteRequest): boolean => command === 'run' && runs.every(([sql]) => READ.test(sql));
+const isWrite = (request: SQLiteRequest): boolean => request[1] === 'delete' || (request[1] === 'run' && !isRead(request));
+
+/** All but the ids of rows that were inserted before. */
+const contentOf = (result: unknown): string =>
+    JSON.stringify((result as FirstResult)?.map(([columns, values]) => [columns, values]) ?? []);
 const keyOf = ([, ...question]: SQLiteRequest): string => JSON.stringify(question);
 
 /** The tables that a request is about, with the name of their database. */
@@ -35,14 +48,22 @@ export class CoreFirstAnswers {
     private readonly asked = new Map<string, SQLiteRequest>();
     private readonly written = new Set<string>();
     private answers?: Promise<Map<string, FirstResult> | undefined>;
+    /** What was answered in place of the databases. */
+    private readonly given = new Map<SQLiteRequest, FirstResult | undefined>();
     private isRecording = true;
     /** False once it is known that there is no file. */
     private mayBeKept = true;
     /** Whether the file holds what this tab has asked. */
     private isKept = false;
 
-    /** @param root Of the browser's private file system; fails where there is none. */
-    constructor(private readonly root: Promise<FileSystemDirectoryHandle>) {
+    /**
+     * @param root Of the browser's private file system; fails where there is none.
+     * @param build Another one may read answers in another way.
+     */
+    constructor(
+        private readonly root: Promise<FileSystemDirectoryHandle>,
+        private readonly build: string,
+    ) {
         root.catch(() => undefined);
     }
 
@@ -57,12 +78,35 @@ export class CoreFirstAnswers {
             return { result: true };
         }
         const tables = tablesOf(request);
-        if (!isRead(request)) {
-            tables.forEach((table) => this.written.add(table));
+        const database = request[2]!;
+        if (isWrite(request)) {
+            (tables.length ? tables : [database]).forEach((name) => this.written.add(name));
+
+            return undefined;
         }
         const key = keyOf(request);
+        if (!answers.has(key) || [database, ...tables].some((name) => this.written.has(name))) {
+            return undefined;
+        }
+        const result = answers.get(key);
+        this.given.set(request, result);
 
-        return answers.has(key) && !tables.some((table) => this.written.has(table)) ? { result: answers.get(key) } : undefined;
+        return { result };
+    }
+
+    /** Whether the databases, now that they can be asked, say the same as was answered in their place. */
+    async areTrue(ask: Ask): Promise<boolean> {
+        try {
+            for (const [request, result] of this.given) {
+                if (contentOf(await ask(request)) !== contentOf(result)) {
+                    return false;
+                }
+            }
+
+            return true;
+        } catch {
+            return false;
+        }
     }
 
     /** Whether they answer just now. */
@@ -85,23 +129,15 @@ export class CoreFirstAnswers {
 
     /** To be awaited before a request is carried out. */
     async prepare(request: SQLiteRequest): Promise<void> {
-        const isDeletion = request[1] === 'delete';
-        if (isDeletion) {
-            // To ask again would bring it back.
-            for (const [key, [, , database]] of this.asked) {
-                if (database === request[2]) {
-                    this.asked.delete(key);
-                }
-            }
-        }
-        if (this.mayBeKept && (isDeletion || (request[1] === 'run' && !isRead(request)))) {
+        if (this.mayBeKept && isWrite(request)) {
             await this.remove();
         }
     }
 
     async remove(): Promise<void> {
         const root = await this.root.catch(() => undefined);
-        await root?.removeEntry(FILE).catch((error: Error) => {
+        // A tab that was just killed may still hold it.
+        await whenFree(async () => root?.removeEntry(FILE)).catch((error: Error) => {
             if (error.name !== 'NotFoundError') {
                 throw error;
             }
@@ -115,14 +151,21 @@ export class CoreFirstAnswers {
         this.mayBeKept = true;
     }
 
-    /** Keeps the answers, unless they still are. */
-    async keep(ask: (request: SQLiteRequest) => Promise<unknown>): Promise<void> {
+    /**
+     * Keeps the answers, unless they still are.
+     *
+     * @param databases Those that are there. To ask another one would bring back what was deleted, maybe in another tab.
+     */
+    async keep(ask: Ask, databases: readonly string[]): Promise<void> {
         this.isRecording = false;
         if (this.isKept || !this.asked.size) {
             return;
         }
         const answers: [string, FirstResult][] = [];
         for (const [key, request] of this.asked) {
+            if (!databases.includes(request[2]!)) {
+                continue;
+            }
             try {
                 const result = (await ask(request)) as FirstResult;
                 // The file is a text, so there is no place for other bytes.
@@ -133,14 +176,18 @@ export class CoreFirstAnswers {
                 // Whoever asks again gets the failure.
             }
         }
-        const text = JSON.stringify(answers);
+        const text = JSON.stringify([this.build, answers]);
         if (text.length <= MAX_SIZE) {
-            // The file changes as a whole, when it is closed.
             const file = await (await this.root).getFileHandle(FILE, { create: true });
-            const writable = await file.createWritable();
-            await writable.write(text);
             this.mayBeKept = true;
-            await writable.close();
+            // A text that is cut off cannot be read, so the file need not change as a whole.
+            const access = await (file as unknown as SyncFile).createSyncAccessHandle();
+            try {
+                access.truncate(0);
+                access.write(new TextEncoder().encode(text));
+            } finally {
+                access.close();
+            }
             this.isKept = true;
         }
     }
@@ -155,7 +202,9 @@ export class CoreFirstAnswers {
         try {
             const file = await (await this.root).getFileHandle(FILE);
 
-            return new Map(JSON.parse(await (await file.getFile()).text()) as [string, FirstResult][]);
+            const [build, answers] = JSON.parse(await (await file.getFile()).text()) as [string, [string, FirstResult][]];
+
+            return build === this.build ? new Map(answers) : undefined;
         } catch {
             return undefined;
         }

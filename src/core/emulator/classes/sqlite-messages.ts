@@ -37,3 +37,8 @@ export interface SQLiteRescue {
     /** Whether the app runs on tables that are gone. */
     lacksTables: boolean;
 }
+
+/** Sent without being asked: what the app was told before the databases could be asked is wrong. */
+export interface SQLiteRestart {
+    mustRestart: true;
+}

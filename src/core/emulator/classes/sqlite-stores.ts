@@ -33,7 +33,7 @@ const BUSY_TIMEOUT = 15000;
 const fileOf = (name: string) => `/${encodeURIComponent(name)}`;
 
 /** Tries again while another tab's worker is still letting go of the files. */
-async function whenFree<T>(operation: () => Promise<T>): Promise<T> {
+export async function whenFree<T>(operation: () => Promise<T>): Promise<T> {
     const deadline = Date.now() + BUSY_TIMEOUT;
     for (;;) {
         try {

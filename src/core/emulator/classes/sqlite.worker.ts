@@ -4,7 +4,7 @@ import type { DatabaseError, DatabaseFault } from '@device/databases';
 
 import { CoreFirstAnswers, isRead } from './first-answers';
 import { SQLiteConnection, StatementRun } from './sqlite-engine';
-import type { SQLiteAnswer, SQLiteRequest, SQLiteRescue, SQLiteResults } from './sqlite-messages';
+import type { SQLiteAnswer, SQLiteRequest, SQLiteRescue, SQLiteRestart, SQLiteResults } from './sqlite-messages';
 import { openStore, SQLiteStore } from './sqlite-stores';
 
 /** Why the files failed last. The engine itself only says that they did. */
@@ -14,7 +14,11 @@ let lastFileError: Error | undefined;
 const QUIET_TIME = 3000;
 
 // The engine puts something else in place of the folder later.
-const firstAnswers = new CoreFirstAnswers(Promise.resolve().then(() => navigator.storage.getDirectory()));
+const firstAnswers = new CoreFirstAnswers(
+    Promise.resolve().then(() => navigator.storage.getDirectory()),
+    // Changes with what is in here.
+    self.location.pathname,
+);
 
 let engine: Promise<Sqlite3Static> | undefined;
 let sqlite: Sqlite3Static | undefined;
@@ -82,6 +86,18 @@ function close(database: string): void {
     connections.delete(database);
 }
 
+/**
+ * Whatever made the first answers wrong, such as a power cut or a damaged database: the app begins again without them, before it
+ * writes anything that rests on them.
+ */
+async function checkFirstAnswers(): Promise<void> {
+    if (!(await firstAnswers.areTrue(handle))) {
+        await firstAnswers.remove();
+        postMessage({ mustRestart: true } satisfies SQLiteRestart);
+        await new Promise(() => undefined);
+    }
+}
+
 async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLiteResults]> {
     await firstAnswers.prepare(request);
     switch (request[1]) {
@@ -90,6 +106,7 @@ async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLit
             break;
         case 'start':
             await start();
+            await checkFirstAnswers();
 
             return store.isKept;
         case 'peek':
@@ -185,7 +202,10 @@ function keepWhenQuiet(command: SQLiteRequest[1]): void {
     clearTimeout(quiet);
     if (command !== 'pause') {
         quiet = setTimeout(() => {
-            queue = queue.then(() => firstAnswers.keep(handle)).catch(() => undefined);
+            // What is in memory is gone at the next start, and so must be the answers.
+            queue = queue
+                .then(() => (store?.isKept ? firstAnswers.keep(handle, store.getNames()) : undefined))
+                .catch(() => undefined);
         }, QUIET_TIME);
     }
 }
