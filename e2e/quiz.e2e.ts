@@ -45,6 +45,20 @@ test('a quiz is taken page by page, handed in, and shows what was right', async 
     await expect(quiz.getByRole('button', { name: 'Try again' })).toBeVisible();
     await expect(quiz).toContainText('Attempt 1');
 
+    // Who leaves while the next page comes hands in each page once.
+    await quiz.getByRole('button', { name: 'Try again' }).click();
+    await player.getByLabel('Two').check();
+    const countHandIns = () =>
+        site.control.requests().filter(({ functions }) => functions.includes('mod_quiz_process_attempt')).length;
+    const before = countHandIns();
+    const back = await player.getByRole('button', { name: 'Back', exact: true }).elementHandle();
+    await next.evaluate((button: HTMLElement, other) => {
+        button.click();
+        (other as HTMLElement).click();
+    }, back);
+    await expect(quiz.getByRole('button', { name: 'Go on with your attempt' })).toBeVisible();
+    expect(countHandIns() - before).toBe(2);
+
     async function findQuiz(): Promise<number> {
         const { quizzes } = (await site.control.act('student', 'mod_quiz_get_quizzes_by_courses')) as {
             quizzes: { id: number; name: string }[];

@@ -1,12 +1,14 @@
 import { TestBed } from '@angular/core/testing';
 
 import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
+import { AddonQtypeEssayFiles } from '@addon/qtype/classes/essay-files';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { getAnswersFromForm } from '@core/question/classes/question-html';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import type { CoreScreen } from '@navigation/screen';
+import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
@@ -88,6 +90,39 @@ describe('The screens of quizzes', () => {
         fixture.componentRef.setInput('questions', getQuestions());
         fixture.detectChanges();
         expect(count('core-question')).toBe(20);
+    });
+
+    it('read the answers of a page only with the files that its essays have, and with nothing of another account', async () => {
+        const { course, id } = await tests.getModule('Do you know the tides?');
+        const quiz = await TestBed.inject(AddonModQuizProvider).getQuiz(course!, id);
+        const files = Promise.withResolvers<[]>();
+        vi.spyOn(TestBed.inject(AddonQtypeEssayFiles), 'open').mockReturnValue(files.promise);
+        const questions = Array.from({ length: 20 }, (_, index) => ({
+            slot: index + 1,
+            type: 'essay',
+            preferredBehaviour: 'deferredfeedback',
+            settings: { responseformat: 'noinline', attachments: '1' },
+            responsefileareas: [],
+            html: `<div class="formulation"><input type="hidden" name="q1:${index + 1}_:sequencecheck" value="1">
+                <div class="qtext">Draw it</div>
+                <div class="attachments"><input type="hidden" name="q1:${index + 1}_attachments" value="5"></div></div>`,
+        }));
+        const fixture = TestBed.createComponent(AddonModQuizQuestionsComponent);
+        const element = fixture.nativeElement as HTMLElement;
+        const inputs = { questions, quiz, attempt: { id: 1, uniqueid: 1 } };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.detectChanges();
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSiteId').mockReturnValue('another');
+        fixture.autoDetectChanges();
+        let isComplete = false;
+        const completing = fixture.componentInstance.complete().then(() => (isComplete = true));
+        await vi.waitFor(() => expect(Object.keys(getAnswersFromForm(element))).toHaveLength(12));
+        await new Promise((resolve) => setTimeout(resolve, 50));
+        expect(isComplete).toBe(false);
+
+        files.resolve([]);
+        await completing;
+        expect(Object.keys(getAnswersFromForm(element))).toHaveLength(12);
     });
 
     it('sum up what a review is about', () => {

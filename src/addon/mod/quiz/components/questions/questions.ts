@@ -12,6 +12,7 @@ import {
 
 import { CoreError } from '@classes/error';
 import type { CoreQuestionField, CoreQuestionNamedValue } from '@core/question/providers/records';
+import { CoreSitesProvider } from '@providers/sites';
 
 import type { AddonModQuizAttemptWSData, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from '../../providers/records';
 import { goToQuestion } from '../question/go-to-question';
@@ -26,6 +27,9 @@ const STEP = 3;
 /** Milliseconds between two looks whether all fields are there, and until nobody waits for them any longer. */
 const LOOK_INTERVAL = 20;
 const PATIENCE = 15_000;
+
+/** What is in the midst of being made: the question itself, what a plug-in shows of it, and its texts, which may hold fields. */
+const UNREADY = '.core-question-waiting, core-loading:not(.core-loading-loaded), core-format-text.opacity-hide';
 
 /** The questions of a page. The first ones are there at once, and the others before people have read those. */
 @Component({
@@ -52,6 +56,8 @@ export class AddonModQuizQuestionsComponent {
     });
 
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
     private readonly hosts = viewChildren(AddonModQuizQuestionComponent);
 
     constructor() {
@@ -60,7 +66,7 @@ export class AddonModQuizQuestionsComponent {
                 let timer: ReturnType<typeof setTimeout>;
                 // Once those before them are on screen, and what was tapped meanwhile has been seen to.
                 const frame = requestAnimationFrame(() => {
-                    timer = setTimeout(() => this.begun.update((count) => count + STEP));
+                    timer = setTimeout(() => this.begin(this.begun() + STEP));
                 });
                 onCleanup(() => {
                     cancelAnimationFrame(frame);
@@ -72,15 +78,16 @@ export class AddonModQuizQuestionsComponent {
 
     /** Leads to a question. Those above it have to be there, or it would not stay in its place. */
     goTo(slot: number): void {
-        this.beginAll();
+        this.begin();
         goToQuestion(this.element, slot);
     }
 
     /** Completes when all fields are there. The site would take one that is missing for one that was emptied. */
     async complete(): Promise<void> {
-        this.beginAll();
+        // Questions of which nothing is there keep what was answered before.
+        const unready = this.begin() ? `section[aria-busy], ${UNREADY}` : UNREADY;
         const end = Date.now() + PATIENCE;
-        while (this.element.querySelector('section[aria-busy], .core-question-waiting, core-format-text.opacity-hide')) {
+        while (this.element.querySelector(unready)) {
             if (Date.now() > end) {
                 throw new CoreError();
             }
@@ -93,7 +100,13 @@ export class AddonModQuizQuestionsComponent {
         this.hosts().forEach((host) => host.updateSequenceCheck(checks));
     }
 
-    private beginAll(): void {
-        this.begun.set(this.questions().length);
+    /** Gives whether it could: while the account changes, questions would be made with what the next one has stored. */
+    private begin(count = this.questions().length): boolean {
+        const isHere = this.sites.isCurrentSite(this.siteId);
+        if (isHere) {
+            this.begun.set(count);
+        }
+
+        return isHere;
     }
 }

@@ -1,6 +1,7 @@
 import {
     afterNextRender,
     ChangeDetectionStrategy,
+    ChangeDetectorRef,
     Component,
     computed,
     ElementRef,
@@ -124,6 +125,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private readonly list = viewChild(AddonModQuizQuestionsComponent);
     private readonly content = viewChild.required<IonContent, ElementRef<HTMLElement>>(IonContent, { read: ElementRef });
 
+    private readonly changes = inject(ChangeDetectorRef);
     private readonly clock = inject(AddonModQuizClock);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
@@ -404,7 +406,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.workCount++;
         this.isBusy.set(true);
         try {
-            await this.turns.run('page', task);
+            await this.turns.run('page', () => {
+                // The form may still hold the questions before those that came a moment ago: they would be handed in again.
+                this.changes.detectChanges();
+
+                return task();
+            });
         } finally {
             this.isBusy.set(--this.workCount > 0);
         }
