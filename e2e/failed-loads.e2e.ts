@@ -49,3 +49,21 @@ test('an app that a dead spot cuts off while it starts comes up once there is a 
     await expect(retry).toBeHidden();
     await context.close();
 });
+
+test.describe('before the app is kept for offline use', () => {
+    test.use({ serviceWorkers: 'block' });
+
+    test('a tap on what has not come yet is answered', async ({ app, site }) => {
+        await logInAs(app, site);
+        const course = app.locator('.core-course-open').first();
+        await expect(course).toBeVisible();
+        await app.context().setOffline(true);
+        await course.click();
+        await expect(dialog(app)).toContainText('There was a problem connecting to the site');
+        await dialog(app).getByRole('button', { name: 'OK' }).click();
+
+        await app.context().setOffline(false);
+        await course.click();
+        await expect(screen(app, 'course-section')).toBeVisible();
+    });
+});

@@ -16,6 +16,7 @@ import { CoreFeatures } from '@providers/features';
 import { CoreLangProvider } from '@providers/lang';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -63,6 +64,7 @@ export class BrelvoMobileApp {
     );
 
     private readonly appProvider = inject(CoreAppProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly eventsProvider = inject(CoreEventsProvider);
     private readonly features = inject(CoreFeatures);
     private readonly langProvider = inject(CoreLangProvider);
@@ -94,6 +96,10 @@ export class BrelvoMobileApp {
         });
         this.markDesktop();
         this.appProvider.registerBackButtonAction(() => this.modals.closeTopOverlay(), CLOSE_OVERLAY_PRIORITY);
+        this.eventsProvider.on(
+            CoreEventsProvider.PAGE_NOT_FETCHED,
+            () => void this.domUtils.showErrorModal('core.networkerrormsg', true),
+        );
         orientation.onChange().subscribe(() => this.eventsProvider.trigger(CoreEventsProvider.ORIENTATION_CHANGE));
 
         this.followSite();

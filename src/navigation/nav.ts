@@ -14,6 +14,8 @@ import {
 } from '@angular/core';
 import { defineCustomElement } from '@ionic/core/components/ion-nav.js';
 
+import { CoreEventsProvider } from '@providers/events';
+
 import { NAV_PAGE, NavChange, NavController, NavPage, NavParams, NavView } from './nav-controller';
 import { CorePageHooks, CorePageHost } from './page-host';
 import { CorePage, CorePages } from './pages';
@@ -47,11 +49,12 @@ export class CoreNavComponent implements NavView, OnDestroy {
 
     readonly controller = new NavController(
         this,
-        (name) => this.pages.load(name),
+        (name) => this.load(name),
         inject(NavController, { optional: true, skipSelf: true }) ?? undefined,
     );
 
     private readonly pages = inject(CorePages);
+    private readonly events = inject(CoreEventsProvider);
     private readonly injector = inject(Injector);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly pageHost = new CorePageHost(inject(EnvironmentInjector));
@@ -103,6 +106,19 @@ export class CoreNavComponent implements NavView, OnDestroy {
     ngOnDestroy(): void {
         this.controller.destroy();
         this.pageHost.destroy();
+    }
+
+    /** Few of those who open a page hear that it failed, and what the user tapped would seem to do nothing. */
+    private async load(name: string): Promise<Type<unknown>> {
+        try {
+            return await this.pages.load(name);
+        } catch (error) {
+            if (!this.pages.has(name)) {
+                throw error;
+            }
+            this.events.trigger(CoreEventsProvider.PAGE_NOT_FETCHED);
+            throw Object.assign(error as Error, { isTreated: true });
+        }
     }
 
     private async ready(): Promise<HTMLIonNavElement> {

@@ -103,6 +103,8 @@ export interface CoreEventsData {
     keyboard_change: number;
     core_loading_changed: { loaded: boolean; uniqueId: string };
     orientation_change: undefined;
+    /** The code of a page that was to be opened could not be fetched. */
+    page_not_fetched: undefined;
     load_page_main_menu: CoreEventLoadPageMainMenuData;
     send_on_enter_changed: CoreEventSiteData & { sendOnEnter: boolean };
     main_menu_open: undefined;
@@ -160,6 +162,7 @@ export class CoreEventsProvider {
     static readonly KEYBOARD_CHANGE = 'keyboard_change';
     static readonly CORE_LOADING_CHANGED = 'core_loading_changed';
     static readonly ORIENTATION_CHANGE = 'orientation_change';
+    static readonly PAGE_NOT_FETCHED = 'page_not_fetched';
     static readonly LOAD_PAGE_MAIN_MENU = 'load_page_main_menu';
     static readonly SEND_ON_ENTER_CHANGED = 'send_on_enter_changed';
     static readonly MAIN_MENU_OPEN = 'main_menu_open';

@@ -8,6 +8,8 @@ const cacheName = 'app';
 
 /** The icon set that sites choose from: far too many files to fetch ahead of their use. */
 const keptOnUse = /^svg\//;
+/** Files whose name changes with their content. */
+const hashed = /-[\w-]{8}\.js$/;
 /** The icons that the app itself shows, by file name, all in one file. */
 const ownIcons = 'icons.json';
 
@@ -49,6 +51,11 @@ export class AppFiles {
         this.whole ??= this.isWhole();
 
         return (await this.whole) ? kept : undefined;
+    }
+
+    /** The kept file, though others of the build are still missing. Nothing is mixed as long as its name tells its content. */
+    async findHashed(name: string): Promise<Response | undefined> {
+        return hashed.test(name) ? (await caches.open(cacheName)).match(this.keyOf(name)) : undefined;
     }
 
     /** Removes what belongs to other builds. */

@@ -130,7 +130,18 @@ async function serveApp(name: string, request: Request): Promise<Response> {
         return new Response(GIVE_WAY, { headers: { 'Content-Type': 'text/html', Refresh: '10' } });
     }
 
-    return (await app.find(name)) ?? fetch(request);
+    return (
+        (await app.find(name)) ??
+        fetch(request).catch(async (error) => {
+            // The network may go before all of the build is kept.
+            const kept = await app.findHashed(name);
+            if (!kept) {
+                throw error;
+            }
+
+            return kept;
+        })
+    );
 }
 
 /** Keeps the files that somebody shared, and opens the app, which takes them. */
