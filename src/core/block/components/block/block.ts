@@ -11,13 +11,16 @@ import {
     untracked,
     viewChild,
 } from '@angular/core';
-import { Subscription, take } from 'rxjs';
+import { Subscription, take, timer } from 'rxjs';
 
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 
 import type { CoreBlockRefresher } from '../../classes/base-block-component';
 import { CoreBlockDelegate } from '../../providers/delegate';
 import { CoreBlockHandlerData, CoreCourseBlock } from '../../providers/records';
+
+/** How long to wait before a block that failed is tried again, in milliseconds; then twice as long, and so on. */
+const RETRY_DELAY = 2000;
 
 /** Shows a block with the component that its handler names. A block that nothing can show takes no place. */
 @Component({
@@ -67,6 +70,7 @@ export class CoreBlockComponent {
     private readonly injector = inject(Injector);
     private readonly dynamicComponent = viewChild.required(CoreDynamicComponent);
     private retry?: Subscription;
+    private failures = 0;
     private readonly destroyRef = inject(DestroyRef);
 
     constructor() {
@@ -109,7 +113,11 @@ export class CoreBlockComponent {
                 this.retry = this.delegate.blocksUpdateObservable.pipe(take(1)).subscribe(() => void this.initBlock());
             }
         } catch {
-            // A block that fails to say how it is shown is left out.
+            // A block that fails to say how it is shown is left out. In a dead spot it is what draws it that has not come.
+            if (!this.destroyRef.destroyed && block === this.block()) {
+                this.retry?.unsubscribe();
+                this.retry = timer(RETRY_DELAY * 2 ** this.failures++).subscribe(() => void this.initBlock());
+            }
         } finally {
             this.loaded.set(true);
         }
