@@ -64,7 +64,10 @@ async function runScripts(...files: string[]): Promise<void> {
         for (const file of files) {
             await import(new URL(file, document.baseURI).href);
             if (isNewUser) {
-                await new Promise((resolve) => setTimeout(resolve));
+                // A timer would wait for some milliseconds more each time, but not all browsers have anything better.
+                await ('scheduler' in window && 'yield' in scheduler
+                    ? scheduler.yield()
+                    : new Promise((resolve) => setTimeout(resolve)));
             }
         }
     } catch (error) {

@@ -21,7 +21,7 @@ import { provideToolkit } from './toolkit';
  */
 const nextStep = async (): Promise<void> => {
     if (!window.quenlarkDatabases) {
-        await new Promise((resolve) => setTimeout(resolve));
+        await ('scheduler' in window && 'yield' in scheduler ? scheduler.yield() : new Promise((resolve) => setTimeout(resolve)));
     }
 };
 
