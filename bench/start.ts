@@ -49,7 +49,7 @@ export async function open(page: Page, url: string, selector: string): Promise<n
 }
 
 /** How long somebody who has an account uses the app at least, in milliseconds. Meanwhile it keeps what the next start needs. */
-const SHORTEST_VISIT = 6000;
+const SHORTEST_VISIT = 10_000;
 
 /** Opens the empty page and the app in turns. */
 async function compare(page: Page, emptyUrl: string, url: string, selector: string, runs: number, visit = 0): Promise<Sample[]> {

@@ -44,12 +44,13 @@ function startForAccounts(workerFile: string, ...scripts: string[]): void {
 }
 
 /**
- * Runs the scripts. A new user first sees the logo, since a slow phone is busy with them for a while, and between two of them the phone
- * can do other things. A page that is not on screen paints nothing, so they do not wait for long.
+ * Runs the scripts. On the first visit people see something first, since a slow phone is busy with them for a while, and between two
+ * of them the phone can do other things. A page that is not on screen paints nothing, so they do not wait for long.
  */
 async function runScripts(...files: string[]): Promise<void> {
-    const isNewUser = !window.quenlarkDatabases;
-    if (isNewUser) {
+    // Later the scripts are on the device.
+    const isFirstVisit = !window.quenlarkDatabases && !navigator.serviceWorker?.controller;
+    if (isFirstVisit) {
         await new Promise((resolve) => {
             requestAnimationFrame(() => setTimeout(resolve));
             setTimeout(resolve, 300);
@@ -63,7 +64,7 @@ async function runScripts(...files: string[]): Promise<void> {
     try {
         for (const file of files) {
             await import(new URL(file, document.baseURI).href);
-            if (isNewUser) {
+            if (isFirstVisit) {
                 // A timer would wait for some milliseconds more each time, but not all browsers have anything better.
                 await ('scheduler' in window && 'yield' in scheduler
                     ? scheduler.yield()

@@ -16,11 +16,11 @@ import { askedFromBelow } from './asked-from-below';
 import { provideToolkit } from './toolkit';
 
 /**
- * On a first start a slow phone is busy for a while, and can paint and answer only between two steps. Whoever has an account waits for
+ * On the first visit a slow phone is busy for a while, and can paint and answer only between two steps. Whoever has an account waits for
  * what is stored, and for nothing else.
  */
 const nextStep = async (): Promise<void> => {
-    if (!window.quenlarkDatabases) {
+    if (!window.quenlarkDatabases && !navigator.serviceWorker?.controller) {
         await ('scheduler' in window && 'yield' in scheduler ? scheduler.yield() : new Promise((resolve) => setTimeout(resolve)));
     }
 };

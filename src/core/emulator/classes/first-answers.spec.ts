@@ -56,6 +56,8 @@ describe('CoreFirstAnswers', () => {
         expect(await answers.find(run('SELECT * FROM sites WHERE id = ?', 'b'))).toBeUndefined();
         expect(await answers.find(run('SELECT * FROM pictures'))).toBeUndefined();
 
+        expect(await answers.find(run('INSERT OR REPLACE INTO wscache_2 (id) VALUES (?)', 'b'))).toBeUndefined();
+        expect(await answers.find(sites)).toBeDefined();
         expect(await answers.find(run('DELETE FROM sites'))).toBeUndefined();
         expect(await answers.find(sites)).toBeUndefined();
         expect(await answers.find(settings)).toBeDefined();
