@@ -159,7 +159,8 @@ test('a tab killed while accounts and answers are stored loses none, and leaves 
         await context.exposeFunction('noteDeleted', (id: string) => void stored.delete(id));
         let lifetime = 0;
 
-        for (let kills = 0; kills <= 10; kills++) {
+        // It is up to chance which moments the kills meet, so they go on until each was among them.
+        for (let kills = 0; kills <= 10 || (counts.size < 3 && kills < 40); kills++) {
             const page = await context.newPage();
             await page.goto(baseURL!);
             await page.locator('page-core-mainmenu, page-core-login-site, page-core-login-sites').first().waitFor();
@@ -185,8 +186,7 @@ test('a tab killed while accounts and answers are stored loses none, and leaves 
     // Five browsers at once, 50 kills in all.
     await Promise.all(Array.from({ length: 5 }, () => withProfile(killOften)));
     await school.close();
-    // The kills came at different moments; which ones is up to chance.
-    expect(counts.size).toBeGreaterThan(1);
+    expect([...counts].sort()).toEqual([0, 1, 2]);
 });
 
 /** Gives the accounts, and fails if something of one is missing. */
