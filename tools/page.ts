@@ -55,6 +55,8 @@ async function runScripts(...files: string[]): Promise<void> {
             requestAnimationFrame(() => setTimeout(resolve));
             setTimeout(resolve, 300);
         });
+    }
+    if (!window.quenlarkDatabases) {
         for (const href of files) {
             document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
         }

@@ -6,44 +6,10 @@ import '@core/mainmenu/pages/menu/menu';
 import '@core/courses/pages/dashboard/dashboard';
 import '@addon/block/myoverview/components/myoverview/myoverview';
 
-import {
-    calendar,
-    chatbubbles,
-    chevronBack,
-    chevronForward,
-    ellipsisVertical,
-    folder,
-    home,
-    map,
-    menu,
-    newspaperOutline,
-    notifications,
-    optionsOutline,
-    pricetags,
-    search,
-    star,
-    statsChart,
-} from 'ionicons/icons';
-
 import { keepIcons } from '@components/icon/icon-names';
 
-keepIcons({
-    calendar,
-    chatbubbles,
-    chevronBack,
-    chevronForward,
-    ellipsisVertical,
-    folder,
-    home,
-    map,
-    menu,
-    newspaperOutline,
-    notifications,
-    optionsOutline,
-    pricetags,
-    search,
-    star,
-    statsChart,
-});
+import * as firstIcons from './first-icons';
+
+keepIcons(firstIcons);
 
 export { allFeatures } from './features.module';

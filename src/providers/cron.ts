@@ -74,8 +74,6 @@ export class CoreCronDelegate {
     private readonly appDB = this.app.getDB();
     private readonly dbReady = this.app.createTablesFromSchema(CoreCronDelegate.SCHEMA).catch(() => undefined);
     private readonly handlers = new Map<string, CoreCronHandler>();
-    /** The last runs of all handlers while they are being read: at the start, all ask at once. */
-    private times?: Promise<Map<string, number>>;
     /**
      * End when the last run that was asked for has ended: one for the timer, and one for each account that a user synchronises, who
      * should not wait for the sites of others.
@@ -232,14 +230,20 @@ export class CoreCronDelegate {
 
     /** When the last successful run ended, in milliseconds; 0 if there was none. */
     async getHandlerLastExecutionTime(name: string): Promise<number> {
-        const times = await (this.times ??= this.readTimes()).catch(() => undefined);
+        try {
+            await this.dbReady;
+            const id = this.getHandlerLastExecutionId(name);
+            // At the start all handlers ask at once, and the same question is answered to all of them.
+            const records = await this.appDB.getAllRecords<CronRecord>(CoreCronDelegate.TABLE);
 
-        return times?.get(this.getHandlerLastExecutionId(name)) || 0;
+            return Number.parseInt(String(records.find((record) => record.id === id)?.value), 10) || 0;
+        } catch {
+            return 0;
+        }
     }
 
     async setHandlerLastExecutionTime(name: string, time: number): Promise<void> {
         await this.dbReady;
-        this.times = undefined;
         await this.appDB.insertRecord(CoreCronDelegate.TABLE, { id: this.getHandlerLastExecutionId(name), value: time });
     }
 
@@ -265,17 +269,6 @@ export class CoreCronDelegate {
             if (this.handlerUsesNetwork(name)) {
                 this.startHandler(name);
             }
-        }
-    }
-
-    private async readTimes(): Promise<Map<string, number>> {
-        try {
-            await this.dbReady;
-            const records = await this.appDB.getAllRecords<CronRecord>(CoreCronDelegate.TABLE);
-
-            return new Map(records.map(({ id, value }) => [id, Number.parseInt(String(value), 10)]));
-        } finally {
-            this.times = undefined;
         }
     }
 

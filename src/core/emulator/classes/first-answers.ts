@@ -32,9 +32,7 @@ const keyOf = ([, ...question]: SQLiteRequest): string => JSON.stringify(questio
 
 /** The tables that a request is about, with the name of their database. */
 function tablesOf([, , database, runs]: SQLiteRequest): string[] {
-    return (runs ?? [])
-        .filter(([sql]) => !SITE_ANSWER.test(sql))
-        .flatMap(([sql]) => [...sql.matchAll(TABLE)].map(([, table]) => `${database} ${table}`));
+    return (runs ?? []).flatMap(([sql]) => [...sql.matchAll(TABLE)].map(([, table]) => `${database} ${table}`));
 }
 
 /**
@@ -80,10 +78,9 @@ export class CoreFirstAnswers {
         const tables = tablesOf(request);
         const database = request[2]!;
         if (isWrite(request)) {
-            if (request[3]?.every(([sql]) => SITE_ANSWER.test(sql))) {
-                return undefined;
+            if (!request[3]?.every(([sql]) => SITE_ANSWER.test(sql))) {
+                (tables.length ? tables : [database]).forEach((name) => this.written.add(name));
             }
-            (tables.length ? tables : [database]).forEach((name) => this.written.add(name));
 
             return undefined;
         }

@@ -61,7 +61,7 @@ export class CoreLoginInitPage implements OnInit {
 
     private hideSplashScreen(): void {
         setTimeout(() => this.splashScreen.hide(), SPLASH_DELAY);
-        // Not before a new user's first screen stands: the dialogs come in one script with the features.
+        // Not before a new user's first screen stands, and has been left in peace for a while.
         void this.features.loaded
             .then(() => whenSettled())
             .then(() => this.dialogs.prepare())
