@@ -95,6 +95,8 @@ test('a site without conversations lists whom one wrote with, and contacts', asy
     await openTab(app, 'Messages');
     const index = page(app, 'index');
     await expect(index.locator('addon-messages-row').filter({ hasText: 'Mateo Quispe' })).toContainText('unread');
+    // Whoever searches while the contacts are still on their way keeps what was found.
+    site.control.slow(1000, 'core_message_get_contacts');
     await index.getByRole('tab', { name: 'Contacts' }).click();
     // Until the contacts stand, the conversations' search box is the only one.
     const contacts = index.locator('addon-messages-contacts');

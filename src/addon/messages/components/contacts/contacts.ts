@@ -88,7 +88,6 @@ export class AddonMessagesContactsComponent implements OnInit {
         try {
             const contacts = await this.messages.getAllContacts(this.site.getId());
             this.contacts.set(Object.fromEntries(SHOWN.map((type) => [type, contacts[type].toSorted(byName)])));
-            this.clearSearch();
             this.screen.loadError.set('');
         } catch (error) {
             this.screen.showLoadError(error, 'addon.messages.errorwhileretrievingcontacts', this.groups().length > 0);
