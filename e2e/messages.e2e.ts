@@ -22,6 +22,8 @@ async function talkTo(app: Page, site: RunningDemoSite, account: DemoAccount, us
             await page.getByRole('textbox').fill(text);
             await page.getByRole('button', { name: 'Send' }).click();
             await expect(page.getByRole('textbox')).toHaveValue('');
+            // Until the site has it, or it waits.
+            await expect(bubbles.filter({ hasText: 'Sending' })).toHaveCount(0);
         },
         /** What the app does when somebody comes back to it. */
         look: () => app.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))),

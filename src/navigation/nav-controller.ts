@@ -271,7 +271,7 @@ export class NavController {
     }
 }
 
-function isSamePage(a: NavPage, b: NavPage): boolean {
+export function isSamePage(a: NavPage, b: NavPage): boolean {
     const names = Object.keys(a.params);
 
     return (

@@ -60,7 +60,8 @@ describe('CoreSplitViewComponent', () => {
         };
         await settle();
 
-        await view.push('TestFirst');
+        // Who chooses another item while the first one is still opening gets the one chosen last.
+        void view.push('TestFirst');
         await view.push('TestItem');
         expect(names()).toEqual(['TestItem']);
         const item = details.active();

@@ -14,7 +14,7 @@ import {
     viewChild,
 } from '@angular/core';
 
-import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { isSamePage, NAV_PAGE, NavController, NavPage } from '@navigation/nav-controller';
 import { CorePage, CorePageParams, CorePages } from '@navigation/pages';
 import { CoreNavComponent } from '@navigation/nav';
 
@@ -72,7 +72,7 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly details = viewChild.required(CoreNavComponent);
     private readonly detailsElement = viewChild.required<ElementRef<HTMLElement>>('details');
-    private isPushing = false;
+    private opening?: NavPage;
     private isTelling = false;
 
     constructor() {
@@ -95,17 +95,21 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
         this.treatPage();
     }
 
-    /** Opens an item: beside the list in place of the one before, or above the list. While one opens, a second tap does nothing. */
+    /**
+     * Opens an item: beside the list in place of the one before, or above the list. While one opens, a second tap does nothing,
+     * except on another item beside which the list still stands: that one follows, and stays.
+     */
     async push<Page extends CorePage>(page: Page, params?: CorePageParams<Page>): Promise<void> {
-        if (this.isPushing) {
+        const item = { name: page, params: params ?? {} };
+        if (this.opening && (!this.isOn() || isSamePage(this.opening, item))) {
             return;
         }
-        this.isPushing = true;
+        this.opening = item;
         try {
             const nav = this.getDetailsNav();
             await (this.isOn() ? nav.setRoot(page, params) : nav.push(page, params));
         } finally {
-            this.isPushing = false;
+            this.opening = this.opening === item ? undefined : this.opening;
         }
     }
 

@@ -1,5 +1,7 @@
+import { createEnvironmentInjector, EnvironmentInjector, runInInjectionContext } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { useActivities } from '@testing/activities';
 import { killInEachStep } from '@testing/killed';
 
@@ -56,5 +58,17 @@ describe('A message', () => {
         expect(places.length).toBeGreaterThan(1);
         // Of what is refused, the draft may be there beside the notice.
         expect(words === 'Spam' ? places.map((count) => Math.min(count, 1)) : places).toEqual(places.map(() => 1));
+    });
+
+    it('that was begun is kept, though its writer leaves before an earlier draft was found', async () => {
+        const page = createEnvironmentInjector([], TestBed.inject(EnvironmentInjector));
+        const draft = runInInjectionContext(page, () => new AddonMessagesDraft(tests.siteId));
+        const restored = draft.restore({ userId: MATEO });
+        draft.text.set('See you');
+        page.destroy();
+        await restored;
+
+        const stored = await TestBed.inject(CoreEditorOfflineProvider).getDraft('user', MATEO, 'message');
+        expect(stored.drafttext).toBe('See you');
     });
 });

@@ -62,6 +62,10 @@ export class AddonMessagesDraft {
         this.text.update((text) => text || draft?.drafttext);
         this.address = address;
         this.isRestoring = false;
+        if (this.destroyRef.destroyed) {
+            // Who wrote and left meanwhile finds it here again.
+            await this.save();
+        }
     }
 
     /** Has a message sent that stood here. If it is refused it comes back, before what was written since. */

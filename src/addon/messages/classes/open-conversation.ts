@@ -85,7 +85,7 @@ export class AddonMessagesOpenConversation {
 
     private source?: AddonMessagesSource;
     private pagesLoaded = 1;
-    /** How often messages were sent or deleted here: what was asked before that is old. */
+    /** How often messages were sent or deleted here, or came: what was asked before that is old. */
     private changes = 0;
     private sendingCount = 0;
     private reading?: Promise<void>;
@@ -158,6 +158,13 @@ export class AddonMessagesOpenConversation {
         this.reading ??= this.readNewest().finally(() => (this.reading = undefined));
 
         return mustTell ? this.reading : this.reading.catch(() => undefined);
+    }
+
+    /** The same when something new is there, of which a look that is under way may not know yet. */
+    lookForNews(): Promise<void> {
+        this.changes++;
+
+        return this.refresh();
     }
 
     async loadOlder(): Promise<void> {

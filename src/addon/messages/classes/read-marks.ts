@@ -71,8 +71,8 @@ export class AddonMessagesReadMarks {
 
         return [
             typeof other === 'number'
-                ? this.messages.markAllMessagesRead(other)
-                : this.messages.markAllConversationMessagesRead(other.id),
+                ? this.messages.markAllMessagesRead(other, siteId)
+                : this.messages.markAllConversationMessagesRead(other.id, siteId),
         ];
     }
 }

@@ -153,8 +153,8 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         return site.write('core_message_mark_message_read', data);
     }
 
-    async markAllConversationMessagesRead(conversationId: number): Promise<void> {
-        const site = await this.sites.getSite();
+    async markAllConversationMessagesRead(conversationId: number, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
         const userid = site.getUserId();
         const data = { userid, conversationid: conversationId };
         await site.write('core_message_mark_all_conversation_messages_as_read', data, { responseExpected: false });
@@ -165,8 +165,8 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         );
     }
 
-    async markAllMessagesRead(userIdFrom: number): Promise<boolean> {
-        const site = await this.sites.getSite();
+    async markAllMessagesRead(userIdFrom: number, siteId?: string): Promise<boolean> {
+        const site = await this.sites.getSite(siteId);
         const data = { useridto: site.getUserId(), useridfrom: userIdFrom };
 
         return site.write<boolean>('core_message_mark_all_messages_as_read', data, { typeExpected: 'boolean' });

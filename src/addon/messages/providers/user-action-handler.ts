@@ -25,8 +25,8 @@ export abstract class AddonMessagesUserActionHandler implements CoreUserProfileH
     protected readonly messages = inject(AddonMessagesProvider);
     protected readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
-    /** Whether an action is under way, for whichever user. */
-    private disabled = false;
+    /** The users for whom an action is under way. */
+    private readonly busy = new Set<number>();
 
     isEnabled(): Promise<boolean> {
         return this.messages.isPluginEnabled();
@@ -85,11 +85,11 @@ export abstract class AddonMessagesUserActionHandler implements CoreUserProfileH
     }
 
     private async act(user: CoreUserProfile): Promise<void> {
-        if (this.disabled) {
+        const userId = Number(user.id);
+        if (this.busy.has(userId)) {
             return;
         }
-        const userId = Number(user.id);
-        this.disabled = true;
+        this.busy.add(userId);
         this.updateButton(userId, { spinner: true });
         try {
             await this.change(user);
@@ -98,6 +98,6 @@ export abstract class AddonMessagesUserActionHandler implements CoreUserProfileH
         }
         this.announce({ userId });
         await this.checkButton(userId);
-        this.disabled = false;
+        this.busy.delete(userId);
     }
 }

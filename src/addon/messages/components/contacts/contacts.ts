@@ -7,6 +7,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
@@ -53,7 +54,7 @@ export class AddonMessagesContactsComponent implements OnInit {
     protected readonly found = signal<readonly AddonMessagesMember[] | undefined>(undefined);
     protected readonly searchString = signal('');
     protected readonly loaded = signal(false);
-    protected readonly searching = signal(false);
+    protected readonly search = new CoreOngoingSearch();
     protected readonly groups = computed(() =>
         SHOWN.map((type) => ({ type, people: this.contacts()[type] ?? [] })).filter(({ people }) => people.length),
     );
@@ -107,18 +108,17 @@ export class AddonMessagesContactsComponent implements OnInit {
 
     async performSearch(query: string): Promise<void> {
         this.app.closeKeyboard();
-        this.searching.set(true);
         try {
-            const found = await this.messages.searchContacts(query, undefined, this.site.getId());
+            const found = await this.search.run(this.messages.searchContacts(query, undefined, this.site.getId()));
             this.found.set(found.toSorted(byName));
             this.searchString.set(query);
         } catch (error) {
             this.screen.showError(error, 'addon.messages.errorwhileretrievingcontacts');
         }
-        this.searching.set(false);
     }
 
     clearSearch(): void {
+        this.search.cancel();
         this.found.set(undefined);
     }
 

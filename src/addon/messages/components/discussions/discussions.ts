@@ -7,6 +7,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
@@ -56,7 +57,7 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
 
     protected readonly discussions = signal<readonly ListedDiscussion[] | undefined>(undefined);
     protected readonly loaded = signal(false);
-    protected readonly searching = signal(false);
+    protected readonly search = new CoreOngoingSearch();
     /** What a search found, while that is shown. */
     protected readonly results = signal<readonly AddonMessagesFoundMessage[] | undefined>(undefined);
     protected readonly query = signal('');
@@ -67,6 +68,8 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
     protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
+    /** How often something new was read or written: what the site was asked before that is old. */
+    private changes = 0;
 
     protected readonly canSearch = this.messages.isSearchMessagesEnabled();
 
@@ -122,18 +125,18 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
 
     async searchMessage(query: string): Promise<void> {
         this.app.closeKeyboard();
-        this.searching.set(true);
         try {
-            const { messages } = await this.messages.searchMessages(query, undefined, undefined, undefined, this.siteId);
+            const found = this.messages.searchMessages(query, undefined, undefined, undefined, this.siteId);
+            const { messages } = await this.search.run(found);
             this.results.set(messages);
             this.query.set(query);
         } catch (error) {
             this.screen.showError(error, 'addon.messages.errorwhileretrievingmessages');
         }
-        this.searching.set(false);
     }
 
     protected clearSearch(): void {
+        this.search.cancel();
         this.results.set(undefined);
     }
 
@@ -150,7 +153,14 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
     }
 
     private async load(readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
-        this.discussions.set(toList(await this.messages.getDiscussions(this.siteId, readingStrategy)));
+        const { changes } = this;
+        const discussions = await this.messages.getDiscussions(this.siteId, readingStrategy);
+        if (changes !== this.changes) {
+            await this.invalidate(false);
+
+            return this.load(readingStrategy);
+        }
+        this.discussions.set(toList(discussions));
         this.loaded.set(true);
     }
 
@@ -168,6 +178,7 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
     }
 
     private change(userId: number, changes: Partial<ListedDiscussion>): void {
+        this.changes++;
         this.discussions.update((discussions) =>
             discussions?.map((discussion) => (discussion.userId === userId ? { ...discussion, ...changes } : discussion)),
         );

@@ -45,10 +45,12 @@ export class AddonMessagesPagedPeople {
     /** @param refresh Whether what comes takes the place of what is there, rather than following it. */
     async load(refresh = false): Promise<void> {
         const listNumber = refresh ? ++this.listNumber : this.listNumber;
+        const first = refresh ? 0 : this.people().length;
         this.loadMoreError.set(false);
         try {
-            const { people, canLoadMore } = await this.source.read(refresh ? 0 : this.people().length);
-            if (listNumber !== this.listNumber) {
+            const { people, canLoadMore } = await this.source.read(first);
+            // A list that became shorter meanwhile goes on elsewhere.
+            if (listNumber !== this.listNumber || first > this.people().length) {
                 return;
             }
             const shown = refresh ? [] : this.people();

@@ -72,6 +72,8 @@ export class AddonMessagesContactsPage {
 
     /** Who was selected without being chosen: their conversation opens once there is room beside the list. */
     private readonly firstUserId = signal<number | undefined>(undefined);
+    /** Whether the user has chosen somebody. A list that comes later opens nobody in their place. */
+    private hasChosen = false;
     private readonly messages = inject(AddonMessagesProvider);
     private readonly nav = inject(NavController);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -86,20 +88,27 @@ export class AddonMessagesContactsPage {
         effect(() => {
             const userId = this.firstUserId();
             if (userId && this.splitView().isOn()) {
-                untracked(() => this.openConversation({ userId, onInit: false }));
+                untracked(() => this.open(userId));
             }
         });
         void this.messages.refreshContactRequestsCount(this.siteId).catch(() => undefined);
     }
 
     protected openConversation({ userId, onInit }: AddonMessagesSelectedUser): void {
-        this.firstUserId.set(onInit ? userId : undefined);
         if (!onInit) {
-            void this.splitView().push('AddonMessagesDiscussionPage', { userId });
+            this.hasChosen = true;
+            this.open(userId);
+        } else if (!this.hasChosen) {
+            this.firstUserId.set(userId);
         }
     }
 
     protected openSearch(): void {
         void this.nav.push('AddonMessagesSearchPage');
+    }
+
+    private open(userId: number): void {
+        this.firstUserId.set(undefined);
+        void this.splitView().push('AddonMessagesDiscussionPage', { userId });
     }
 }

@@ -267,13 +267,17 @@ export class AddonMessagesDiscussionPage implements OnInit {
 
     /** Looks for what is new while somebody is looking. */
     private readonly look = (): void => {
-        if (this.isLoaded() && this.talk.isSeen && document.visibilityState === 'visible') {
-            void this.talk.refresh();
+        if (this.canLook()) {
+            void this.talk.lookForNews();
         }
     };
 
+    private canLook(): boolean {
+        return this.isLoaded() && this.talk.isSeen && document.visibilityState === 'visible';
+    }
+
     private poll(): void {
-        const timer = setInterval(this.look, AddonMessagesProvider.POLL_INTERVAL);
+        const timer = setInterval(() => this.canLook() && void this.talk.refresh(), AddonMessagesProvider.POLL_INTERVAL);
         document.addEventListener('visibilitychange', this.look);
         this.destroyRef.onDestroy(() => {
             clearInterval(timer);

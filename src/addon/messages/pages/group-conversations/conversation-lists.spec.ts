@@ -56,6 +56,24 @@ describe('Lists of conversations', () => {
         expect(names()).toEqual(all.filter((name) => name !== 'Study group 4'));
     });
 
+    it('leave as read what the user reads while the site still says that it is not', async () => {
+        const siteId = await logIn(demo.url);
+        const messages = TestBed.inject(AddonMessagesProvider);
+        const lists = create(siteId);
+        await lists.load(lists.individual);
+        const { id } = lists.individual.conversations().find(({ unreadcount }) => unreadcount)!;
+        const early = await messages.getConversations(1, false, 0, siteId);
+        const late = Promise.withResolvers<typeof early>();
+        vi.spyOn(messages, 'getConversations').mockReturnValueOnce(late.promise);
+
+        const loading = lists.load(lists.individual);
+        await messages.markAllConversationMessagesRead(id!, siteId);
+        lists.change((conversation) => conversation.id === id, { isread: true, unreadcount: null });
+        late.resolve(early);
+        await loading;
+        expect(lists.findConversation(id)?.unreadcount).toBeFalsy();
+    });
+
     it('show what is stored, and what waits, while the site says nothing', async () => {
         const siteId = await logIn(demo.url);
         const seen = create(siteId);

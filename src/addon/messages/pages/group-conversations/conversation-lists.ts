@@ -62,6 +62,8 @@ export class AddonMessagesConversationLists {
     private readonly all = computed(() => addWaiting(this.known().map(nameWriter), this.waiting()));
     /** Changes with each new first page of a list, so that answers for the one before are dropped. */
     private readonly listNumbers = new Map<AddonMessagesConversationOption, number>();
+    /** How often the user has read, muted or deleted a conversation, or the like: what the site was asked before that is old. */
+    private changes = 0;
 
     readonly favourites = this.createOption('addon.messages.favourites', 'star-outline', ['favourites']);
     readonly group = this.createOption('addon.messages.groups', 'people-outline', ['group'], GROUP);
@@ -132,14 +134,19 @@ export class AddonMessagesConversationLists {
         const listNumber = (this.listNumbers.get(option) ?? 0) + (loadingMore ? 0 : 1);
         this.listNumbers.set(option, listNumber);
         option.loadMoreError.set(false);
-        const first = loadingMore ? this.known().filter((known) => this.getConversationOption(known) === option).length : 0;
+        const first = loadingMore ? this.countKnown(option) : 0;
+        const { changes } = this;
         await this.messages.invalidateConversations(this.siteId).catch(() => undefined);
         const [{ conversations, canLoadMore }] = await Promise.all([
             this.read(option, first),
             loadingMore ? undefined : this.loadWaiting(),
         ]);
-        if (listNumber !== this.listNumbers.get(option)) {
+        // A list that became shorter meanwhile goes on elsewhere.
+        if (listNumber !== this.listNumbers.get(option) || first > this.countKnown(option)) {
             return;
+        }
+        if (changes !== this.changes) {
+            return this.load(option, loadingMore);
         }
         if (loadingMore) {
             this.add(conversations);
@@ -175,14 +182,20 @@ export class AddonMessagesConversationLists {
         isMeant: (conversation: AddonMessagesConversation) => boolean,
         changes: Partial<Omit<AddonMessagesConversation, 'id'>>,
     ): void {
+        this.changes++;
         this.known.update((known) =>
             known.map((conversation) => (isMeant(conversation) ? { ...conversation, ...changes } : conversation)),
         );
     }
 
     remove(conversationId: number): void {
+        this.changes++;
         this.known.update((known) => known.filter(({ id }) => id !== conversationId));
         this.waiting.update((waiting) => waiting.filter(({ conversation }) => conversation.id !== conversationId));
+    }
+
+    private countKnown(option: AddonMessagesConversationOption): number {
+        return this.known().filter((conversation) => this.getConversationOption(conversation) === option).length;
     }
 
     private read(

@@ -12,6 +12,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
@@ -72,8 +73,7 @@ class ResultGroup<Found extends Result> {
 })
 export class AddonMessagesSearchPage {
     protected readonly query = signal('');
-    protected readonly disableSearch = signal(false);
-    protected readonly displaySearching = signal(false);
+    protected readonly newSearch = new CoreOngoingSearch();
     protected readonly displayResults = signal(false);
     /** The key of the result opened last. */
     protected readonly selectedResult = signal<string | undefined>(undefined);
@@ -107,17 +107,22 @@ export class AddonMessagesSearchPage {
         const isNew = !loadMore;
         const extended = this.groups.find(({ type }) => type === loadMore);
         const first = extended?.results().length ?? 0;
-        this.app.closeKeyboard();
-        this.disableSearch.set(true);
-        this.displaySearching.set(isNew);
+        if (isNew) {
+            this.app.closeKeyboard();
+        }
         extended?.loadingMore.set(true);
         extended?.loadMoreError.set(false);
         try {
             const limit = isNew ? AddonMessagesProvider.LIMIT_INITIAL_USER_SEARCH : AddonMessagesProvider.LIMIT_SEARCH;
-            const [users, found] = await Promise.all([
+            const answers = Promise.all([
                 extended === messages ? undefined : provider.searchUsers(query, first, limit, siteId),
                 isNew || extended === messages ? provider.searchMessages(query, undefined, first, undefined, siteId) : undefined,
             ]);
+            const [users, found] = await (isNew ? this.newSearch.run(answers) : answers);
+            if (!isNew && query !== this.query()) {
+                // Something else was searched meanwhile.
+                return;
+            }
             this.query.set(query);
             if (users && extended !== nonContacts) {
                 contacts.add(users.contacts, users.canLoadMoreContacts, isNew);
@@ -128,19 +133,17 @@ export class AddonMessagesSearchPage {
             if (found) {
                 messages.add(found.messages, found.canLoadMore, isNew);
             }
-            this.displayResults.set(true);
-            const [result] = isNew ? this.groups.flatMap((group): readonly Result[] => group.results()) : [];
-            if (result) {
-                this.openConversation(result, true);
+            if (isNew) {
+                this.displayResults.set(true);
+                this.openFirst();
             }
         } catch (error) {
             this.screen.showError(error, 'addon.messages.errorwhileretrievingusers');
             extended?.loadMoreError.set(true);
+        } finally {
+            extended?.loadingMore.set(false);
+            infiniteComplete?.();
         }
-        extended?.loadingMore.set(false);
-        this.disableSearch.set(false);
-        this.displaySearching.set(false);
-        infiniteComplete?.();
     }
 
     /** @param onInit Whether nobody has chosen it, so that it opens only beside the results. */
@@ -154,10 +157,18 @@ export class AddonMessagesSearchPage {
     }
 
     protected clear(): void {
+        this.newSearch.cancel();
         this.displayResults.set(false);
     }
 
     protected getKey(result: Result): string {
         return 'messageid' in result ? `message ${result.messageid}` : `user ${result.id}`;
+    }
+
+    private openFirst(): void {
+        const [result] = this.groups.flatMap((group): readonly Result[] => group.results());
+        if (result) {
+            this.openConversation(result, true);
+        }
     }
 }

@@ -124,11 +124,13 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
                 // Some sites keep the read ones in another list, so it must be known where each of them stands.
                 await this.marking;
             }
-            const shown = refresh ? [] : this.notifications();
-            const page = await this.helper.getNotifications(shown, undefined, true, false, false, this.siteId);
+            const known = refresh ? [] : this.notifications();
+            const page = await this.helper.getNotifications(known, undefined, true, false, false, this.siteId);
             if (listNumber !== this.listNumber) {
                 return;
             }
+            // News may stand above them by now.
+            const shown = refresh ? [] : this.notifications();
             this.notifications.set([...shown, ...this.findNew(page.notifications, shown)]);
             this.canLoadMore.set(page.canLoadMore);
             this.screen.loadError.set('');
@@ -160,6 +162,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
         this.events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, this.siteId);
         this.notificationsLoaded.set(false);
         await this.refreshNotifications();
+        this.loadingMarkAllNotificationsAsRead.set(false);
     }
 
     /** Tells the site what was shown. The rows keep their marks until the next load, so that people see what was new. */

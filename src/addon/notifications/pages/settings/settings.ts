@@ -91,6 +91,8 @@ export class AddonNotificationsSettingsPage {
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private rereadTimer?: ReturnType<typeof setTimeout>;
+    /** Grows with each change, so that what the site said before it is not shown after it. */
+    private changes = 0;
 
     protected readonly notifPrefsEnabled = this.notifications.isNotificationPreferencesEnabled();
     protected readonly canChangeSound = this.localNotifications.canDisableSound();
@@ -108,8 +110,13 @@ export class AddonNotificationsSettingsPage {
     }
 
     async fetchPreferences(): Promise<void> {
+        const { changes } = this;
         try {
             const preferences = await this.notifications.getNotificationPreferences(this.siteId);
+            if (changes !== this.changes) {
+                // Once the change is on the site, it is asked again.
+                return;
+            }
             const processor = this.settingsHelper.getProcessor(
                 preferences.processors,
                 this.currentProcessor() || MOBILE_PROCESSOR,
@@ -200,6 +207,7 @@ export class AddonNotificationsSettingsPage {
 
     /** Enters what the site took into its stored answer, and asks it again later. */
     private async keep(change: (preferences: AddonNotificationsPreferences) => void): Promise<void> {
+        this.changes++;
         await this.utils.ignoreErrors(this.notifications.changeStoredPreferences(change, this.siteId));
         this.updatePreferencesAfterDelay();
     }
@@ -220,6 +228,7 @@ export class AddonNotificationsSettingsPage {
     }
 
     private changeShown(change: (preferences: AddonNotificationsPreferences) => void): void {
+        this.changes++;
         this.preferences.update((shown) => {
             const changed = structuredClone(shown);
             if (changed) {

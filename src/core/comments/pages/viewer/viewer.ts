@@ -237,7 +237,7 @@ export class CoreCommentsViewerPage implements OnInit {
         try {
             const answer = await this.commentsProvider.getComments(...this.getAddress(), page, this.siteId);
             const comments = await this.addAuthors(answer.comments.toSorted((a, b) => b.timecreated - a.timecreated));
-            if (listNumber !== this.listNumber) {
+            if (listNumber !== this.listNumber || page !== this.page) {
                 return;
             }
             // What was written meanwhile moves the others on to the next page.

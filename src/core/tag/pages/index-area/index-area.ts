@@ -161,6 +161,10 @@ export class CoreTagIndexAreaPage implements OnInit {
                 throw new CoreError(this.translate.instant('core.tag.errorareanotsupported'));
             }
             const areaComponent = await this.areaDelegate.getComponent(component, itemtype, this.injector);
+            if (page && page !== this.pageToLoad) {
+                // The list was begun anew meanwhile.
+                return;
+            }
             this.areaComponent.set(areaComponent);
             this.shownItems.set(page ? [...this.shownItems(), ...items] : items);
             this.nameKey.set(this.areaDelegate.getDisplayNameKey(component, itemtype));

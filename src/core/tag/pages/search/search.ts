@@ -63,6 +63,8 @@ export class CoreTagSearchPage implements OnInit {
     private readonly tags = inject(CoreTagProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
+    /** Changes with each question for tags, so that answers to the one before are dropped. */
+    private cloudNumber = 0;
 
     async ngOnInit(): Promise<void> {
         await this.fetchData();
@@ -83,7 +85,6 @@ export class CoreTagSearchPage implements OnInit {
         this.searched.set(query);
         this.app.closeKeyboard();
         await this.fetchTags().catch((error: unknown) => this.showLoadError(error));
-        this.searching.set(false);
     }
 
     protected chooseCollection(event: Event): void {
@@ -119,7 +120,22 @@ export class CoreTagSearchPage implements OnInit {
     }
 
     private async fetchTags(): Promise<void> {
-        this.cloud.set(await this.tags.getTagCloud(this.chosenCollection(), undefined, undefined, this.searched()));
-        this.screen.loadError.set('');
+        const cloudNumber = ++this.cloudNumber;
+        const isLatest = () => cloudNumber === this.cloudNumber;
+        try {
+            const cloud = await this.tags.getTagCloud(this.chosenCollection(), undefined, undefined, this.searched());
+            if (isLatest()) {
+                this.cloud.set(cloud);
+                this.screen.loadError.set('');
+            }
+        } catch (error) {
+            if (isLatest()) {
+                throw error;
+            }
+        } finally {
+            if (isLatest()) {
+                this.searching.set(false);
+            }
+        }
     }
 }

@@ -67,8 +67,8 @@ export class CoreUserParticipantsComponent implements OnInit {
     protected readonly canLoadMore = signal(false);
     protected readonly loadMoreError = signal(false);
     protected readonly participantsLoaded = signal(false);
-    protected readonly disableSearch = signal(false);
     protected readonly displaySearchResults = signal(false);
+    protected readonly disableSearch = computed(() => this.displaySearchResults() && !this.participantsLoaded());
     protected readonly participantId = signal<number | undefined>(undefined);
     protected readonly canSearch: boolean;
     /** What stands in place of an empty list. */
@@ -83,7 +83,8 @@ export class CoreUserParticipantsComponent implements OnInit {
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private searchQuery = '';
-    private searchPage = 0;
+    /** How many pages of the list are shown. */
+    private pageCount = 0;
     /** Changes with each new list, so that answers for the one before are dropped. */
     private listNumber = 0;
 
@@ -125,22 +126,16 @@ export class CoreUserParticipantsComponent implements OnInit {
     }
 
     async search(query: string, loadMore = false): Promise<void> {
-        this.app.closeKeyboard();
         if (!loadMore) {
+            this.app.closeKeyboard();
             this.participantsLoaded.set(false);
             this.searchQuery = query;
-            this.searchPage = 0;
+            this.displaySearchResults.set(true);
         }
-        this.displaySearchResults.set(true);
-        this.disableSearch.set(true);
-        const page = this.searchPage;
-        await this.load(!loadMore, 'core.user.errorsearchusers', async () => {
-            const found = await this.users.searchParticipants(this.courseId(), query, true, page, undefined, this.siteId);
-            this.searchPage = page + 1;
-
-            return found;
-        });
-        this.disableSearch.set(false);
+        const page = loadMore ? this.pageCount : 0;
+        await this.load(!loadMore, 'core.user.errorsearchusers', () =>
+            this.users.searchParticipants(this.courseId(), query, true, page, undefined, this.siteId),
+        );
     }
 
     async clearSearch(): Promise<void> {
@@ -171,6 +166,7 @@ export class CoreUserParticipantsComponent implements OnInit {
             // Who joined meanwhile moves the others on.
             this.participants.set([...shown, ...participants.filter(({ id }) => !ids.has(id))]);
             this.canLoadMore.set(canLoadMore);
+            this.pageCount = isNewList ? 1 : this.pageCount + 1;
             this.screen.loadError.set('');
         } catch (error) {
             if (listNumber !== this.listNumber) {

@@ -1,0 +1,36 @@
+import { TestBed } from '@angular/core/testing';
+
+import { useActivities } from '@testing/activities';
+
+import { AddonMessagesModule } from '../messages.module';
+import { AddonMessagesProvider } from '../providers/messages';
+import { AddonMessagesOpenConversation } from './open-conversation';
+
+const TEACHER = 3;
+
+describe('An open conversation', () => {
+    const tests = useActivities(AddonMessagesModule);
+
+    it('shows a message that comes while the site is still telling what was there before', async () => {
+        const messages = TestBed.inject(AddonMessagesProvider);
+        const talk = TestBed.runInInjectionContext(() => new AddonMessagesOpenConversation(tests.siteId));
+        await talk.showStored(undefined, TEACHER);
+        await talk.load();
+        const { id } = talk.conversation()!;
+        const early = await messages.getConversationMessages(id, { excludePending: true, siteId: tests.siteId });
+        const late = Promise.withResolvers<typeof early>();
+        const read = vi.spyOn(messages, 'getConversationMessages').mockReturnValueOnce(late.promise);
+
+        void talk.refresh();
+        await vi.waitUntil(() => read.mock.calls.length);
+        const text = 'Bring an umbrella';
+        await tests.site.control.act('teacher', 'core_message_send_messages_to_conversation', {
+            conversationid: id,
+            messages: [{ text }],
+        });
+        const looking = talk.lookForNews();
+        late.resolve(early);
+        await looking;
+        expect(talk.timeline.messages().at(-1)?.text).toContain(text);
+    });
+});

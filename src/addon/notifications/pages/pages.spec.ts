@@ -1,0 +1,97 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreEventsProvider } from '@providers/events';
+import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { provideTesting } from '@testing/providers';
+import { TestStackModule } from '@testing/stack';
+
+import { AddonNotificationsModule } from '../notifications.module';
+import { AddonNotificationsProvider } from '../providers/notifications';
+import { AddonNotificationsHelperProvider } from '../providers/notifications-helper';
+import type {
+    AddonNotificationsPreferenceKind,
+    AddonNotificationsPreferences,
+    AddonNotificationsRecord,
+} from '../providers/records';
+import { AddonNotificationsListPage } from './list/list';
+import { AddonNotificationsSettingsPage } from './settings/settings';
+
+describe('On a slow connection', () => {
+    let site: RunningDemoSite;
+    let siteId: string;
+
+    beforeAll(async () => void (site = await startDemoSite({ port: 0, quiet: true })));
+    afterAll(() => site.close());
+    beforeEach(async () => {
+        site.control.reset();
+        vi.stubGlobal(
+            'IntersectionObserver',
+            class {
+                observe = () => undefined;
+                disconnect = () => undefined;
+            },
+        );
+        TestBed.configureTestingModule({ imports: [AddonNotificationsModule, TestStackModule], providers: [provideTesting()] });
+        for (const page of [AddonNotificationsListPage, AddonNotificationsSettingsPage]) {
+            TestBed.overrideComponent(page, { set: { template: '', imports: [] } });
+        }
+        siteId = await logIn(site.url);
+    });
+    afterEach(() => {
+        vi.restoreAllMocks();
+        vi.unstubAllGlobals();
+    });
+
+    it('a notification that comes while older ones are loaded stays in the list', async () => {
+        for (let created = 1; created <= 30; created++) {
+            site.control.notify('student', { subject: `${created}`, created, read: created });
+        }
+        const fixture = TestBed.createComponent(AddonNotificationsListPage);
+        Object.assign(fixture.nativeElement, { checkVisibility: () => true });
+        const page = fixture.componentInstance as unknown as {
+            notifications(): AddonNotificationsRecord[];
+            fetchNotifications(): Promise<void>;
+        };
+        const subjects = () => page.notifications().map(({ subject }) => subject);
+        fixture.detectChanges();
+        await vi.waitUntil(() => subjects().length);
+
+        const helper = TestBed.inject(AddonNotificationsHelperProvider);
+        const older = await helper.getNotifications(page.notifications());
+        const late = Promise.withResolvers<typeof older>();
+        const find = vi.spyOn(helper, 'getNotifications').mockReturnValueOnce(late.promise);
+        const loading = page.fetchNotifications();
+        await vi.waitUntil(() => find.mock.calls.length);
+        site.control.notify('student', { subject: 'Bring a sandwich' });
+        TestBed.inject(CoreEventsProvider).trigger(AddonNotificationsProvider.READ_CRON_EVENT, {}, siteId);
+        await vi.waitUntil(() => subjects().includes('Bring a sandwich'));
+        late.resolve(older);
+        await loading;
+        expect(subjects()[0]).toBe('Bring a sandwich');
+        expect(subjects().at(-1)).toBe('1');
+    });
+
+    it('an answer from before a change does not put the switch back', async () => {
+        const provider = TestBed.inject(AddonNotificationsProvider);
+        const page = TestBed.createComponent(AddonNotificationsSettingsPage).componentInstance as unknown as {
+            preferences(): AddonNotificationsPreferences | undefined;
+            components(): { notifications: AddonNotificationsPreferenceKind[] }[];
+            refreshPreferences(): Promise<void>;
+            changePreference(kind: AddonNotificationsPreferenceKind, state: 'loggedin', isOn: boolean): Promise<void>;
+        };
+        const getKind = () => page.components()[0].notifications[0];
+        const isOn = () => getKind().processors.find(({ name }) => name === 'airnotifier')?.loggedin.checked;
+        await vi.waitUntil(() => page.preferences());
+        const wasOn = !!isOn();
+
+        const early = structuredClone(page.preferences()!);
+        const late = Promise.withResolvers<typeof early>();
+        const read = vi.spyOn(provider, 'getNotificationPreferences').mockReturnValueOnce(late.promise);
+        const refreshing = page.refreshPreferences();
+        await vi.waitUntil(() => read.mock.calls.length);
+        await page.changePreference(getKind(), 'loggedin', !wasOn);
+        late.resolve(early);
+        await refreshing;
+        expect(isOn()).toBe(!wasOn);
+    });
+});
