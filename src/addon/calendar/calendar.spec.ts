@@ -1,15 +1,21 @@
+import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { PopoverController } from '@ionic/angular/popover-controller';
 import dayjs from 'dayjs';
 
+import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
 import { CoreAppProvider } from '@providers/app';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
+import { TestStackModule } from '@testing/stack';
 import { useTexts } from '@testing/texts';
 
 import texts from '../../../.cache/lang/en.json';
 import { AddonCalendarEventForm } from './classes/event-form';
+import { AddonCalendarReading } from './classes/reading';
+import { AddonCalendarPageButtonsComponent } from './components/page-buttons/page-buttons';
 import { AddonCalendarProvider } from './providers/calendar';
 import { AddonCalendarHelperProvider, getEmptyMonth, getFilter } from './providers/calendar-helper';
 import { AddonCalendarOfflineProvider } from './providers/calendar-offline';
@@ -275,6 +281,52 @@ describe('Calendar', () => {
         expect(filter({ filtered: false, courseId: 5 })).toEqual([1, 2, 3, 4, 5, 6]);
         expect(filter({ course: false })).toEqual([1, 4, 5]);
         expect(filter({ courseId: 5, categoryId: 2 })).toEqual([1, 2, 4, 6]);
+    });
+});
+
+describe('A view of the calendar', () => {
+    it('lets people choose events while the site still names the courses, and opens that once', async () => {
+        const dismissed = Promise.withResolvers<void>();
+        const popover = { present: vi.fn(), onWillDismiss: () => dismissed.promise };
+        const create = vi.fn(async () => popover);
+        TestBed.configureTestingModule({
+            providers: [provideTesting(), { provide: PopoverController, useValue: { create } }],
+            imports: [TestStackModule],
+        });
+        vi.spyOn(TestBed.inject(CoreCoursesHelperProvider), 'getCoursesForPopover').mockReturnValue(new Promise(() => undefined));
+        const fixture = TestBed.createComponent(AddonCalendarPageButtonsComponent);
+        fixture.componentRef.setInput('state', { filter: signal(getFilter()), hasOffline: signal(false) });
+        fixture.autoDetectChanges();
+        const button = (fixture.nativeElement as HTMLElement).querySelector('ion-button')!;
+        button.click();
+        button.click();
+        await vi.waitUntil(() => popover.present.mock.calls.length);
+        expect(create).toHaveBeenCalledTimes(1);
+    });
+
+    it('shows what was asked for last, counts as read only then, and tells once of a failure', async () => {
+        const reading = new AddonCalendarReading();
+        const shown: string[] = [];
+        const read = ({ promise }: PromiseWithResolvers<string>) =>
+            reading.read(
+                (strategy) => (strategy === undefined ? promise : Promise.reject()),
+                (answer) => void shown.push(answer),
+            );
+        const [first, second, third] = [1, 2, 3].map(() => Promise.withResolvers<string>());
+        let isRead = false;
+        const early = read(first).then(() => (isRead = true));
+        const late = read(second);
+        first.resolve('January');
+        await new Promise((resolve) => setTimeout(resolve));
+        expect([isRead, shown]).toEqual([false, []]);
+        second.resolve('February');
+        await Promise.all([early, late]);
+        expect(shown).toEqual(['February']);
+
+        const outcomes = Promise.allSettled([read(first), read(third)]);
+        third.reject(new Error());
+        expect((await outcomes).map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+        expect(shown).toEqual(['February']);
     });
 });
 

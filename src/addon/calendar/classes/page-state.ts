@@ -58,7 +58,11 @@ export class AddonCalendarPageState {
     }
 
     private async findRights(): Promise<void> {
-        this.canCreate.set(await this.calendar.canCreateEvents(this.filter().courseId, this.siteId));
+        const { courseId } = this.filter();
+        const canCreate = await this.calendar.canCreateEvents(courseId, this.siteId);
+        if (courseId === this.filter().courseId) {
+            this.canCreate.set(canCreate);
+        }
     }
 
     private async findOffline(): Promise<void> {

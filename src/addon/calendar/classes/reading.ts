@@ -5,16 +5,34 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
  * show any more is dropped.
  */
 export class AddonCalendarReading {
-    private last = 0;
+    private last?: Promise<void>;
 
-    /** @param ask Reads, in the way given. Fails only if there is nothing to show. */
+    /**
+     * Completes once the view shows what was asked for last, so that nobody takes it for loaded before.
+     *
+     * @param ask Reads, in the way given. Fails only if there is nothing to show.
+     */
     async read<T>(ask: (readingStrategy?: CoreSitesReadingStrategy) => Promise<T>, show: (answer: T) => void): Promise<void> {
-        const reading = ++this.last;
+        const reading: Promise<void> = this.readTwice(ask, (answer) => {
+            if (reading === this.last) {
+                show(answer);
+            }
+        });
+        this.last = reading;
+        await this.settle(reading);
+
+        return reading === this.last ? reading : undefined;
+    }
+
+    private async readTwice<T>(
+        ask: (readingStrategy?: CoreSitesReadingStrategy) => Promise<T>,
+        show: (answer: T) => void,
+    ): Promise<void> {
         let isFresh = false;
         let stored: string | undefined;
         const showStored = ask(CoreSitesReadingStrategy.OnlyCache).then(
             (answer) => {
-                if (reading === this.last && !isFresh) {
+                if (!isFresh) {
                     stored = JSON.stringify(answer);
                     show(answer);
                 }
@@ -25,14 +43,19 @@ export class AddonCalendarReading {
             const answer = await ask();
             isFresh = true;
             // Mostly nothing has changed, and drawing a full month again takes time.
-            if (reading === this.last && JSON.stringify(answer) !== stored) {
+            if (JSON.stringify(answer) !== stored) {
                 show(answer);
             }
         } catch (error) {
             await showStored;
-            if (reading === this.last) {
-                throw error;
-            }
+            throw error;
+        }
+    }
+
+    private async settle(reading?: Promise<void>): Promise<void> {
+        await reading?.catch(() => undefined);
+        if (reading !== this.last) {
+            await this.settle(this.last);
         }
     }
 }

@@ -24,12 +24,11 @@ export class AddonCalendarViewData {
     async load(): Promise<void> {
         // Only filters ask for them, so nobody waits.
         void this.helper.getCategories(this.siteId).then((categories) => this.categories.set(categories));
-        const [waiting, timeFormat] = await Promise.all([
-            this.helper.getWaiting(this.siteId),
-            this.calendar.getCalendarTimeFormat(this.siteId),
+        // What the user did is on the device, and shows while the site is still asked how to write times.
+        await Promise.all([
+            this.helper.getWaiting(this.siteId).then((waiting) => this.waiting.set(waiting)),
+            this.calendar.getCalendarTimeFormat(this.siteId).then((timeFormat) => this.timeFormat.set(timeFormat)),
         ]);
-        this.waiting.set(waiting);
-        this.timeFormat.set(timeFormat);
     }
 
     /** What the user wants to see of a span, with what they have changed. Follows both when read in a template. */

@@ -90,6 +90,10 @@ export class AddonCalendarCalendarComponent implements OnInit {
     /** The first day of the month on screen. */
     protected readonly shown = signal(dayjs().startOf('month'));
     private readonly answer = signal<AddonCalendarMonth | undefined>(undefined);
+    /** The last month that could be shown, which comes back when another one cannot be read. */
+    private lastShown?: { month: Dayjs; answer: AddonCalendarMonth };
+    /** Until the days of the first month are there. */
+    private beginning?: Promise<void>;
     /** The day that the keyboard is on. */
     protected readonly focusedDay = signal(1);
 
@@ -117,11 +121,9 @@ export class AddonCalendarCalendarComponent implements OnInit {
     );
 
     async ngOnInit(): Promise<void> {
+        this.beginning = this.begin();
+        await this.beginning;
         this.screen.on(AddonCalendarProvider.CHANGED_EVENT, () => void this.load(), this.siteId);
-        const [year, month] = [Number(this.year()), Number(this.month())];
-        const first = year && month ? dayjs(new Date(year, month - 1, 1)) : dayjs().startOf('month');
-        this.open(first, await this.helper.getFirstDayOfWeek(this.siteId));
-        this.focusedDay.set(this.isCurrentMonth() ? dayjs().date() : 1);
         await this.load();
     }
 
@@ -134,16 +136,11 @@ export class AddonCalendarCalendarComponent implements OnInit {
 
     /** Shows another month; if it cannot be read, this one stays. */
     async move(months: number): Promise<void> {
-        const previous = { shown: this.shown(), answer: this.answer() };
-        if (!previous.answer) {
-            return;
+        if (!this.answer()) {
+            await this.beginning;
         }
-        const next = previous.shown.add(months, 'month');
-        this.open(next, Number(previous.answer.daynames[0].dayno));
-        if (!(await this.load()) && this.shown() === next) {
-            this.shown.set(previous.shown);
-            this.answer.set(previous.answer);
-        }
+        this.open(this.shown().add(months, 'month'), Number(this.answer()!.daynames[0].dayno));
+        await this.load();
     }
 
     async goToCurrentMonth(): Promise<void> {
@@ -174,6 +171,13 @@ export class AddonCalendarCalendarComponent implements OnInit {
         });
     }
 
+    private async begin(): Promise<void> {
+        const [year, month] = [Number(this.year()), Number(this.month())];
+        const first = year && month ? dayjs(new Date(year, month - 1, 1)) : dayjs().startOf('month');
+        this.open(first, await this.helper.getFirstDayOfWeek(this.siteId));
+        this.focusedDay.set(this.isCurrentMonth() ? dayjs().date() : 1);
+    }
+
     /** The days are there at once, and their events come into them. */
     private open(month: Dayjs, firstDay: number): void {
         this.shown.set(month);
@@ -181,26 +185,33 @@ export class AddonCalendarCalendarComponent implements OnInit {
         this.focusedDay.set(1);
     }
 
-    /** Gives whether the month can be shown. Without a connection that is so, also if only the user's own changes are known. */
-    private async load(): Promise<boolean> {
-        const [year, month] = [this.shown().year(), this.shown().month() + 1];
+    /** Without a connection a month can always be shown, also if only the user's own changes are known. */
+    private async load(): Promise<void> {
+        const month = this.shown();
         const loadingData = this.utils.ignoreErrors(this.data.load());
         try {
             await this.reading.read(
-                (readingStrategy) => this.calendar.getMonthlyEvents(year, month, { siteId: this.siteId, readingStrategy }),
-                (answer) => this.answer.set(answer),
+                (readingStrategy) =>
+                    this.calendar.getMonthlyEvents(month.year(), month.month() + 1, { siteId: this.siteId, readingStrategy }),
+                (answer) => {
+                    this.answer.set(answer);
+                    this.lastShown = { month, answer };
+                },
             );
             await loadingData;
             const events = this.answer()!.weeks.flatMap(({ days }) => days.flatMap((day) => day.events));
             void this.utils.ignoreErrors(this.reminders.followEvents(events, this.siteId));
-
-            return true;
         } catch (error) {
-            if (this.app.isOnline()) {
-                this.screen.showError(error, 'addon.calendar.errorloadevents');
-            }
+            if (!this.app.isOnline()) {
+                this.lastShown = { month, answer: this.answer()! };
 
-            return !this.app.isOnline();
+                return;
+            }
+            this.screen.showError(error, 'addon.calendar.errorloadevents');
+            if (this.lastShown) {
+                this.shown.set(this.lastShown.month);
+                this.answer.set(this.lastShown.answer);
+            }
         }
     }
 

@@ -1,10 +1,12 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
 import { CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { EVENT_TYPES } from '../../constants';
 import { AddonCalendarProvider } from '../../providers/calendar';
@@ -24,7 +26,7 @@ import { AddonCalendarMarkComponent } from '../mark/mark';
                 </span>
             </ion-toggle>
         }
-        @if (hasCourses()) {
+        @if (hasCourses() && courses().length) {
             <fieldset>
                 <legend class="core-visually-hidden">{{ 'addon.calendar.course' | translate }}</legend>
                 @for (course of courses(); track course.id) {
@@ -71,17 +73,24 @@ import { AddonCalendarMarkComponent } from '../mark/mark';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [AddonCalendarMarkComponent, CoreFormatTextDirective, IonToggle, TranslatePipe],
 })
-export class AddonCalendarFilterPopoverComponent {
-    /** The first stands for all courses. */
-    readonly courses = input<readonly CoreCoursesUserCourse[]>([]);
+export class AddonCalendarFilterPopoverComponent implements OnInit {
     readonly filter = input<AddonCalendarFilter>(getFilter());
 
+    private readonly coursesHelper = inject(CoreCoursesHelperProvider);
     private readonly events = inject(CoreEventsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
 
     protected readonly types = EVENT_TYPES;
+    /** The first stands for all courses. They come when the types can be chosen already. */
+    protected readonly courses = signal<readonly CoreCoursesUserCourse[]>([]);
     protected readonly current = linkedSignal(() => this.filter());
     /** Only these types of events belong to courses. */
     protected readonly hasCourses = computed(() => this.current().course || this.current().category || this.current().group);
+
+    async ngOnInit(): Promise<void> {
+        const answer = await this.utils.ignoreErrors(this.coursesHelper.getCoursesForPopover());
+        this.courses.set(answer?.courses ?? []);
+    }
 
     protected switchType(type: AddonCalendarEventType, isShown: boolean): void {
         this.change({ [type]: isShown });

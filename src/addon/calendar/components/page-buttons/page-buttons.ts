@@ -6,10 +6,10 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
 import { NavController } from '@navigation/nav-controller';
 
 import { AddonCalendarPageState } from '../../classes/page-state';
+import { AddonCalendarFilterPopoverComponent } from '../filter-popover/filter-popover';
 
 /** The filter and the menu, in the header of every page of the calendar. */
 @Component({
@@ -45,26 +45,31 @@ import { AddonCalendarPageState } from '../../classes/page-state';
 export class AddonCalendarPageButtonsComponent {
     readonly state = input.required<AddonCalendarPageState>();
 
-    private readonly courses = inject(CoreCoursesHelperProvider);
     // The toolkit's service is only there once something opens.
     private readonly injector = inject(Injector);
     private readonly nav = inject(NavController);
     private readonly translate = inject(TranslateService);
+    private isChoosing = false;
 
     protected async chooseFilter(event: Event): Promise<void> {
-        const [{ AddonCalendarFilterPopoverComponent }, { courses }] = await Promise.all([
-            import('../filter-popover/filter-popover'),
-            this.courses.getCoursesForPopover().catch(() => ({ courses: [] })),
-        ]);
-        const popover = await this.injector.get(PopoverController).create({
-            component: AddonCalendarFilterPopoverComponent,
-            componentProps: { courses, filter: this.state().filter() },
-            event,
-            alignment: 'end',
-            cssClass: 'core-context-menu-open',
-            htmlAttributes: { role: 'dialog', 'aria-label': this.translate.instant('addon.calendar.filter') },
-        });
-        await popover.present();
+        if (this.isChoosing) {
+            return;
+        }
+        this.isChoosing = true;
+        try {
+            const popover = await this.injector.get(PopoverController).create({
+                component: AddonCalendarFilterPopoverComponent,
+                componentProps: { filter: this.state().filter() },
+                event,
+                alignment: 'end',
+                cssClass: 'core-context-menu-open',
+                htmlAttributes: { role: 'dialog', 'aria-label': this.translate.instant('addon.calendar.filter') },
+            });
+            await popover.present();
+            await popover.onWillDismiss();
+        } finally {
+            this.isChoosing = false;
+        }
     }
 
     protected openSettings(): void {

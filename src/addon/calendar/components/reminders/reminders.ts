@@ -124,15 +124,18 @@ export class AddonCalendarRemindersComponent {
     }
 
     protected async add(): Promise<void> {
-        const chosen = this.timeUtils.convertToTimestamp(this.newTime());
+        const time = this.newTime();
+        // A second tap adds no second reminder.
+        this.newTime.set('');
+        const chosen = this.timeUtils.convertToTimestamp(time);
         const now = getLastSecond();
         // Whoever chooses this very minute wants to be reminded now.
         const isNow = dayjs(chosen * 1000).isSame(dayjs(), 'minute');
         try {
             await this.reminders.addEventReminder(this.event(), isNow ? now + 1 : chosen, this.siteId);
-            this.newTime.set('');
             await this.load(this.event());
         } catch (error) {
+            this.newTime.update((newTime) => newTime || time);
             this.screen.showError(error, 'addon.calendar.errorsave');
         }
     }

@@ -89,8 +89,8 @@ export class AddonCalendarDayPage implements OnInit {
     protected readonly isLoaded = signal(false);
     protected readonly shown = signal(dayjs().startOf('day'));
     private readonly events = signal<AddonCalendarEvent[]>([]);
-    /** Whether there was a day to show, which stays when the next one cannot be read. */
-    private wasRead = false;
+    /** The last day that could be shown, which comes back when another one cannot be read. */
+    private lastShown?: { day: Dayjs; events: AddonCalendarEvent[] };
 
     protected readonly periodName = computed(() => this.timeUtils.userDate(this.shown().valueOf(), 'core.strftimedaydate'));
     protected readonly isToday = computed(() => this.shown().isSame(dayjs(), 'day'));
@@ -124,14 +124,10 @@ export class AddonCalendarDayPage implements OnInit {
 
     /** Shows another day; if it cannot be read, this one stays. */
     protected async goTo(day: Dayjs): Promise<void> {
-        const previous = { shown: this.shown(), events: this.events() };
         this.shown.set(day);
         this.events.set([]);
         this.isLoaded.set(false);
-        if (!(await this.load()) && this.shown() === day) {
-            this.shown.set(previous.shown);
-            this.events.set(previous.events);
-        }
+        await this.load();
     }
 
     protected move(days: number): void {
@@ -156,33 +152,36 @@ export class AddonCalendarDayPage implements OnInit {
         return this.calendar.getDayCacheKey(day.year(), day.month() + 1, day.date());
     }
 
-    /** Gives whether the day can be shown. Without a connection that is so, also if only the user's own changes are known. */
-    private async load(): Promise<boolean> {
+    /** Without a connection a day can always be shown, also if only the user's own changes are known. */
+    private async load(): Promise<void> {
         const day = this.shown();
         const [year, month, date] = [day.year(), day.month() + 1, day.date()];
-        let canBeShown = true;
+        const show = (events: AddonCalendarEvent[]) => {
+            this.events.set(events);
+            this.lastShown = { day, events };
+            this.screen.loadError.set('');
+            this.isLoaded.set(true);
+        };
+        const loadingData = this.data.load();
         try {
-            await this.data.load();
-            await this.reading.read(
-                (readingStrategy) => this.calendar.getDayEvents(year, month, date, { siteId: this.siteId, readingStrategy }),
-                (events) => {
-                    this.events.set(events);
-                    this.isLoaded.set(true);
-                    this.wasRead = true;
-                    this.screen.loadError.set('');
-                },
-            );
+            await this.reading.read(async (readingStrategy) => {
+                const reading = this.calendar.getDayEvents(year, month, date, { siteId: this.siteId, readingStrategy });
+
+                return (await Promise.all([reading, loadingData]))[0];
+            }, show);
             void this.utils.ignoreErrors(this.reminders.followEvents(this.events(), this.siteId));
         } catch (error) {
-            canBeShown = !this.app.isOnline();
-            if (canBeShown) {
-                this.screen.loadError.set('');
-            } else {
-                this.screen.showLoadError(error, 'addon.calendar.errorloadevents', this.wasRead);
-            }
-        }
-        this.isLoaded.update((isLoaded) => isLoaded || this.shown() === day);
+            if (!this.app.isOnline()) {
+                show(this.events());
 
-        return canBeShown;
+                return;
+            }
+            this.screen.showLoadError(error, 'addon.calendar.errorloadevents', !!this.lastShown);
+            if (this.lastShown) {
+                this.shown.set(this.lastShown.day);
+                this.events.set(this.lastShown.events);
+            }
+            this.isLoaded.set(true);
+        }
     }
 }

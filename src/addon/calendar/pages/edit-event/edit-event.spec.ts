@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
+import { type CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { killInEachStep, writeInEditor } from '@testing/killed';
 import { TestStackModule } from '@testing/stack';
@@ -8,7 +10,7 @@ import { TestStackModule } from '@testing/stack';
 import { AddonCalendarModule } from '../../calendar.module';
 import { AddonCalendarProvider } from '../../providers/calendar';
 import { AddonCalendarSyncProvider } from '../../providers/calendar-sync';
-import type { AddonCalendarEvent } from '../../providers/records';
+import type { AddonCalendarEvent, AddonCalendarEventType } from '../../providers/records';
 import { AddonCalendarEditEventPage } from './edit-event';
 
 describe('A new event', () => {
@@ -50,5 +52,39 @@ describe('A new event', () => {
         });
         expect(places.length).toBeGreaterThan(1);
         expect(places).toEqual(places.map(() => 1));
+    });
+});
+
+describe('The form of events on a slow site', () => {
+    const tests = useActivities(AddonCalendarModule, TestStackModule);
+    const later = () => new Promise((resolve) => setTimeout(resolve));
+
+    it('lets an event go that was left before it was there', async () => {
+        const types = Promise.withResolvers<AddonCalendarEventType[]>();
+        vi.spyOn(TestBed.inject(AddonCalendarProvider), 'getAllowedEventTypes').mockReturnValue(types.promise);
+        const fixture = TestBed.createComponent(AddonCalendarEditEventPage);
+        fixture.componentRef.setInput('eventId', 5);
+        fixture.autoDetectChanges();
+        fixture.destroy();
+        types.resolve(['user']);
+        await later();
+        expect(TestBed.inject(CoreSyncProvider).isBlocked(AddonCalendarProvider.COMPONENT, 5, tests.siteId)).toBe(false);
+    });
+
+    it('offers the groups of the course that was chosen last', async () => {
+        const answers = [Promise.withResolvers<CoreGroup[]>(), Promise.withResolvers<CoreGroup[]>()];
+        vi.spyOn(TestBed.inject(CoreGroupsProvider), 'getUserGroupsInCourse').mockImplementation((id) => answers[id - 1].promise);
+        const screen = TestBed.createComponent(AddonCalendarEditEventPage).componentInstance;
+        const choose = (courseId: number) => {
+            screen['form'].controls.groupcourseid.setValue(courseId);
+
+            return screen['chooseGroupCourse']();
+        };
+        const choices = [choose(1), choose(2)];
+        answers[1].resolve([{ id: 20, name: 'Divers' }]);
+        await later();
+        answers[0].resolve([{ id: 10, name: 'Walkers' }]);
+        await Promise.all(choices);
+        expect(screen['groups']()).toEqual([{ id: 20, name: 'Divers' }]);
     });
 });

@@ -111,7 +111,8 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     protected readonly types = computed(() => [...new Set([...this.allowedTypes(), this.value().eventtype!])]);
     protected readonly categories = signal<CoreCoursesCategory[]>([]);
     protected readonly courses = signal<Pick<CoreCoursesCourseBase, 'id' | 'fullname'>[]>([]);
-    protected readonly groups = signal<CoreGroup[]>([]);
+    /** Nothing while they are read. */
+    protected readonly groups = signal<CoreGroup[] | undefined>(undefined);
     /** How many other events the series has; nothing for an event that is alone. */
     protected readonly othersCount = signal<number | undefined>(undefined);
     protected readonly hasOffline = signal(false);
@@ -176,7 +177,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
 
     protected async chooseGroupCourse(): Promise<void> {
         this.form.controls.groupid.setValue(null);
-        this.groups.set([]);
+        this.groups.set(undefined);
         try {
             await this.loadGroups();
         } catch (error) {
@@ -262,6 +263,10 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
             return;
         }
 
+        if (this.screen.isGone) {
+            // Nobody would let the event go again.
+            return;
+        }
         // What is being sent must not change meanwhile.
         this.editing ??= this.sync.startEditing(id, this.siteId);
         await Promise.all([this.editing.ready, this.sync.waitForSync(AddonCalendarSyncProvider.SYNC_ID, this.siteId)]);
@@ -307,9 +312,12 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     }
 
     private async loadGroups(): Promise<void> {
-        const courseId = this.form.controls.groupcourseid.value;
-        if (courseId) {
-            this.groups.set(await this.groupProvider.getUserGroupsInCourse(courseId, this.siteId));
+        const { groupcourseid } = this.form.controls;
+        const courseId = groupcourseid.value;
+        const groups = courseId ? await this.groupProvider.getUserGroupsInCourse(courseId, this.siteId) : [];
+        // Another course may have been chosen meanwhile.
+        if (courseId === groupcourseid.value) {
+            this.groups.set(groups);
         }
     }
 }

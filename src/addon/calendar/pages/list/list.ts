@@ -1,4 +1,15 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import {
+    AfterViewInit,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    inject,
+    input,
+    linkedSignal,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
@@ -25,6 +36,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreConstants } from '@singletons/constants';
+import { toId } from '@singletons/to-id';
 
 import { openEvent } from '../../classes/open-event';
 import { AddonCalendarPageState } from '../../classes/page-state';
@@ -67,10 +79,10 @@ const MAX_EMPTY_SPANS = 5;
         TranslatePipe,
     ],
 })
-export class AddonCalendarListPage implements OnInit {
+export class AddonCalendarListPage implements OnInit, AfterViewInit {
     readonly courseId = input<number>();
     /** An event to open at once. */
-    readonly eventId = input<number>();
+    readonly eventId = input(undefined, { transform: toId });
 
     private readonly calendar = inject(AddonCalendarProvider);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
@@ -86,13 +98,13 @@ export class AddonCalendarListPage implements OnInit {
     protected readonly canLoadMore = signal(false);
     protected readonly loadMoreError = signal(false);
     /** The event beside the list. */
-    protected readonly openedId = signal<number | undefined>(undefined);
+    protected readonly openedId = linkedSignal(() => this.eventId());
 
     private readonly events = signal<AddonCalendarEvent[]>([]);
     /** When the list was begun, in seconds, and how many days of it are there. */
     private initialTime = 0;
     private readonly daysLoaded = signal(0);
-    /** Changes with each new list: what comes for an earlier one is dropped. */
+    /** Changes with each new list: what comes for an earlier one is dropped, as is what continues one that was replaced. */
     private listNumber = 0;
 
     protected readonly shown = computed(() => {
@@ -117,9 +129,9 @@ export class AddonCalendarListPage implements OnInit {
         await this.load();
     }
 
-    ionViewDidEnter(): void {
-        const id = Number(this.eventId());
-        if (id && this.openedId() === undefined) {
+    ngAfterViewInit(): void {
+        const id = this.eventId();
+        if (id) {
             this.openEvent({ id });
         }
     }
@@ -164,7 +176,7 @@ export class AddonCalendarListPage implements OnInit {
                 found = await this.calendar.getEventsList(this.initialTime, daysLoaded, undefined, this.siteId);
                 daysLoaded += AddonCalendarProvider.DAYS_INTERVAL;
             }
-            if (list !== this.listNumber) {
+            if (list !== this.listNumber || (firstDay && before !== this.events())) {
                 return;
             }
             // An event that lasts long comes with several spans.

@@ -27,16 +27,20 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
         </ion-header>
         <ion-content>
             <div class="core-reading">
-                <div class="core-field">
-                    <label for="addon-calendar-default-time">{{ 'addon.calendar.defaultnotificationtime' | translate }}</label>
-                    <select #select id="addon-calendar-default-time" (change)="change(+select.value)">
-                        @for (choice of choices; track choice) {
-                            <option [value]="choice" [selected]="choice === minutes()">
-                                {{ choice ? (choice * 60 | coreDuration) : ('core.settings.disabled' | translate) }}
-                            </option>
-                        }
-                    </select>
-                </div>
+                @if (minutes() !== undefined) {
+                    <div class="core-field">
+                        <label for="addon-calendar-default-time">{{
+                            'addon.calendar.defaultnotificationtime' | translate
+                        }}</label>
+                        <select #select id="addon-calendar-default-time" (change)="change(+select.value)">
+                            @for (choice of choices; track choice) {
+                                <option [value]="choice" [selected]="choice === minutes()">
+                                    {{ choice ? (choice * 60 | coreDuration) : ('core.settings.disabled' | translate) }}
+                                </option>
+                            }
+                        </select>
+                    </div>
+                }
             </div>
         </ion-content>
     `,
@@ -45,7 +49,8 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
 })
 export class AddonCalendarSettingsPage implements OnInit {
     protected readonly choices = [0, 10, 30, 60, 120, 360, 720, 1440];
-    protected readonly minutes = signal(0);
+    /** Nothing until it is known: a choice made before would be undone. */
+    protected readonly minutes = signal<number | undefined>(undefined);
 
     private readonly events = inject(CoreEventsProvider);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
