@@ -65,7 +65,11 @@ export class CoreExamplesWritingPage implements OnInit {
 
     constructor() {
         const events = inject(CoreEventsProvider);
-        const observer = events.on(CoreExamplesWritingProvider.AUTO_SYNCED, () => void this.load(), this.siteId);
+        const observer = events.on(
+            CoreExamplesWritingProvider.AUTO_SYNCED,
+            () => void (this.editing || this.load()),
+            this.siteId,
+        );
         inject(DestroyRef).onDestroy(() => {
             observer.off();
             this.endEditing();
@@ -77,6 +81,9 @@ export class CoreExamplesWritingPage implements OnInit {
     }
 
     protected async edit(): Promise<void> {
+        if (this.editing) {
+            return;
+        }
         this.editing = this.writing.startEditing(this.pageId, this.siteId);
         await this.editing.ready;
         await this.load();
@@ -109,10 +116,14 @@ export class CoreExamplesWritingPage implements OnInit {
     }
 
     private async load(): Promise<void> {
+        const { editing } = this;
         try {
             const page = await this.writing.getPage(this.siteId);
-            this.form.setValue({ text: page.text });
-            this.page.set(page);
+            // What comes when somebody has begun to write would take the place of their text.
+            if (editing === this.editing) {
+                this.form.setValue({ text: page.text });
+                this.page.set(page);
+            }
         } catch (error) {
             await this.dom.showErrorModal(error);
         }
