@@ -20,7 +20,7 @@ const activities = readdirSync(join(import.meta.dirname, '../src/addon/mod')).fi
 
 /** Nothing is loading, and colours have faded in. */
 const isStill = (): boolean =>
-    [...document.querySelectorAll('ion-spinner')].every((spinner) => !spinner.checkVisibility()) &&
+    [...document.querySelectorAll('ion-spinner, .core-loading-container')].every((sign) => !sign.checkVisibility()) &&
     document.getAnimations().every(({ playState }) => playState !== 'running');
 
 /** What keeps people out who cannot see the screen, or not well. */
