@@ -31,6 +31,14 @@ function stopServer(): void {
     server.closeAllConnections();
 }
 
+/** As the browser does after half a minute. */
+async function letWorkerSleep(page: Page): Promise<void> {
+    const session = await page.context().newCDPSession(page);
+    await session.send('ServiceWorker.enable');
+    await session.send('ServiceWorker.stopAllWorkers');
+    await session.detach();
+}
+
 function writeFiles(page: Page, files: Record<string, string>): Promise<void> {
     return page.evaluate(async (files) => {
         const root = await navigator.storage.getDirectory();
@@ -58,6 +66,9 @@ test('the app opens without a network, and nothing that it keeps runs as its own
     await page.reload();
     await expect(page.locator('ion-app')).toBeVisible();
     expect(await page.title()).toBe(title);
+    await letWorkerSleep(page);
+    await page.reload();
+    await expect(page.locator('ion-app')).toBeVisible();
 
     // Packages play elsewhere; here the page would reach everything that the app keeps.
     await page.evaluate(() => {
@@ -98,11 +109,14 @@ test('a new build takes over whole, once the pages of the old one are closed or 
     let build = /\bid:(\d+)/.exec(readFileSync(join(folder, 'sw.js'), 'utf8'))![1];
     const publish = (title: string) => {
         const next = String(Number(build) + 1);
+        // A script's name changes with its content, and with the names in it.
+        const rename = (text: string) => text.replace(/(-[\w-]{7})[\w-](?=\.js)/g, `$1${next.at(-1)}`);
         for (const name of globSync('*.{js,html}', { cwd: folder })) {
             const text = readFileSync(join(folder, name), 'utf8');
+            rmSync(join(folder, name));
             writeFileSync(
-                join(folder, name),
-                text.replaceAll(build, next).replace(/<title>.*<\/title>/, `<title>${title}</title>`),
+                join(folder, rename(name)),
+                rename(text.replaceAll(build, next)).replace(/<title>.*<\/title>/, `<title>${title}</title>`),
             );
         }
         writeFileSync(join(folder, 'assets', 'build.json'), JSON.stringify(title));
@@ -132,4 +146,14 @@ test('a new build takes over whole, once the pages of the old one are closed or 
     await page.reload();
     await expect(page).toHaveTitle('Three');
     expect(await builds(page)).toEqual(['Three', 'Three']);
+
+    // So it is when the browser starts the app by itself, without its worker.
+    await appIsKept(page);
+    publish('Four');
+    await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
+    await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
+    await letWorkerSleep(page);
+    await page.reload();
+    await expect(page).toHaveTitle('Four');
+    expect(await builds(page)).toEqual(['Four', 'Four']);
 });

@@ -4,12 +4,22 @@ export interface AppBuild {
     files: Record<string, string>;
 }
 
+/** What the browser may take from the caches by itself, without waking the service worker. Not all browsers can. */
+export interface StaticRoute {
+    condition: { urlPattern: URLPatternInit; requestDestination?: 'document'; runningStatus?: 'not-running' };
+    source: { cacheName: string };
+}
+
 const cacheName = 'app';
 
 /** The icon set that sites choose from: far too many files to fetch ahead of their use. */
 const keptOnUse = /^svg\//;
 /** Files whose name changes with their content. */
-const hashed = /-[\w-]{8}\.js$/;
+const hashed = /^[^/]+-[\w-]{8}\.js$/;
+/** What a start reads besides the scripts and the page itself. */
+const readFirst = /^assets\/(lang\/[^/]+\.json|img\/icon\.svg)$/;
+/** Wakes the service worker, and asks it for the page. */
+const WAKE = `<!doctype html><script>fetch('icons.json').finally(() => location.reload())</script>`;
 /** The icons that the app itself shows, by file name, all in one file. */
 const ownIcons = 'icons.json';
 
@@ -27,6 +37,22 @@ export class AppFiles {
         private readonly base: string,
     ) {}
 
+    /**
+     * To wake a service worker takes longer than all the files of a start. What it does for a page that is opened in a frame, or
+     * when the next build waits, it must be awake for.
+     */
+    get routes(): StaticRoute[] {
+        const find = (pathname: string): URLPatternInit => ({ pathname, search: '', baseURL: this.base });
+        const source = { cacheName: this.startCache };
+
+        return [
+            { condition: { urlPattern: find(':name.js') }, source: { cacheName } },
+            { condition: { urlPattern: find('assets/lang/:name.json') }, source },
+            { condition: { urlPattern: find('assets/img/icon.svg') }, source },
+            { condition: { urlPattern: find(''), requestDestination: 'document', runningStatus: 'not-running' }, source },
+        ];
+    }
+
     /** The build's name for an address; nothing when the file is not the app's own. */
     nameOf(url: URL): string | undefined {
         const address = url.origin + url.pathname;
@@ -40,6 +66,13 @@ export class AppFiles {
         this.filling ??= this.fill().finally(() => (this.filling = undefined));
         await this.filling;
         this.whole = undefined;
+    }
+
+    /** Lets the service worker of the build before decide what a page gets, now that another build waits. */
+    async wakeOther(): Promise<void> {
+        for (const name of await this.listOtherStarts()) {
+            await (await caches.open(name)).put(this.base, new Response(WAKE, { headers: { 'Content-Type': 'text/html' } }));
+        }
     }
 
     /** The kept file; nothing until the whole build is kept, since half of it would be mixed with another. */
@@ -62,7 +95,18 @@ export class AppFiles {
     async removeOthers(): Promise<void> {
         const cache = await caches.open(cacheName);
         const own = new Set([...Object.keys(this.build.files).map((name) => this.keyOf(name)), this.mark]);
-        await Promise.all((await cache.keys()).filter(({ url }) => !own.has(url)).map((request) => cache.delete(request)));
+        await Promise.all([
+            ...(await cache.keys()).filter(({ url }) => !own.has(url)).map((request) => cache.delete(request)),
+            ...(await this.listOtherStarts()).map((name) => caches.delete(name)),
+        ]);
+    }
+
+    private get startCache(): string {
+        return `start-${this.build.id}`;
+    }
+
+    private async listOtherStarts(): Promise<string[]> {
+        return (await caches.keys()).filter((name) => name.startsWith('start-') && name !== this.startCache);
     }
 
     private async findOwnIcon(name: string): Promise<Response | undefined> {
@@ -77,7 +121,7 @@ export class AppFiles {
     }
 
     private keyOf(name: string): string {
-        return `${this.base}${name}?${encodeURIComponent(this.build.files[name])}`;
+        return this.base + (hashed.test(name) ? name : `${name}?${encodeURIComponent(this.build.files[name])}`);
     }
 
     private async isWhole(): Promise<boolean> {
@@ -98,6 +142,17 @@ export class AppFiles {
             }
         };
         await Promise.all(Array.from({ length: 6 }, fetchNext));
+
+        const start = await caches.open(this.startCache);
+        const copy = async (name: string, address = name) =>
+            start.put(this.base + address, (await cache.match(this.keyOf(name)))!);
+        await Promise.all(
+            Object.keys(this.build.files)
+                .filter((name) => readFirst.test(name))
+                .map((name) => copy(name)),
+        );
+        // Once the page is there, the browser may start from here, and needs the rest.
+        await copy('index.html', '');
         await cache.put(this.mark, new Response());
     }
 

@@ -1,6 +1,6 @@
 // The service worker: serves stored files under their own addresses, and the app itself when there is no network.
 import { keepShared } from '../core/emulator/classes/shared-cache';
-import { AppBuild, AppFiles } from './app-files';
+import { AppBuild, AppFiles, StaticRoute } from './app-files';
 import { serveStoredFile } from './stored-files';
 
 /** Put in by the build. */
@@ -8,6 +8,10 @@ declare const QL_BUILD: AppBuild;
 
 interface WorkerEvent extends Event {
     waitUntil(work: Promise<unknown>): void;
+}
+
+interface WorkerInstallEvent extends WorkerEvent {
+    addRoutes?(routes: StaticRoute[]): Promise<void>;
 }
 
 interface WorkerFetchEvent extends WorkerEvent {
@@ -38,7 +42,8 @@ interface WorkerScope {
         openWindow(url: string): Promise<unknown>;
     };
     skipWaiting(): Promise<void>;
-    addEventListener(type: 'install' | 'activate', listener: (event: WorkerEvent) => void): void;
+    addEventListener(type: 'install', listener: (event: WorkerInstallEvent) => void): void;
+    addEventListener(type: 'activate', listener: (event: WorkerEvent) => void): void;
     addEventListener(type: 'fetch', listener: (event: WorkerFetchEvent) => void): void;
     addEventListener(type: 'message', listener: (event: WorkerMessageEvent) => void): void;
     addEventListener(type: 'notificationclick', listener: (event: WorkerNoticeEvent) => void): void;
@@ -52,7 +57,9 @@ const app = new AppFiles(QL_BUILD, base);
 worker.addEventListener('install', (event) => {
     // The first worker starts at once, for the stored files; it fetches the app when the page has what it needs. A later one
     // comes with all of its build, and waits until the pages of the one before are closed.
-    event.waitUntil(worker.registration.active ? app.keep() : worker.skipWaiting());
+    event.waitUntil(worker.registration.active ? app.keep().then(() => app.wakeOther()) : worker.skipWaiting());
+    // Without them the worker answers for every file itself.
+    event.addRoutes?.(app.routes).catch((error) => console.warn('The app starts without static routes:', error));
 });
 
 worker.addEventListener('activate', (event) => {
