@@ -28,8 +28,9 @@ const nextStep = async (): Promise<void> => {
 const config: ApplicationConfig = {
     providers: [
         provideAppInitializer(nextStep),
-        // Scripts of sites change plain fields whenever they like, so every turn of the zone must reach the screen.
-        provideZoneChangeDetection({ eventCoalescing: true }),
+        // Scripts of sites change plain fields whenever they like, so every turn of the zone must reach the screen. It does so at once:
+        // to take events together would hold each of them up for a timer, and the start consists of many.
+        provideZoneChangeDetection(),
         provideCoreHttpClient(),
         provideToolkit({ useSetInputAPI: true, navAnimation: corePageTransition, innerHTMLTemplatesEnabled: false }),
         provideTranslateService({ fallbackLang: 'en', loader: provideTranslateLoader(CoreLangLoader) }),
