@@ -43,6 +43,7 @@ export class CoreFileHelperProvider {
      * Opens a file, which is downloaded before if it must be. Completes when something else has it on screen.
      *
      * @param state Its state in the pool, if the caller knows it.
+     * @param isWaiting Whether the user still waits for it, for screens that can be left meanwhile.
      */
     async downloadAndOpenFile(
         file: CoreWSExternalFile,
@@ -51,6 +52,7 @@ export class CoreFileHelperProvider {
         state?: CorePackageStatus,
         onProgress?: CoreFileHelperProgressListener,
         siteId = this.sites.getCurrentSiteId(),
+        isWaiting = (): boolean => true,
     ): Promise<void> {
         const fileUrl = this.getFileUrl(file);
         const timemodified = this.getFileTimemodified(file);
@@ -68,7 +70,7 @@ export class CoreFileHelperProvider {
             onProgress,
             siteId,
         );
-        if (!url) {
+        if (!isWaiting()) {
             return;
         }
         if (this.urls.isLocalFileUrl(url)) {
@@ -95,7 +97,7 @@ export class CoreFileHelperProvider {
         }
     }
 
-    /** The address to open; nothing when the file must first arrive by the download that is under way. */
+    /** The address to open. A download that is under way is joined. */
     async downloadFileIfNeeded(
         file: CoreWSExternalFile,
         fileUrl: string,
@@ -105,7 +107,7 @@ export class CoreFileHelperProvider {
         state?: CorePackageStatus,
         onProgress?: CoreFileHelperProgressListener,
         siteId = this.sites.getCurrentSiteId(),
-    ): Promise<string | undefined> {
+    ): Promise<string> {
         const site = await this.sites.getSite(siteId);
         const fixedUrl = await site.checkAndFixPluginfileURL(fileUrl);
         if (!this.files.isAvailable()) {
@@ -132,7 +134,7 @@ export class CoreFileHelperProvider {
         onProgress?.({ calculating: true });
         const mustDownload = await this.utils.promiseWorks(this.filepool.shouldDownloadBeforeOpen(fixedUrl, file.filesize ?? 0));
         if (mustDownload) {
-            return state === CoreConstants.DOWNLOADING ? undefined : download();
+            return download();
         }
 
         if (isWifi) {

@@ -1,4 +1,15 @@
-import { ChangeDetectionStrategy, Component, computed, effect, inject, input, output, signal, untracked } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    effect,
+    ElementRef,
+    inject,
+    input,
+    output,
+    signal,
+    untracked,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslateService } from '@ngx-translate/core';
 
@@ -57,10 +68,13 @@ export class CoreFileComponent {
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly translate = inject(TranslateService);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly siteId = this.sites.getCurrentSiteId();
 
     private readonly siteAllowsDownloads = signal(true);
     private lastLookup = 0;
+    /** Whether a tap that opens the file is being dealt with. */
+    private isOpening = false;
 
     protected readonly state = signal<CorePackageStatus | undefined>(undefined);
     protected readonly isDownloading = signal(false);
@@ -104,23 +118,35 @@ export class CoreFileComponent {
     async download(event?: Event, openAfterDownload = false): Promise<void> {
         event?.preventDefault();
         event?.stopPropagation();
-        if (this.isDownloading() && !openAfterDownload) {
+        // Many tap a file twice, as on a desktop.
+        if (openAfterDownload ? this.isOpening : this.isDownloading()) {
             return;
         }
 
-        const state = this.state();
+        const page = this.host.closest('.ion-page');
+        // Whoever has gone on to something else is not interrupted there.
+        const isWaiting = () => !page || (page.isConnected && !page.closest('.ion-page-hidden'));
+        this.isOpening ||= openAfterDownload;
         try {
+            // On a slow site the tap comes before it is known whether the file is stored.
+            const state = this.state() ?? (this.usesPool() ? await this.calculateState() : undefined);
             if (!this.usesPool() || !state || state === CoreConstants.NOT_DOWNLOADABLE) {
                 await this.openDirectly();
             } else if (!this.app.isOnline() && !(openAfterDownload && this.fileHelper.isStateDownloaded(state))) {
                 await this.dom.showErrorModal('core.networkerrormsg', true);
             } else if (openAfterDownload) {
-                await this.openFile(state);
+                await this.openFile(state, isWaiting);
             } else {
                 await this.store();
             }
         } catch (error) {
-            await this.dom.showErrorModalDefault(error, 'core.errordownloading', true);
+            if (isWaiting()) {
+                await this.dom.showErrorModalDefault(error, 'core.errordownloading', true);
+            }
+        } finally {
+            if (openAfterDownload) {
+                this.isOpening = false;
+            }
         }
     }
 
@@ -130,7 +156,7 @@ export class CoreFileComponent {
         this.onDelete.emit();
     }
 
-    private async openFile(state: CorePackageStatus): Promise<void> {
+    private async openFile(state: CorePackageStatus, isWaiting: () => boolean): Promise<void> {
         const onProgress = ({ calculating }: { calculating?: boolean }) => calculating && this.isDownloading.set(true);
         try {
             await this.fileHelper.downloadAndOpenFile(
@@ -140,6 +166,7 @@ export class CoreFileComponent {
                 state,
                 onProgress,
                 this.siteId,
+                isWaiting,
             );
         } finally {
             void this.calculateState();
@@ -159,18 +186,18 @@ export class CoreFileComponent {
     private async store(): Promise<void> {
         const file = this.file();
         const fileUrl = this.fileUrl();
-        if (!this.fileHelper.isOpenableInApp(file)) {
-            await this.fileHelper.showConfirmOpenUnsupportedFile(true);
-        }
-        const size = await this.pluginFiles.getFileSize({ fileurl: fileUrl, filesize: file.filesize }, this.siteId);
-        if (size) {
-            await this.dom.confirmDownloadSize({ size, total: true });
-        }
-
-        // A copy that seems current is fetched again too.
-        await this.filepool.invalidateFileByUrl(this.siteId, fileUrl).catch(() => undefined);
         this.isDownloading.set(true);
         try {
+            if (!this.fileHelper.isOpenableInApp(file)) {
+                await this.fileHelper.showConfirmOpenUnsupportedFile(true);
+            }
+            const size = await this.pluginFiles.getFileSize({ fileurl: fileUrl, filesize: file.filesize }, this.siteId);
+            if (size) {
+                await this.dom.confirmDownloadSize({ size, total: true });
+            }
+
+            // A copy that seems current is fetched again too.
+            await this.filepool.invalidateFileByUrl(this.siteId, fileUrl).catch(() => undefined);
             await this.filepool.addToQueue({
                 siteId: this.siteId,
                 url: fileUrl,
@@ -204,7 +231,7 @@ export class CoreFileComponent {
         };
     }
 
-    private async calculateState(): Promise<void> {
+    private async calculateState(): Promise<CorePackageStatus> {
         const lookup = ++this.lastLookup;
         const state = await this.filepool.getFileStateByUrl(this.siteId, this.fileUrl(), this.timemodified());
         if (lookup === this.lastLookup) {
@@ -212,5 +239,7 @@ export class CoreFileComponent {
             this.state.set(state);
             this.isDownloading.set(this.usesPool() && state === CoreConstants.DOWNLOADING);
         }
+
+        return state;
     }
 }

@@ -133,6 +133,30 @@ describe('rows of files', () => {
         expect(await alertText()).toContain('problem connecting');
     });
 
+    it('opens a file once for a tap that comes early and the one after it, and not once its page was left', async () => {
+        const state = Promise.withResolvers<string>();
+        pool.getFileStateByUrl.mockReturnValueOnce(state.promise).mockReturnValueOnce(state.promise);
+        pool.download.mockResolvedValue('file:///notes.txt');
+        const fixture = await show(CoreFileComponent, { file });
+        const tap = () => fixture.componentInstance.download(undefined, true);
+        const taps = Promise.all([tap(), tap()]);
+        state.resolve(NOT_DOWNLOADED);
+        await taps;
+        expect(opened).toEqual(['file:///notes.txt']);
+
+        const download = Promise.withResolvers<string>();
+        pool.download.mockReturnValueOnce(download.promise);
+        const page = document.createElement('div');
+        page.className = 'ion-page';
+        document.body.append(page);
+        page.append(fixture.nativeElement as HTMLElement);
+        const late = tap();
+        page.remove();
+        download.resolve('file:///late.txt');
+        await late;
+        expect(opened).toEqual(['file:///notes.txt']);
+    });
+
     const writeFile = (name: string) => TestBed.inject(CoreFileProvider).writeFile(`tmp/${name}`, 'hello');
 
     it('renames and deletes files of the device within their folder', async () => {
