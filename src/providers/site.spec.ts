@@ -273,6 +273,22 @@ describe('CoreSite', () => {
             await expect(read({ forceOffline: true })).resolves.toEqual({ count: 5 });
         });
 
+        it('waits longer for a slow site when the stored answer is outdated, unless the site is known to be silent', async () => {
+            await read({ cacheKey: 'bvTest:1' });
+            await site.invalidateWsCacheForKey('bvTest:1');
+            const silence = TestBed.inject(CoreSiteSilence);
+            vi.spyOn(silence, 'outlasts').mockResolvedValue(true);
+            const { promise, resolve } = Promise.withResolvers<{ count: number }>();
+            call.mockReturnValue(promise);
+            const refreshed = read();
+            await vi.waitFor(() => expect(call).toHaveBeenCalledTimes(2));
+            vi.spyOn(silence, 'isSilent').mockReturnValue(true);
+            await expect(read()).resolves.toEqual({ count: 1 });
+
+            resolve({ count: 2 });
+            await expect(refreshed).resolves.toEqual({ count: 2 });
+        });
+
         it('takes and keeps only what the reader can use', async () => {
             const shape = { items: [{ id: 0, name: '' }] } as const;
             const readItems = () => site.read<{ items: { id: number; name: string }[] }>('core_items', {}, { shape });
@@ -312,6 +328,9 @@ describe('CoreSite', () => {
             call.mockReturnValueOnce(promise);
             const before = read({ cacheKey });
             await vi.waitFor(() => expect(call).toHaveBeenCalledTimes(4));
+            // Somebody else, who needs what the site says now, asks the same.
+            call.mockReturnValueOnce({ count: 21 });
+            await read({ cacheKey, getFromCache: false });
             await add();
             resolve({ count: 1 });
             await before;
@@ -352,7 +371,8 @@ describe('CoreSite', () => {
             resolve({ count: 0 });
             await expect(before).resolves.toEqual({ count: 0 });
 
-            await expect(read()).resolves.toEqual({ count: 2 });
+            // Nor does it take the place of the one that was asked for later.
+            await expect(read()).resolves.toEqual({ count: 1 });
         });
 
         it('counts and frees what a component takes', async () => {

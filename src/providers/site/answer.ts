@@ -4,6 +4,8 @@ import { hasShape } from './shape';
 
 /** One answer for several callers. Each gets a copy of its own, since callers change what they receive. */
 export class CoreSiteAnswer {
+    /** Whether something has changed on the site since it was stored. */
+    isOutdated = false;
     private isGiven = false;
 
     private constructor(

@@ -6,6 +6,7 @@ import { CoreAppProvider } from '../app';
 import { CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
 import { CoreDomUtils } from '../utils/dom';
+import { promiseWorks, timeoutPromise } from '../utils/promises';
 import { CoreTextUtils } from '../utils/text';
 import { CoreUtils } from '../utils/utils';
 import { CoreWSError, CoreWSProvider } from '../ws';
@@ -22,6 +23,12 @@ const BATCH_FUNCTION = 'tool_mobile_call_external_functions';
 /** A site whose database knows only short characters answers these to longer ones. */
 const DATABASE_ERRORS = ['dmlwriteexception', 'dmlreadexception'];
 
+/**
+ * For how many milliseconds more a site may be silent before people see what they know to be outdated: they have refreshed the screen,
+ * or changed something themselves.
+ */
+const REFRESH_PATIENCE = 7500;
+
 /** A call with all that its way to the site and back needs. */
 interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
     /** As the caller gave them, with the settings added. */
@@ -31,6 +38,7 @@ interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
 
 /** A call on its way, which equal ones join. */
 interface OngoingRequest {
+    cacheId: string;
     answer: Promise<CoreSiteAnswer>;
     preSets: CoreSiteRequestPreSets;
     isShared: boolean;
@@ -58,7 +66,7 @@ export class CoreSiteRequests {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSite');
     private readonly silence = inject(CoreSiteSilence);
     private readonly sessionErrors = new CoreSiteSessionErrors(inject(CoreEventsProvider));
-    private readonly ongoing = new Map<string, OngoingRequest>();
+    private readonly ongoing = new Set<OngoingRequest>();
     private readonly queue: CoreSiteRequestQueue;
 
     constructor(
@@ -78,7 +86,7 @@ export class CoreSiteRequests {
         const request = this.prepare(this.findMethod(method), data, preSets);
 
         // Whoever wants only what is stored does not wait for the site.
-        const running = preSets.getFromCache && !preSets.forceOffline ? this.ongoing.get(request.cacheId) : undefined;
+        const running = preSets.getFromCache && !preSets.forceOffline ? this.findOngoing(request.cacheId) : undefined;
         if (running && isGoodFor(running.preSets, preSets)) {
             running.isShared = true;
 
@@ -90,19 +98,27 @@ export class CoreSiteRequests {
 
     /** Lets nobody join a call whose answer may be old when it comes, nor take that answer for a fresh one. */
     forget(isMeant: (cacheKey: string) => boolean, age: Exclude<CoreSiteAnswerAge, 'current'> = 'invalidated'): void {
-        for (const [cacheId, ongoing] of this.ongoing) {
-            if (isMeant(ongoing.preSets.cacheKey ?? '')) {
+        for (const ongoing of this.ongoing) {
+            if (ongoing.age !== 'overtaken' && isMeant(ongoing.preSets.cacheKey ?? '')) {
                 ongoing.age = age;
-                this.ongoing.delete(cacheId);
             }
         }
     }
 
+    /** The latest of equal calls, if its answer will not be old when it comes. */
+    private findOngoing(cacheId: string): OngoingRequest | undefined {
+        return [...this.ongoing].findLast((ongoing) => ongoing.cacheId === cacheId && ongoing.age === 'current');
+    }
+
     /** Gives the answer or, when the site is silent, an older one. Then the call goes on, and what comes of it is stored. */
     private async waitFor<T>(ongoing: OngoingRequest, request: PreparedRequest): Promise<T> {
-        if (await this.silence.outlasts(request.wsPreSets.siteUrl, ongoing.answer)) {
+        const { siteUrl } = request.wsPreSets;
+        const wasSilent = this.silence.isSilent(siteUrl);
+        if (await this.silence.outlasts(siteUrl, ongoing.answer)) {
             const older = await this.findOlder(request);
-            if (older) {
+            const isNewer =
+                older?.isOutdated && !wasSilent && (await promiseWorks(timeoutPromise(ongoing.answer, REFRESH_PATIENCE)));
+            if (older && !isNewer) {
                 return this.check(older).copy<T>(false);
             }
         }
@@ -163,19 +179,16 @@ export class CoreSiteRequests {
     private start(request: PreparedRequest): OngoingRequest {
         const { cacheId, preSets } = request;
         const ongoing: OngoingRequest = {
+            cacheId,
             answer: Promise.resolve().then(() => this.findAnswer(request, ongoing)),
             preSets,
             isShared: false,
             age: 'current',
         };
         if (!preSets.forceOffline) {
-            this.ongoing.set(cacheId, ongoing);
+            this.ongoing.add(ongoing);
         }
-        const end = (): void => {
-            if (this.ongoing.get(cacheId) === ongoing) {
-                this.ongoing.delete(cacheId);
-            }
-        };
+        const end = (): boolean => this.ongoing.delete(ongoing);
         ongoing.answer.then(end, end);
 
         return ongoing;

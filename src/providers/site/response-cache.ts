@@ -57,6 +57,7 @@ export class CoreSiteResponseCache {
         }
         try {
             const answer = CoreSiteAnswer.fromText(row.data);
+            answer.isOutdated = !row.expirationTime;
 
             // Better none than one that nobody can use.
             return answer.isUsable(request.preSets.shape) ? answer : undefined;
@@ -68,8 +69,12 @@ export class CoreSiteResponseCache {
     /** @param age How the answer stands to what has happened on the site since it was asked for. */
     async save({ cacheId, preSets }: CoreSiteCacheRequest, data: string, age: CoreSiteAnswerAge): Promise<void> {
         const { cacheKey, component, componentId, uniqueCacheKey } = preSets;
-        if (age === 'overtaken' && (await this.db.countRecords(TABLE, { id: cacheId }))) {
-            return;
+        if (age !== 'current') {
+            const [stored] = await this.db.getRecords<CoreSiteCacheRow>(TABLE, { id: cacheId }, '', 'expirationTime');
+            // One that is not old was asked for since.
+            if (stored && (age === 'overtaken' || stored.expirationTime)) {
+                return;
+            }
         }
         const statements: SQLiteDBStatement[] = [
             this.db.getSqlInsertQuery(TABLE, {
