@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreFileProvider } from '@providers/file';
+import { CorePackagePlayer } from '@providers/package-player/package-player';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
@@ -52,6 +53,18 @@ describe('CoreIframeComponent', () => {
             expect(frame?.src).toBe(LOCAL);
         });
         expect(frame?.hasAttribute('sandbox')).toBe(false);
+    });
+
+    it('ends a package that was still being started when the user left', async () => {
+        const started = Promise.withResolvers<{ dispose(): void }>();
+        const player = { isPlayable: (url: string) => !!url, play: () => started.promise };
+        TestBed.overrideProvider(CorePackagePlayer, { useValue: player });
+        const { fixture } = await create({ src: LOCAL });
+        fixture.destroy();
+        const dispose = vi.fn();
+        started.resolve({ dispose });
+
+        await vi.waitFor(() => expect(dispose).toHaveBeenCalledOnce());
     });
 
     it('covers a page of the web until it has loaded, or long enough', async () => {

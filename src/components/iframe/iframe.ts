@@ -92,6 +92,8 @@ export class CoreIframeComponent implements OnDestroy {
     ngOnDestroy(): void {
         clearTimeout(this.timer);
         this.played?.dispose();
+        // A package that is still being started ends then too.
+        this.frame = undefined;
     }
 
     /** Lets a stored package end its work, for screens that wait for it before they are left. */
