@@ -260,10 +260,12 @@ describe('CoreFormatTextDirective', () => {
         await render(`<a href="${href}">x</a>`);
         const click = new MouseEvent('click', { bubbles: true, cancelable: true });
         element.querySelector('a')!.dispatchEvent(click);
+        // Whoever taps twice wants it once.
+        element.querySelector('a')!.click();
         await new Promise((resolve) => setTimeout(resolve));
 
         expect(click.defaultPrevented).toBe(true);
-        expect(links.handleLink).toHaveBeenCalledWith(href, undefined, undefined, true, true);
+        expect(links.handleLink).toHaveBeenCalledExactlyOnceWith(href, undefined, undefined, true, true);
         expect(site.openInBrowserWithAutoLogin.mock.calls).toEqual(name === 'a page of the site' ? [[href]] : []);
         expect(files.downloadAndOpenFile.mock.calls).toEqual(
             name === 'a site file' ? [[{ fileurl: href, filename: 'a.png' }]] : [],

@@ -37,7 +37,13 @@ export class CoreLinkOpener {
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    /** Takes over a click on a link. Does nothing for a link without an address, or whose click was dealt with. */
+    /** The addresses for which it is being found out where they belong. */
+    private readonly opening = new Set<string>();
+
+    /**
+     * Takes over a click on a link. Does nothing for a link without an address, or whose click was dealt with, nor for a second tap
+     * while a slow site still keeps the first one waiting.
+     */
     async click(event: Event, link: Element, options: CoreLinkOptions): Promise<void> {
         const href =
             link.getAttribute('href') ??
@@ -52,14 +58,17 @@ export class CoreLinkOpener {
 
         event.preventDefault();
         event.stopPropagation();
-        if (!CoreHtmlCleaner.isSafeLink(address)) {
+        if (!CoreHtmlCleaner.isSafeLink(address) || this.opening.has(address)) {
             return;
         }
 
+        this.opening.add(address);
         try {
             await this.open(address, link, options);
         } catch (error) {
             await this.dom.showErrorModal(error);
+        } finally {
+            this.opening.delete(address);
         }
     }
 

@@ -73,23 +73,33 @@ export class CoreChoicesComponent {
 export class CoreChoices {
     private readonly popovers = inject(PopoverController);
     private readonly translate = inject(TranslateService);
+    /** There is one at a time: a second tap comes before the menu covers what was tapped. */
+    private isOpen = false;
 
     /** Gives nothing when the user leaves the menu without a choice. */
     async choose<Value>(event: Event, choices: readonly CoreChoice<Value>[], title = ''): Promise<Value | undefined> {
         event.preventDefault();
         event.stopPropagation();
-        const popover = await this.popovers.create({
-            component: CoreChoicesComponent,
-            componentProps: { choices, title },
-            event,
-            alignment: 'end',
-            cssClass: 'core-context-menu-open',
-            htmlAttributes: { role: 'dialog', 'aria-label': title || this.translate.instant('core.displayoptions') },
-        });
-        await popover.present();
-        popover.querySelector<HTMLElement>('[aria-checked=true], [role^=menuitem]')?.focus();
-        const { data } = await popover.onWillDismiss<CoreChoice<Value>>();
+        if (this.isOpen) {
+            return undefined;
+        }
+        this.isOpen = true;
+        try {
+            const popover = await this.popovers.create({
+                component: CoreChoicesComponent,
+                componentProps: { choices, title },
+                event,
+                alignment: 'end',
+                cssClass: 'core-context-menu-open',
+                htmlAttributes: { role: 'dialog', 'aria-label': title || this.translate.instant('core.displayoptions') },
+            });
+            await popover.present();
+            popover.querySelector<HTMLElement>('[aria-checked=true], [role^=menuitem]')?.focus();
+            const { data } = await popover.onWillDismiss<CoreChoice<Value>>();
 
-        return data?.value;
+            return data?.value;
+        } finally {
+            this.isOpen = false;
+        }
     }
 }

@@ -63,16 +63,14 @@ describe('Dialogs', () => {
         expect(handler).toHaveBeenCalledExactlyOnceWith(null);
     });
 
-    it('gives everyone who asks the same the same answer', async () => {
-        const questions = [dom.showConfirm('Sure?'), dom.showConfirm('Sure?')];
+    it('asks somebody who taps twice once, and has it done once', async () => {
+        const [first, second] = [dom.showConfirm('Sure?'), dom.showConfirm('Sure?')];
+        await expect(second).rejects.toBeInstanceOf(CoreCanceledError);
         const alert = await overlays.nextAlert();
         expect(alert.options.cssClass).toEqual(['core-nohead']);
         await alert.press('OK', ['a', 'b']);
 
-        await expect(Promise.all(questions)).resolves.toEqual([
-            ['a', 'b'],
-            ['a', 'b'],
-        ]);
+        await expect(first).resolves.toEqual(['a', 'b']);
         expect(overlays.alerts).toHaveLength(1);
     });
 

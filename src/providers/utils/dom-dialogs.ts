@@ -60,6 +60,8 @@ export class CoreDialogs {
 
     /** The alerts on screen, by title and message. */
     private readonly displayedAlerts = new Map<string, Promise<CoreAlertHandle>>();
+    /** Those that wait for an answer. */
+    private readonly questions = new WeakSet<CoreAlertHandle>();
 
     /** Has at hand what draws them: without a network that would come too late to ask or warn anybody. */
     async prepare(): Promise<void> {
@@ -105,7 +107,12 @@ export class CoreDialogs {
             ],
         });
 
-        // Whoever asks what is asked already waits for the same answer.
+        // Whoever taps twice wants it done once.
+        if (this.questions.has(alert)) {
+            return undefined;
+        }
+        this.questions.add(alert);
+
         return new Promise((resolve) =>
             alert.willDismiss.subscribe(({ data, role }) => resolve(role === CONFIRM ? { values: data } : undefined)),
         );
