@@ -1,4 +1,4 @@
-import { dialog, expect, logInAs, openTab, screen, test } from './support.ts';
+import { dialog, expect, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
 
 test('what a site does not send is told once, in its place, and comes when one tries again', async ({ app, site }) => {
     await logInAs(app, site);
@@ -65,5 +65,15 @@ test.describe('before the app is kept for offline use', () => {
         await app.context().setOffline(false);
         await course.click();
         await expect(screen(app, 'course-section')).toBeVisible();
+
+        await leaveAccount(app);
+        await app.getByRole('button', { name: 'Add' }).click();
+        const help = screen(app, 'login-site').getByRole('button', { name: 'Help' });
+        await expect(help).toBeVisible();
+        await app.context().setOffline(true);
+        await help.click();
+        await expect(dialog(app)).toContainText('There was a problem connecting to the site');
+        await dialog(app).getByRole('button', { name: 'OK' }).click();
+        await expect(app.locator('ion-modal')).toHaveCount(0);
     });
 });

@@ -160,9 +160,17 @@ test('accounts can be changed, left and deleted', async ({ app, site }) => {
     await leaveAccount(app);
 
     const accounts = screen(app, 'login-sites');
+    // What a slow site says of an account that was left already changes nothing in the next one.
+    site.control.slow(4000, 'core_webservice_get_site_info');
+    const told = app.waitForResponse((response) => !!response.request().postData()?.includes('get_site_info'));
     await accounts.getByText('Amara Okafor').click();
     await openTab(app, 'More');
     await expect(app.getByText('Amara Okafor')).toBeVisible();
+    await leaveAccount(app);
+    await told;
+    site.control.behave();
+    await accounts.getByText('Jonas Lindqvist').click();
+    await expect(app.getByRole('tab', { name: 'Home' })).toHaveAttribute('aria-selected', 'true');
     await leaveAccount(app);
 
     await accounts.getByRole('button', { name: 'Delete', exact: true }).click();

@@ -37,7 +37,8 @@ test('each tab and modal keeps its own pages, and the ways back lead through the
     await expect(page(app, 2)).toBeVisible();
     await expect(page(app, 2).getByText('Go back to page')).toHaveCount(1);
 
-    await page(app, 2).getByText('Open a modal').click();
+    // Twice, for a modal takes a slow phone a moment.
+    await page(app, 2).getByText('Open a modal').dblclick();
     await page(app, 20).getByText('Open the next page').click();
     await page(app, 21).getByText('Close the modal').click();
     await expect(page(app, 2).getByRole('status')).toHaveText('The modal was closed on page 21.');

@@ -56,7 +56,15 @@ export class CoreModalShellComponent {
     constructor() {
         const modal = inject(IonModalToken);
         const injector = inject(Injector);
-        afterNextRender(() => stacks.set(modal, this.nav().controller));
+        afterNextRender(async () => {
+            const { controller } = this.nav();
+            stacks.set(modal, controller);
+            await controller.settled();
+            if (!controller.active()) {
+                // The code of its page did not come, and an empty modal has no way out.
+                await modal.dismiss();
+            }
+        });
         effect(() => {
             if (this.nav().controller.active()) {
                 afterNextRender(() => nameAfterPage(modal), { injector });
@@ -86,28 +94,24 @@ function nameAfterPage(modal: HTMLElement): void {
 export class CoreModals {
     private readonly controller = injectLazy(() => import('./toolkit-overlays').then((m) => m.ModalController));
     private readonly opened = new Set<HTMLIonModalElement>();
+    /** The pages whose modals do not cover yet what was tapped to open them. */
+    private readonly opening = new Set<CorePage>();
 
-    /** Resolves when the modal is closed, with what its page handed back. */
+    /**
+     * Resolves when the modal is closed, with what its page handed back. A second tap, while the modal is on its way, opens nothing and
+     * gives nothing.
+     */
     async open<Page extends CorePage>(
         page: Page,
         params?: CorePageParams<Page>,
         options: CoreModalOptions = {},
     ): Promise<CorePageResult<Page> | undefined> {
-        const controller = await this.controller();
-        const modal = await controller.create({
-            component: CoreModalShellComponent,
-            componentProps: { page, params },
-            cssClass: [
-                options.cssClass,
-                options.lateral && 'core-modal-lateral',
-                options.fullscreen && 'core-modal-fullscreen',
-            ].filter((name): name is string => !!name),
-            canDismiss: () => this.canLeave(modal),
-            ...(options.lateral ? { enterAnimation: modalLateralEnter, leaveAnimation: modalLateralLeave } : {}),
-        });
-        this.opened.add(modal);
+        if (this.opening.has(page)) {
+            return undefined;
+        }
+        this.opening.add(page);
+        const modal = await this.present(page, params, options).finally(() => this.opening.delete(page));
         try {
-            await modal.present();
             nameAfterPage(modal);
             const { data } = await modal.onDidDismiss<CorePageResult<Page>>();
 
@@ -146,6 +150,29 @@ export class CoreModals {
         }
 
         return !!top;
+    }
+
+    private async present(
+        page: CorePage,
+        params: NavParams | undefined,
+        options: CoreModalOptions,
+    ): Promise<HTMLIonModalElement> {
+        const controller = await this.controller();
+        const modal = await controller.create({
+            component: CoreModalShellComponent,
+            componentProps: { page, params },
+            cssClass: [
+                options.cssClass,
+                options.lateral && 'core-modal-lateral',
+                options.fullscreen && 'core-modal-fullscreen',
+            ].filter((name): name is string => !!name),
+            canDismiss: () => this.canLeave(modal),
+            ...(options.lateral ? { enterAnimation: modalLateralEnter, leaveAnimation: modalLateralLeave } : {}),
+        });
+        this.opened.add(modal);
+        await modal.present();
+
+        return modal;
     }
 
     private async goBackInside(modal: HTMLIonModalElement, stack: NavController): Promise<void> {

@@ -91,9 +91,11 @@ describe('CoreDelegate', () => {
         TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.SITE_UPDATED, {}, 'a');
         await vi.waitFor(() => expect(delegate.updates).toEqual([[], ['page']]));
 
+        // What comes late of an account that was left tells nobody that the handlers of the next one are known.
         sites.current = '';
         await delegate.updateHandlers();
-        expect(delegate.updates.at(-1)).toEqual([]);
+        expect(delegate.hasHandler('page', true)).toBe(false);
+        expect(delegate.updates).toHaveLength(2);
     });
 
     it('drops answers that come after the account changed, and tells about the latest update only', async () => {

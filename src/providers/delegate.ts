@@ -132,13 +132,17 @@ export abstract class CoreDelegate<Handler extends CoreDelegateHandler = CoreDel
         // Two passes can start within one millisecond, and only one of them may be the latest.
         const start = Math.max(Date.now(), this.lastUpdateHandlersStart + 1);
         this.lastUpdateHandlersStart = start;
+        const siteId = this.sitesProvider.getCurrentSiteId();
 
         await Promise.allSettled(Object.values(this.handlers).map((handler) => this.updateHandler(handler)));
 
         if (this.isLastUpdateCall(start)) {
             this.handlersInitialized = true;
             this.markInitialized();
-            this.updateData();
+            // Whoever opens the next account would take what was found out for one that was left for theirs.
+            if (siteId && siteId === this.sitesProvider.getCurrentSiteId()) {
+                this.updateData();
+            }
         }
     }
 

@@ -49,7 +49,12 @@ export class AddonRemoteThemesModule {
             }
             this.themes.enable(siteId);
         });
-        this.events.on(CoreEventsProvider.LOGOUT, () => this.themes.clear());
+        this.events.on(CoreEventsProvider.LOGOUT, () => {
+            // The user may leave before the account's own styles have taken the place of those of its login.
+            this.addingSite = undefined;
+            this.themes.unloadTmpStyles();
+            this.themes.clear();
+        });
     }
 
     private followLogins(): void {

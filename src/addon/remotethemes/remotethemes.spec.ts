@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSProvider } from '@providers/ws';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
@@ -74,6 +75,24 @@ describe('the style sheet of a site', () => {
         themes.unloadTmpStyles();
         answer.resolve('body { color: red }');
         await load;
+        expect(stylesInForce()).toEqual([]);
+    });
+
+    it('of a login goes with a user who leaves before the account has its own', async () => {
+        const events = TestBed.inject(CoreEventsProvider);
+        const config = { mobilecssurl: `${demo.url}/theme/mobile.css` } as never;
+        events.trigger(CoreEventsProvider.LOGIN_SITE_CHECKED, { config });
+        await vi.waitUntil(() => stylesInForce().includes('body { color: teal }'));
+
+        const own = Promise.withResolvers<{ styles: string }>();
+        vi.spyOn(themes, 'get').mockReturnValue(own.promise);
+        const siteId = await logIn(demo.url);
+        events.trigger(CoreEventsProvider.LOGIN_SITE_UNCHECKED, { siteId });
+        expect(stylesInForce()).toContain('body { color: teal }');
+        await sites.logout();
+        expect(stylesInForce()).toEqual([]);
+        own.resolve({ styles: 'body { color: navy }' });
+        await vi.waitUntil(() => element(siteId)!.textContent);
         expect(stylesInForce()).toEqual([]);
     });
 

@@ -2,12 +2,13 @@ import { Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 
 import { CoreModals } from '@navigation/modals';
-import { NavController } from '@navigation/nav-controller';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreInitDelegate } from '@providers/init';
+import type { CoreSitePublicConfig } from '@providers/site';
 import { CoreSiteDirectoryEntry, CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -18,11 +19,13 @@ import { provideTesting } from '@testing/providers';
 import { TestStack } from '@testing/stack';
 
 import { CoreLoginCronHandler } from '../providers/cron-handler';
+import { CoreLoginHelperProvider } from '../providers/login-helper';
 import { CoreLoginCredentialsPage } from './credentials/credentials';
 import { CoreLoginEmailSignupPage } from './email-signup/email-signup';
 import { CoreLoginInitPage } from './init/init';
 import { CoreLoginReconnectPage } from './reconnect/reconnect';
 import { CoreLoginSitePage } from './site/site';
+import { CoreLoginSitePolicyPage } from './site-policy/site-policy';
 import { CoreLoginSitesPage } from './sites/sites';
 
 const pages: Type<unknown>[] = [
@@ -31,6 +34,7 @@ const pages: Type<unknown>[] = [
     CoreLoginInitPage,
     CoreLoginReconnectPage,
     CoreLoginSitePage,
+    CoreLoginSitePolicyPage,
     CoreLoginSitesPage,
 ];
 
@@ -60,6 +64,7 @@ describe('Login pages', () => {
             providers: [
                 provideTesting(),
                 { provide: NavController, useValue: stack.controller },
+                { provide: NAV_PAGE, useFactory: () => stack.top },
                 { provide: CoreModals, useValue: { open: vi.fn() } },
             ],
         });
@@ -120,13 +125,17 @@ describe('Login pages', () => {
             { searchSite(text: string): void; sites(): { title: string }[] }
         >;
 
-        for (const text of ['sch', 'school']) {
+        for (const text of ['s', 'sch', 'scho', 'school']) {
             page.searchSite(text);
+            // The second one is found before the third one is looked for.
+            answers['sch']?.resolve([{ url: 'https://schnitzel.example', name: 'Schnitzel' }]);
+            await vi.advanceTimersByTimeAsync(0);
+            expect(page.sites()).toEqual([]);
             await vi.advanceTimersByTimeAsync(1000);
         }
         answers['school'].resolve([{ url: 'https://school.example', name: 'School', alias: 'S' }]);
         await vi.advanceTimersByTimeAsync(0);
-        answers['sch'].resolve([{ url: 'https://schnitzel.example', name: 'Schnitzel' }]);
+        answers['scho'].resolve([{ url: 'https://schooner.example', name: 'Schooner' }]);
         await vi.advanceTimersByTimeAsync(0);
         expect(page.sites().map(({ title }) => title)).toEqual(['School (S)']);
 
@@ -162,6 +171,19 @@ describe('Login pages', () => {
 
         await vi.waitUntil(() => !page.showForgottenPassword());
         expect(checked).toHaveBeenCalledOnce();
+    });
+
+    it('leaves no other account when it hears late that a site tells no policy', async () => {
+        await logIn(school.url);
+        const policy = Promise.withResolvers<string>();
+        vi.spyOn(TestBed.inject(CoreLoginHelperProvider), 'getSitePolicy').mockReturnValue(policy.promise);
+        create(CoreLoginSitePolicyPage);
+        await sites.logout();
+        const other = await logIn(school.url, 'teacher');
+        policy.reject();
+        await new Promise((resolve) => setTimeout(resolve));
+        expect(sites.getCurrentSiteId()).toBe(other);
+        expect(TestBed.inject(TestOverlays).alerts).toHaveLength(0);
     });
 
     it('asks only the people concerned to get a newer app', async () => {
@@ -228,6 +250,20 @@ describe('Login pages', () => {
             await open();
             expect(TestBed.inject(TestOverlays).alerts).toHaveLength(1);
             expect(stack.names).toEqual(['CoreLoginCredentialsPage']);
+        });
+
+        it('says nothing to those who did not wait for the site, and leaves them where they are', async () => {
+            const config = Promise.withResolvers<CoreSitePublicConfig>();
+            vi.spyOn(sites, 'getSitePublicConfig').mockReturnValue(config.promise);
+            await stack.controller.setPages([{ name: 'CoreLoginSitePage' }, { name: 'CoreLoginCredentialsPage' }]);
+            await stack.controller.push('CoreLoginEmailSignupPage');
+            const fixture = create(CoreLoginEmailSignupPage, { siteUrl: school.url });
+            await stack.controller.pop();
+            fixture.destroy();
+            config.resolve({} as CoreSitePublicConfig);
+            await new Promise((resolve) => setTimeout(resolve));
+            expect(TestBed.inject(TestOverlays).alerts).toHaveLength(0);
+            expect(stack.names).toEqual(['CoreLoginSitePage', 'CoreLoginCredentialsPage']);
         });
 
         it('asks for the age first where the site must know it', async () => {

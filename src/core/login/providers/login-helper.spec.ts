@@ -196,6 +196,19 @@ describe('CoreLoginHelperProvider', () => {
             expect(stack.controller.pages()[0]).toBe(menu);
         });
 
+        it('asks nobody who has logged in again before the site had answered', async () => {
+            const siteId = await logIn(school.url);
+            await helper.goToSiteInitialPage();
+            const checkSite = sites.checkSite.bind(sites);
+            vi.spyOn(sites, 'checkSite').mockImplementation(async (url) => {
+                await sites.updateSiteTokenBySiteId(siteId, 'another');
+
+                return checkSite(url);
+            });
+            await helper.sessionExpired({ siteId });
+            expect(stack.names).toEqual([MENU]);
+        });
+
         it('asks once before it opens a browser', async () => {
             const siteId = await logIn(school.url);
             school.control.setPublicConfig('typeoflogin', CoreConstants.LOGIN_SSO_CODE);

@@ -113,6 +113,11 @@ export class CoreLoginHelperProvider {
         return this.session.sessionExpired(data);
     }
 
+    /** Completes when the site whose session ended last has said how to log in again. Never fails. */
+    async whenSiteChecked(): Promise<void> {
+        await this.session.siteChecked;
+    }
+
     passwordChangeForced(siteId?: string): void {
         this.session.passwordChangeForced(siteId);
     }

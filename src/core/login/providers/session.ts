@@ -29,6 +29,8 @@ interface AgreeResponse {
 export class CoreLoginSession {
     /** Whether a browser was opened for the user to log in or to edit something there. The root component ends this. */
     waitingForBrowser = false;
+    /** Completes when the site whose session ended last has said how to log in again. Never fails. */
+    siteChecked: Promise<unknown> = Promise.resolve();
 
     private readonly app = inject(CoreAppProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -50,14 +52,19 @@ export class CoreLoginSession {
             return;
         }
 
+        const token = site.getToken();
         try {
-            const check = await this.sites.checkSite(site.getURL());
+            const answer = this.sites.checkSite(site.getURL());
+            this.siteChecked = answer.catch(() => undefined);
+            const check = await answer;
+            if (this.sites.getCurrentSite() !== site || site.getToken() !== token) {
+                // The user has left the account meanwhile, or has logged in again already.
+                return;
+            }
             if (check.warning) {
                 void this.domUtils.showErrorModal(check.warning, true, WARNING_TIME);
             }
-            if (this.sites.getCurrentSite() === site) {
-                await this.logInAgain(site, check, data);
-            }
+            await this.logInAgain(site, check, data);
         } catch (error) {
             if (site.isLoggedOut() && this.sites.getCurrentSite() === site) {
                 void this.domUtils.showErrorModalDefault(error, 'core.networkerrormsg', true);
@@ -90,13 +97,13 @@ export class CoreLoginSession {
 
     passwordChangeForced(siteId?: string): void {
         if (this.sites.isCurrentSite(siteId)) {
-            this.show('CoreLoginChangePasswordPage', { siteId });
+            void this.show('CoreLoginChangePasswordPage', { siteId });
         }
     }
 
     sitePolicyNotAgreed(siteId = this.sites.getCurrentSiteId()): void {
         if (this.sites.isCurrentSite(siteId) && this.sites.wsAvailableInCurrentSite('core_user_agree_site_policy')) {
-            this.show('CoreLoginSitePolicyPage', { siteId });
+            void this.show('CoreLoginSitePolicyPage', { siteId });
         }
     }
 
@@ -226,10 +233,15 @@ export class CoreLoginSession {
     }
 
     /** Above the main menu where there is one, so that nothing is lost that the user was writing there. */
-    private show(page: 'CoreLoginChangePasswordPage' | 'CoreLoginSitePolicyPage', params: { siteId?: string }): void {
-        if (!this.isShown(page)) {
-            const nav = this.app.getRootNavController();
-            void (this.navigation.hasMainMenu() ? nav.push(page, params) : nav.setRoot(page, params));
+    private async show(
+        page: 'CoreLoginChangePasswordPage' | 'CoreLoginSitePolicyPage',
+        params: { siteId?: string },
+    ): Promise<void> {
+        const nav = this.app.getRootNavController();
+        // The main menu may still be coming in, with the page that the user wants to go to.
+        await nav.settled();
+        if (!this.isShown(page) && this.sites.isCurrentSite(params.siteId)) {
+            await (this.navigation.hasMainMenu() ? nav.push(page, params) : nav.setRoot(page, params));
         }
     }
 }

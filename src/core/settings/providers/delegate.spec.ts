@@ -18,7 +18,7 @@ describe('CoreSettingsDelegate', () => {
                     provide: CoreSitesProvider,
                     useValue: {
                         getCurrentSite: () => sites.current,
-                        getCurrentSiteId: () => 'a',
+                        getCurrentSiteId: () => (sites.current ? 'a' : ''),
                         isLoggedIn: () => !!sites.current,
                     },
                 },

@@ -44,10 +44,6 @@ export class CoreSettingsDelegate extends CoreDelegate<CoreSettingsHandler> {
     }
 
     protected override updateData(): void {
-        if (!this.sitesProvider.isLoggedIn()) {
-            // The account went while its handlers were asked.
-            return;
-        }
         const handlers = Object.values(this.enabledHandlers).sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0));
         this.siteHandlers.set(handlers.map((handler) => handler.getDisplayData()));
     }

@@ -238,12 +238,14 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
             this.siteChecked = true;
             this.checkedUrl.set(check.siteUrl);
             this.treatSiteConfig(check.config);
+            this.isBrowserSSO.set(this.loginHelper.isSSOLoginNeeded(check.code));
+            if (this.viewLeft) {
+                return;
+            }
             if (check.warning) {
                 void this.domUtils.showErrorModal(check.warning, true, WARNING_TIME);
             }
-
-            this.isBrowserSSO.set(this.loginHelper.isSSOLoginNeeded(check.code));
-            if (this.isBrowserSSO() && !this.app.isSSOAuthenticationOngoing() && !this.viewLeft) {
+            if (this.isBrowserSSO() && !this.app.isSSOAuthenticationOngoing()) {
                 void this.loginHelper.confirmAndOpenBrowserForSSOLogin(
                     check.siteUrl,
                     check.code,
@@ -252,7 +254,9 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
                 );
             }
         } catch (error) {
-            void this.domUtils.showErrorModal(error);
+            if (!this.viewLeft) {
+                void this.domUtils.showErrorModal(error);
+            }
         } finally {
             this.pageLoaded.set(true);
         }

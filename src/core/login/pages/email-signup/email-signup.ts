@@ -7,7 +7,8 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { NavController } from '@navigation/nav-controller';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
 import type { CoreSitePublicConfig } from '@providers/site';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
@@ -110,6 +111,8 @@ export class CoreLoginEmailSignupPage implements OnInit {
     });
 
     private readonly nav = inject(NavController);
+    private readonly page = inject(NAV_PAGE);
+    private readonly screen = new CoreScreen();
     private readonly features = inject(CoreFeatures);
     private readonly sites = inject(CoreSitesProvider);
     private readonly ws = inject(CoreWSProvider);
@@ -193,7 +196,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
                 this.domUtils.triggerFormSubmittedEvent(form, true);
                 const message = this.translate.instant('core.login.emailconfirmsent', { $a: data['email'] });
                 void this.domUtils.showAlert(this.translate.instant('core.success'), message);
-                await this.nav.pop();
+                await this.nav.leave(this.page);
             } else {
                 const [warning] = warnings ?? [];
                 const isWrongCaptcha = warning?.message === 'incorrect-captcha-sol';
@@ -214,11 +217,14 @@ export class CoreLoginEmailSignupPage implements OnInit {
     private async fetchData(): Promise<void> {
         try {
             const config = await this.sites.getSitePublicConfig(this.siteUrl());
+            if (this.screen.isGone) {
+                return;
+            }
             this.signupUrl.set(this.textUtils.concatenatePaths(config.httpswwwroot, 'login/signup.php'));
             if (!this.treatSiteConfig(config)) {
                 const method = this.translate.instant('core.login.auth_email');
                 void this.domUtils.showErrorModal(this.translate.instant('core.login.signupplugindisabled', { $a: method }));
-                await this.nav.pop();
+                await this.nav.leave(this.page);
 
                 return;
             }
@@ -230,7 +236,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
             }
             await this.getSignupSettings();
         } catch (error) {
-            if (this.allRequiredSupported()) {
+            if (this.allRequiredSupported() && !this.screen.isGone) {
                 void this.domUtils.showErrorModal(error);
             }
         }

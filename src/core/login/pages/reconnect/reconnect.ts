@@ -198,7 +198,8 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
 
     private async readConfig(site: CoreSite): Promise<void> {
         const config = await site.getPublicConfig().catch(() => undefined);
-        if (!config) {
+        // Whoever has left is asked nothing here any more, and may be in another account, which must not be left for this one.
+        if (!config || this.viewLeft) {
             return;
         }
 

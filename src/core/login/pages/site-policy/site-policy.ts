@@ -75,8 +75,11 @@ export class CoreLoginSitePolicyPage implements OnInit {
             this.showInline.set(extension === 'html' || extension === 'htm');
             this.policyLoaded.set(true);
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'Error getting site policy.');
-            await this.cancel();
+            // Whoever did not want to wait may be in another account by now.
+            if (this.sites.getCurrentSite() === this.currentSite) {
+                void this.domUtils.showErrorModalDefault(error, 'Error getting site policy.');
+                await this.cancel();
+            }
         }
     }
 

@@ -149,6 +149,8 @@ export class CoreLoginSitePage implements OnInit {
 
     protected searchSite(text: string): void {
         if (CoreConfigConstants.sitedirectory) {
+            // What is still being looked for is no longer what is typed.
+            this.lastSearch++;
             this.loadingSites.set(text.trim().length >= MIN_SEARCH_LENGTH);
             this.searchFnc(text);
         }

@@ -93,6 +93,9 @@ export class CoreLoginSitesPage implements OnInit {
         try {
             if (await this.sitesProvider.loadSite(siteId)) {
                 await this.loginHelper.goToSiteInitialPage();
+            } else {
+                // What asks for the password waits for the site, and until then the tap would seem to do nothing.
+                await this.loginHelper.whenSiteChecked();
             }
         } catch (error) {
             this.logger.error(`Error loading site ${siteId}`, error);
@@ -111,6 +114,8 @@ export class CoreLoginSitesPage implements OnInit {
             return;
         }
 
+        // With many files it takes an old phone a while, and a second tap would find no account to delete.
+        const modal = this.domUtils.showModalLoading('core.deleting', true);
         try {
             await this.sitesProvider.deleteSite(id);
             this.sites.update((sites) => sites.filter((site) => site.id !== id));
@@ -121,6 +126,8 @@ export class CoreLoginSitesPage implements OnInit {
         } catch (error) {
             this.logger.error(`Error deleting site ${id}`, error);
             void this.domUtils.showErrorModalDefault(error, 'core.login.errordeletesite', true);
+        } finally {
+            void modal.dismiss();
         }
     }
 

@@ -10,6 +10,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreLoadingComponent } from '@components/loading/loading';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
@@ -28,7 +29,17 @@ const TEXT_SIZE = 16;
     templateUrl: './general.html',
     styleUrl: './general.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreBackButtonComponent, IonButtons, IonContent, IonHeader, IonTitle, IonToggle, IonToolbar, TranslatePipe],
+    imports: [
+        CoreBackButtonComponent,
+        CoreLoadingComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToggle,
+        IonToolbar,
+        TranslatePipe,
+    ],
 })
 export class CoreSettingsGeneralPage {
     private readonly config = inject(CoreConfigProvider);
@@ -39,6 +50,8 @@ export class CoreSettingsGeneralPage {
     private readonly settings = inject(CoreSettingsHelper);
     private readonly screen = new CoreScreen();
 
+    /** Before all is read, what somebody changes would show as it was. */
+    protected readonly loaded = signal(false);
     protected readonly languages = Object.entries(CoreConfigConstants.languages)
         .map(([code, name]) => ({ code, name }))
         .sort((a, b) => a.name.localeCompare(b.name));
@@ -64,14 +77,15 @@ export class CoreSettingsGeneralPage {
     protected readonly analyticsEnabled = signal(true);
 
     constructor() {
-        void this.lang.getCurrentLanguage().then((code) => this.selectedLanguage.set(code));
-        void this.read(CoreConstants.SETTINGS_FONT_SIZE, this.selectedFontSize, Number);
-        void this.read(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, this.richTextEditor, Boolean);
-        void this.read(CoreConstants.SETTINGS_DEBUG_DISPLAY, this.debugDisplay, Boolean);
-        void this.read(CoreConstants.SETTINGS_ANALYTICS_ENABLED, this.analyticsEnabled, Boolean);
-        if (this.colorSchemes.length > 1) {
-            void this.read(CoreConstants.SETTINGS_COLOR_SCHEME, this.selectedScheme, (scheme) => scheme as CoreColorScheme);
-        }
+        void Promise.allSettled([
+            this.lang.getCurrentLanguage().then((code) => this.selectedLanguage.set(code)),
+            this.read(CoreConstants.SETTINGS_FONT_SIZE, this.selectedFontSize, Number),
+            this.read(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, this.richTextEditor, Boolean),
+            this.read(CoreConstants.SETTINGS_DEBUG_DISPLAY, this.debugDisplay, Boolean),
+            this.read(CoreConstants.SETTINGS_ANALYTICS_ENABLED, this.analyticsEnabled, Boolean),
+            this.colorSchemes.length > 1 &&
+                this.read(CoreConstants.SETTINGS_COLOR_SCHEME, this.selectedScheme, (scheme) => scheme as CoreColorScheme),
+        ]).then(() => this.loaded.set(true));
     }
 
     protected async changeLanguage(code: string): Promise<void> {

@@ -65,8 +65,11 @@ export class CoreSettingsSynchronizationPage {
 
     constructor() {
         this.screen.on(CoreEventsProvider.SITE_UPDATED, () => void this.loadSites());
-        void this.loadSites().finally(() => this.sitesLoaded.set(true));
-        void this.config.isSyncOnlyOnWifi().then((isOn) => this.syncOnlyOnWifi.set(isOn));
+        void Promise.all([
+            this.loadSites(),
+            // Known before it can be changed, or the switch would turn back.
+            this.config.isSyncOnlyOnWifi().then((isOn) => this.syncOnlyOnWifi.set(isOn)),
+        ]).finally(() => this.sitesLoaded.set(true));
     }
 
     protected isSynchronizing(siteId: string): boolean {
