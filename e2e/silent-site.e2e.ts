@@ -1,4 +1,4 @@
-import { expect, logInAs, screen, test } from './support.ts';
+import { expect, logInAs, openActivity, screen, test } from './support.ts';
 
 /** People wait some three seconds, and a busy machine takes longer. A request alone waits 30 seconds for its answer. */
 const timeout = 20_000;
@@ -20,6 +20,17 @@ test('a site that is reachable but silent hides nothing that was read before', a
     };
     await logInAs(app, site);
     await visitAll();
+
+    await test.step('one that is only slow is waited for when somebody refreshes', async () => {
+        const choice = await openActivity(app, site, 'A choice');
+        await expect(choice.getByText('Sandals', { exact: true })).toBeVisible();
+        site.control.changeModule(site.control.findModule('A choice'), { settings: { options: ['Sandals', 'Clogs'] } });
+        site.control.slow(4000, 'mod_choice_get_choice_options');
+        await choice.locator('ion-header').getByRole('button', { name: 'Options' }).last().click();
+        await app.getByRole('menuitem', { name: 'Refresh' }).click();
+        await expect(choice.getByText('Clogs', { exact: true })).toBeVisible();
+        site.control.behave();
+    });
 
     site.control.fail('silence');
     // By then all that is stored is old.

@@ -11,6 +11,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { isCustomURL } from '@singletons/custom-url';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { findTextTarget } from '@singletons/html-references';
+import { isSecondClick } from '@singletons/second-click';
 import { CoreWindow } from '@providers/window';
 
 /** "check" logs in when the address belongs to the current site, "yes" always, "no" never. */
@@ -58,7 +59,7 @@ export class CoreLinkOpener {
 
         event.preventDefault();
         event.stopPropagation();
-        if (!CoreHtmlCleaner.isSafeLink(address) || this.opening.has(address)) {
+        if (!CoreHtmlCleaner.isSafeLink(address) || isSecondClick(event) || this.opening.has(address)) {
             return;
         }
 

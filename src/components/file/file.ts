@@ -16,6 +16,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
+import { isSecondClick } from '@singletons/second-click';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreFileHelperProvider } from '@providers/file-helper';
@@ -119,7 +120,7 @@ export class CoreFileComponent {
         event?.preventDefault();
         event?.stopPropagation();
         // Many tap a file twice, as on a desktop.
-        if (openAfterDownload ? this.isOpening : this.isDownloading()) {
+        if (openAfterDownload ? this.isOpening || isSecondClick(event) : this.isDownloading()) {
             return;
         }
 

@@ -142,6 +142,7 @@ describe('rows of files', () => {
         const taps = Promise.all([tap(), tap()]);
         state.resolve(NOT_DOWNLOADED);
         await taps;
+        await fixture.componentInstance.download(new MouseEvent('click', { detail: 2 }), true);
         expect(opened).toEqual(['file:///notes.txt']);
 
         const download = Promise.withResolvers<string>();

@@ -28,6 +28,7 @@ import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { isSecondClick } from '@singletons/second-click';
 
 /** A file of the device in a list. It opens on a tap; its host may let it be renamed and deleted. */
 @Component({
@@ -88,6 +89,9 @@ export class CoreLocalFileComponent {
         }
         event.preventDefault();
         event.stopPropagation();
+        if (isSecondClick(event)) {
+            return;
+        }
         if (this.utils.isTrueOrOne(this.overrideClick()) && this.onClick.observed) {
             this.onClick.emit();
 

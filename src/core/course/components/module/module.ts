@@ -21,6 +21,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { currentIconName } from '@components/icon/icon-names';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import type { CorePackageStatus } from '@singletons/constants';
+import { isSecondClick } from '@singletons/second-click';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSitesProvider } from '@providers/sites';
@@ -156,7 +157,7 @@ export class CoreCourseModuleComponent implements OnChanges {
 
     protected open(event: Event): void {
         const nav = this.getNav();
-        if (nav && this.isAvailable()) {
+        if (nav && this.isAvailable() && !isSecondClick(event)) {
             this.data().action?.(event, nav, this.module(), this.courseId());
         }
     }

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, input, output } from '@angular/core
 import { IonButton } from '@ionic/angular/ion-button';
 
 import { CoreIconComponent } from '@components/icon/icon';
+import { isSecondClick } from '@singletons/second-click';
 
 /** Names something that opens outside this screen, such as a file or a link, and opens it. */
 @Component({
@@ -19,7 +20,7 @@ import { CoreIconComponent } from '@components/icon/icon';
         @if (details()) {
             <p class="core-course-opener-details">{{ details() }}</p>
         }
-        <ion-button expand="block" (click)="open.emit()">
+        <ion-button expand="block" (click)="tapped($event)">
             <core-icon slot="start" [name]="icon()" />
             {{ label() }}
         </ion-button>
@@ -40,4 +41,10 @@ export class CoreCourseOpenerComponent {
     readonly label = input.required<string>();
     readonly icon = input.required<string>();
     readonly open = output<void>();
+
+    protected tapped(event: Event): void {
+        if (!isSecondClick(event)) {
+            this.open.emit();
+        }
+    }
 }
