@@ -127,6 +127,13 @@ test('links of the site open where they lead, from a text and from outside', asy
     await expect(screen(app, 'course-section')).toContainText('Life on the shore');
     await launch(app, `${site.url}/my/`);
     await expect(dashboard(app)).toBeVisible();
+
+    // A text between the activities has no page of its own: one is led to where it stands, however late the course comes.
+    await app.setViewportSize({ width: 390, height: 400 });
+    site.control.slow(700);
+    await launch(app, site.control.findAddress('A label'));
+    const label = screen(app, 'course-section').locator(`#core-course-module-${site.control.findModule('A label')}`);
+    await expect(label).toBeInViewport();
 });
 
 test('with several accounts on the site one chooses which opens a link', async ({ app, site }) => {

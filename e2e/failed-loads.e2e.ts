@@ -55,7 +55,7 @@ test.describe('before the app is kept for offline use', () => {
 
     test('a tap on what has not come yet is answered', async ({ app, site }) => {
         await logInAs(app, site);
-        const course = app.locator('.core-course-open').first();
+        const course = app.locator('.core-course-open', { hasText: 'The workbench' });
         await expect(course).toBeVisible();
         await app.context().setOffline(true);
         await course.click();
@@ -64,7 +64,19 @@ test.describe('before the app is kept for offline use', () => {
 
         await app.context().setOffline(false);
         await course.click();
-        await expect(screen(app, 'course-section')).toBeVisible();
+        const row = (name: RegExp) => screen(app, 'course-section').getByRole('button', { name });
+        await row(/^A page/).click();
+        const activity = screen(app, 'course-module-index');
+        await expect(activity.locator('core-course-activity')).toBeVisible();
+        await app.goBack();
+
+        // The page around an activity is there by now, but not what draws one of another kind.
+        await app.context().setOffline(true);
+        await row(/^A book/).click();
+        await expect(activity).toContainText('There was a problem connecting to the site');
+        await app.context().setOffline(false);
+        await activity.getByRole('button', { name: 'Try again' }).click();
+        await expect(activity.locator('core-course-activity')).toBeVisible();
 
         await leaveAccount(app);
         await app.getByRole('button', { name: 'Add' }).click();

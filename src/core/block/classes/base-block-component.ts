@@ -39,6 +39,9 @@ export abstract class CoreBlockBaseComponent implements OnInit {
     protected readonly logger;
     protected readonly screen = new CoreScreen();
 
+    /** Tells the answers to an earlier load from those to the current one. */
+    protected lastLoad = 0;
+
     private readonly sitesProvider = inject(CoreSitesProvider);
     private startedWith?: CoreCourseBlock;
 
@@ -74,15 +77,18 @@ export abstract class CoreBlockBaseComponent implements OnInit {
     /** Loads what the block shows. A failure is shown to the user, unless they left the account meanwhile. */
     async loadContent(refresh = false): Promise<void> {
         const siteId = this.sitesProvider.getCurrentSiteId();
+        const load = ++this.lastLoad;
         try {
             await this.fetchContent(refresh);
         } catch (error) {
             // A block may still be made while its account is being left.
-            if (siteId && this.sitesProvider.getCurrentSiteId() === siteId) {
+            if (load === this.lastLoad && siteId && this.sitesProvider.getCurrentSiteId() === siteId) {
                 this.showLoadError(error);
             }
         } finally {
-            this.loaded.set(true);
+            if (load === this.lastLoad) {
+                this.loaded.set(true);
+            }
         }
     }
 

@@ -148,7 +148,9 @@ export class AddonStorageManagerCoursesStoragePage {
                 this.screen.showLoadError(error, 'addon.storagemanager.couldnotmeasure', this.downloadedCourses().length > 0);
             }
         }
-        this.loaded.set(true);
+        if (load === this.lastLoad) {
+            this.loaded.set(true);
+        }
     }
 
     private async getDownloadedCourse(course: CoreCoursesUserCourse): Promise<DownloadedCourse> {

@@ -12,6 +12,7 @@ import {
     viewChildren,
 } from '@angular/core';
 
+import { CoreScreen } from '@navigation/screen';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -66,6 +67,7 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly screen = new CoreScreen();
     private readonly blockHosts = viewChildren(CoreBlockComponent);
 
     constructor() {
@@ -86,7 +88,9 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
         try {
             this.blocks.set(await this.blockHelper.getCourseBlocks(this.courseId()));
         } catch (error) {
-            void this.domUtils.showErrorModal(error);
+            if (!this.screen.isGone) {
+                void this.domUtils.showErrorModal(error);
+            }
             this.blocks.set([]);
         }
     }

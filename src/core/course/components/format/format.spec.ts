@@ -86,6 +86,20 @@ describe('CoreCourseFormatComponent', () => {
         await vi.waitFor(() => expect(selected()).toBe(all.id));
     });
 
+    it('shows a section as it is now, though the course was loaded anew while it was being chosen', async () => {
+        const choice = Promise.withResolvers<CoreCourseSection>();
+        Object.assign(TestBed.inject(CoreModals), { open: () => choice.promise });
+        const chosen = section(2);
+        await show([all, section(1), chosen]);
+        const choosing = component.showSectionSelector();
+        const reloaded = section(2, { name: 'New name' });
+        await show([all, section(1), reloaded]);
+        choice.resolve(chosen);
+        await choosing;
+
+        expect(component.selectedSection()).toBe(reloaded);
+    });
+
     it('adds whole sections until there is enough to read, and says when that was all', async () => {
         const hidden = section(1, { modules: modules(30, { visibleoncoursepage: 0 }) });
         await show([all, section(0), hidden, section(2, { modules: modules(25) }), section(3), section(4, { modules: [] })]);

@@ -3,6 +3,7 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
+    DestroyRef,
     effect,
     ElementRef,
     inject,
@@ -42,7 +43,7 @@ import { CoreCourseModuleCompletionData, CoreCourseSection } from '../../provide
 import { CoreCourseSectionListComponent } from '../section-list/section-list';
 import { CoreCourseSectionComponent } from '../section/section';
 import { CoreCourseSummaryComponent } from '../summary/summary';
-import { onReached } from './when-needed';
+import { onceLaidOut, onReached } from './when-needed';
 
 /** How many visible activities one step of the view of all sections adds at least. */
 const LOAD_MORE_ACTIVITIES = 20;
@@ -147,9 +148,11 @@ export class CoreCourseFormatComponent implements OnChanges {
     private readonly courseBlocks = viewChild(CoreBlockCourseBlocksComponent);
     private readonly end = viewChild<ElementRef<HTMLElement>>('end');
     private lastCourseFormat?: string;
+    private stopAwaitingRow?: () => void;
     private readonly screen = new CoreScreen();
 
     constructor() {
+        inject(DestroyRef).onDestroy(() => this.stopAwaitingRow?.());
         this.screen.on(
             CoreEventsProvider.SECTION_STATUS_CHANGED,
             (data) => {
@@ -206,9 +209,10 @@ export class CoreCourseFormatComponent implements OnChanges {
         if (!isOther) {
             return;
         }
-
+        this.stopAwaitingRow?.();
         if (!previous && this.moduleId()) {
-            this.scrollToModule(this.moduleId()!);
+            const row = `#core-course-module-${this.moduleId()}`;
+            this.stopAwaitingRow = onceLaidOut(this.element, row, (found) => found.scrollIntoView({ block: 'center' }));
         } else {
             void this.element.closest('ion-content')?.scrollToTop(0);
         }
@@ -227,7 +231,8 @@ export class CoreCourseFormatComponent implements OnChanges {
             const params = { course: this.course(), sections: this.sections(), selected: this.selectedSection() };
             const section = await this.modals.open('CoreCourseSectionSelectorPage', params);
             if (section) {
-                this.sectionChanged(section);
+                // The course may have been loaded anew while its sections were shown.
+                this.sectionChanged(this.sections().find(({ id }) => id === section.id) ?? section);
             }
         } finally {
             this.sectionSelectorExpanded.set(false);
@@ -427,9 +432,5 @@ export class CoreCourseFormatComponent implements OnChanges {
 
     private callComponents(name: string, params: unknown[] = []): unknown[] {
         return this.dynamicComponents().map((component) => component.callComponentFunction(name, params));
-    }
-
-    private scrollToModule(moduleId: number): void {
-        setTimeout(() => this.element.querySelector(`#core-course-module-${moduleId}`)?.scrollIntoView({ block: 'center' }), 200);
     }
 }

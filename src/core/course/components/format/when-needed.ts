@@ -25,3 +25,20 @@ export function onReached(element: Signal<ElementRef<HTMLElement> | undefined>, 
         onCleanup(() => observer.disconnect());
     });
 }
+
+/**
+ * Calls back once something inside an element has its place on screen: the page may wait for more before it shows any of it, or be
+ * covered. Gives a function that ends the waiting.
+ */
+export function onceLaidOut(element: HTMLElement, selector: string, callBack: (found: Element) => void): () => void {
+    const observer = new ResizeObserver(() => {
+        const found = element.querySelector(selector);
+        if (found?.getClientRects().length) {
+            observer.disconnect();
+            callBack(found);
+        }
+    });
+    observer.observe(element);
+
+    return () => observer.disconnect();
+}

@@ -20,11 +20,13 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { NAV_PAGE } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseUnsupportedModuleComponent } from '../../components/unsupported-module/unsupported-module';
 import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
@@ -42,6 +44,7 @@ import { CoreCourseModuleData } from '../../providers/records';
         CoreBackButtonComponent,
         CoreDynamicComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         IonButtons,
         IonContent,
@@ -68,20 +71,27 @@ export class CoreCourseModuleIndexPage implements OnInit {
         dataRetrieved: { emit: (record?: { name?: string }) => this.loadedName.set(record?.name) },
     }));
 
-    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly injector = inject(Injector);
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
+    private readonly utils = inject(CoreUtilsProvider);
+    protected readonly screen = new CoreScreen();
     private readonly page = inject(NAV_PAGE, { optional: true });
     private readonly component = viewChild(CoreDynamicComponent);
     /** The activity may have been renamed since its course was read. */
     private readonly loadedName = signal<string | undefined>(undefined);
 
     async ngOnInit(): Promise<void> {
+        await this.loadMain();
+    }
+
+    protected async loadMain(): Promise<void> {
         try {
             const main = await this.moduleDelegate.getMainComponent(this.injector, { id: this.courseId() }, this.module());
             this.main.set(main ?? CoreCourseUnsupportedModuleComponent);
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+            // In a dead spot it is what draws the activity that has not come, and its address tells nobody anything.
+            const reason = this.utils.isWebServiceError(error) ? error : undefined;
+            this.screen.showLoadError(reason, 'core.networkerrormsg');
         }
     }
 

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { PopoverController } from '@ionic/angular/popover-controller';
 
 import { NavController } from '@navigation/nav-controller';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreError } from '@classes/error';
@@ -15,11 +16,17 @@ import { loadSectionsProgress } from '../../classes/section-view';
 import { CourseDisplay } from '../../constants';
 import { CoreCourseFormatSingleActivityHandler } from '../../formats/singleactivity/providers/handler';
 import { CoreCourseProvider } from '../../providers/course';
+import { CoreCourseHelperProvider } from '../../providers/course-helper';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
 import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
 import { CoreCourseOfflineProvider } from '../../providers/offline';
-import { CoreCourseOptionsDelegate } from '../../providers/options-delegate';
+import {
+    CoreCourseOptionsDelegate,
+    CoreCourseOptionsHandlerData,
+    CoreCourseOptionsHandlerToDisplay,
+} from '../../providers/options-delegate';
 import { CoreCourseSyncProvider } from '../../providers/sync';
+import { CoreCoursePageData } from './page-data';
 import { CoreCourseSectionPage } from './section';
 
 describe('CoreCourseSectionPage', () => {
@@ -104,6 +111,51 @@ describe('CoreCourseSectionPage', () => {
 
         box.querySelector('ion-button')!.click();
         await vi.waitFor(() => expect(page.sections()?.length).toBeGreaterThan(1));
+    });
+
+    it('shows what has come first while it is loaded anew, and loads once more if something is marked meanwhile', async () => {
+        const loads: PromiseWithResolvers<void>[] = [];
+        const { getSections } = CoreCoursePageData.prototype;
+        vi.spyOn(CoreCoursePageData.prototype, 'getSections').mockImplementation(async function (this: CoreCoursePageData, ...of) {
+            loads.push(Promise.withResolvers());
+            await loads.at(-1)!.promise;
+
+            return getSections.apply(this, of);
+        });
+        const opening = open(2);
+        await vi.waitFor(() => expect(loads).toHaveLength(1));
+        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.COMPLETION_MODULE_VIEWED, { courseId: 2 });
+        await vi.waitFor(() => expect(loads).toHaveLength(2));
+        loads[0].resolve();
+        const { page, reload } = await opening;
+        expect(page.sections()?.length).toBeGreaterThan(1);
+
+        // What is on its way may not know of it.
+        await page.onCompletionChange({ cmid: 1, state: 1, tracking: 1, timecompleted: 0, valueused: false });
+        expect(reload).toHaveBeenCalledOnce();
+    });
+
+    it('goes on showing how far a download is when the course is loaded anew', async () => {
+        const { page } = await open(2);
+        vi.spyOn(TestBed.inject(CoreCourseHelperProvider), 'confirmAndPrefetchCourse').mockResolvedValue(true);
+        const [, downloaded] = page.sections()!;
+        await page.prefetchCourse();
+        await page.doRefresh();
+        Object.assign(downloaded, { count: 1, total: 2 });
+
+        expect((page as unknown as { downloadProgress(): number | undefined }).downloadProgress()).toBeGreaterThan(0);
+    });
+
+    it('leads to the tab of a link that was tapped before the tabs had come', async () => {
+        const tabs = Promise.withResolvers<CoreCourseOptionsHandlerToDisplay<CoreCourseOptionsHandlerData>[]>();
+        vi.spyOn(CoreCourseOptionsDelegate.prototype, 'getHandlersToDisplay').mockReturnValue(tabs.promise);
+        const { fixture } = await open(2, true);
+        fixture.autoDetectChanges();
+        TestBed.inject(CoreCourseProvider).selectCourseTab('Late');
+        tabs.resolve([{ name: 'Late', priority: 0, data: { title: 'A late tab', component: CoreEmptyBoxComponent } }]);
+
+        const selected = () => (fixture.nativeElement as HTMLElement).querySelector('[role=tab][aria-selected=true]');
+        await vi.waitFor(() => expect(selected()?.textContent).toContain('A late tab'));
     });
 
     it('knows how far the user is with each section where a course is shown one section at a time', async () => {

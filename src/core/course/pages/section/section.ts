@@ -1,4 +1,5 @@
 import {
+    afterNextRender,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -44,8 +45,6 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { AWAITED_SOURCE } from '@providers/utils/dom-html';
-import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CORE_COURSE_PAGE, CoreCoursePage } from '../../classes/course-page';
@@ -64,13 +63,8 @@ import {
 } from '../../providers/options-delegate';
 import { CoreCourseModuleCompletionData, CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
 import { CoreCourseSyncProvider } from '../../providers/sync';
-import { CoreCoursePageData } from './page-data';
-
-/** How long what is there already waits for what else belongs to the first look at a course, in milliseconds. */
-const LAYOUT_PATIENCE = 400;
-/** The same for texts: without them there are rows without names, which wander down the page when those come. */
-const TEXT_PATIENCE = 1500;
-const FIRST_PICTURES = 3;
+import { untilLaidOut } from './first-look';
+import { CoreCoursePageData, CoreCoursePageSections } from './page-data';
 
 /** The page of a course: what is in it, and beside that what features add to courses. */
 @Component({
@@ -140,7 +134,9 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     protected readonly initialSectionId = linkedSignal(() => this.sectionId());
     protected readonly initialSectionNumber = linkedSignal(() => this.sectionNumber());
     protected readonly download = new CoreCoursesCourseDownload(() => this.fullCourse());
-    protected readonly downloadProgress = computed(() => getDownloadProgress(this.sections() ?? []));
+    /** The sections that were handed to the download: they tell how far it is, also after the course was loaded anew. */
+    private readonly inDownload = signal<CoreCourseSection[] | undefined>(undefined);
+    protected readonly downloadProgress = computed(() => getDownloadProgress(this.inDownload() ?? this.sections() ?? []));
     protected readonly downloadCourseEnabled = !inject(CoreCoursesProvider).isDownloadCourseDisabledInSite();
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
@@ -158,7 +154,6 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly siteId = this.site?.getId() ?? '';
     private readonly sync = inject(CoreCourseSyncProvider);
-    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly tabs = viewChild(CoreTabsComponent);
     private readonly format = viewChild(CoreCourseFormatComponent);
@@ -169,7 +164,11 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     protected readonly screen = new CoreScreen();
     private wasEntered = false;
     private lastLoad = 0;
+    /** The sections that are on their way. */
+    private reading?: Promise<CoreCoursePageSections>;
     private firstLoad?: Promise<unknown>;
+    /** The tab that a link leads to which was tapped before the tabs had come. */
+    private awaitedTab?: string;
 
     constructor() {
         this.screen.on(CoreEventsProvider.SELECT_COURSE_TAB, ({ name, sectionId, sectionNumber }) => {
@@ -180,6 +179,8 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
             const tab = name ? this.findTab(name) : 0;
             if (tab !== undefined) {
                 this.tabs()?.selectTab(tab);
+            } else if (!this.areTabsKnown()) {
+                this.awaitedTab = name;
             }
         });
         this.screen.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => void this.takeInPlugins(), this.siteId);
@@ -229,8 +230,10 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     }
 
     async onCompletionChange(completionData: CoreCourseModuleCompletionData): Promise<void> {
+        // What is on its way may not know of it.
+        const isOvertaken = !!this.reading;
         await this.utils.ignoreErrors(this.invalidateData());
-        if (completionData.valueused !== false) {
+        if (completionData.valueused !== false || isOvertaken) {
             await this.refreshAfterCompletionChange(true);
         }
     }
@@ -270,7 +273,9 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
             await this.sendOfflineMarks();
         }
         const options = this.loadOptions(refresh, isCurrent);
-        const reading = this.pageData.getSections(this.fullCourse(), this.siteId);
+        const reading = (this.reading = this.pageData.getSections(this.fullCourse(), this.siteId));
+        const forget = () => (this.reading = this.reading === reading ? undefined : this.reading);
+        reading.then(forget, forget);
         const complete = this.pageData.completeCourse(this.fullCourse(), reading, this.siteId).then((course) => {
             if (isCurrent()) {
                 this.fullCourse.set(course);
@@ -279,11 +284,12 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         let isRead = false;
         try {
             const { sections } = await reading;
-            if (isCurrent()) {
+            // Until a later load has come, an earlier one is better than nothing.
+            if (isCurrent() || !this.sections()) {
                 this.sections.set(sections);
             }
             if (!this.dataLoaded()) {
-                await this.untilLaidOut(options);
+                await untilLaidOut(options, () => this.formatElement()?.nativeElement, this.screen);
             }
             isRead = true;
         } catch (error) {
@@ -291,24 +297,12 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
                 this.screen.showLoadError(error, 'core.course.couldnotloadsectioncontent', !!this.sections());
             }
         }
-        this.dataLoaded.set(true);
+        if (isCurrent() || this.sections()) {
+            this.dataLoaded.set(true);
+        }
         await Promise.allSettled([options, complete]);
 
         return isRead;
-    }
-
-    /** What is there in a moment comes together with the activities, so that nothing moves under the finger. */
-    private async untilLaidOut(tabs: Promise<unknown>): Promise<void> {
-        const start = Date.now();
-        await Promise.race([tabs.catch(() => undefined), this.utils.wait(LAYOUT_PATIENCE)]);
-        while (!this.screen.isGone) {
-            const format = this.formatElement()?.nativeElement;
-            const patience = !hasTexts(format) ? TEXT_PATIENCE : hasPictures(format!) ? 0 : LAYOUT_PATIENCE;
-            if (Date.now() - start >= patience) {
-                return;
-            }
-            await this.utils.wait(16);
-        }
     }
 
     protected toggleDownload(): void {
@@ -322,8 +316,9 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     prefetchCourse(): Promise<void> {
         // A download that begins before the tabs are known finds them out itself.
         const options = this.areTabsKnown() ? ([this.courseHandlers(), this.courseMenuHandlers()] as const) : [];
+        this.inDownload.set(this.sections());
 
-        return this.download.start(this.sections(), ...options);
+        return this.download.start(this.inDownload(), ...options);
     }
 
     private findTab(name?: string): number | undefined {
@@ -339,10 +334,15 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
                 this.options.getHandlersToDisplay(this.injector, course, refresh),
                 this.options.getMenuHandlersToDisplay(this.injector, course, refresh),
             ]);
-            if (isCurrent()) {
+            if (isCurrent() || !this.areTabsKnown()) {
                 tabs.forEach(({ data }) => (data.componentData = { courseId: course.id, ...data.componentData }));
                 this.courseHandlers.set(tabs);
                 this.courseMenuHandlers.set(menu);
+                const awaited = this.findTab(this.awaitedTab);
+                this.awaitedTab = undefined;
+                if (awaited) {
+                    afterNextRender(() => this.tabs()?.selectTab(awaited), { injector: this.injector });
+                }
             }
         } finally {
             this.tabsReady.set(true);
@@ -400,17 +400,4 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         this.tabs()?.[name]();
         this.optionComponents().forEach((component) => component.callComponentFunction(name));
     }
-}
-
-function hasTexts(format?: HTMLElement): boolean {
-    return !!format?.querySelector('core-format-text') && !format.querySelector('core-format-text.opacity-hide');
-}
-
-/** Whether the pictures are loaded that may stand on the first screen. */
-function hasPictures(format: HTMLElement): boolean {
-    const pictures = [...format.querySelectorAll<HTMLImageElement>('core-format-text img')].slice(0, FIRST_PICTURES);
-    // Pictures that wait to be seen would not load while the page is still hidden.
-    pictures.forEach((picture) => (picture.loading = 'eager'));
-
-    return pictures.every((picture) => picture.complete && !picture.hasAttribute(AWAITED_SOURCE));
 }

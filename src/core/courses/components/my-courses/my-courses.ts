@@ -102,7 +102,6 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
             this.courseIds = courses.map(({ id }) => id).join(',');
             await Promise.all([this.coursesHelper.loadCoursesExtraInfo(courses), this.coursesHelper.loadCoursesOptions(courses)]);
             this.courses.set(courses);
-            this.filter.text.set('');
             void this.initPrefetchCoursesIcon();
         } catch (error) {
             this.screen.showLoadError(error, 'core.courses.errorloadcourses', !!this.courses());

@@ -106,7 +106,6 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     /** Finds out what the user may do with the course. Never fails. */
     async getCourse(): Promise<void> {
         const { id } = this.course();
-        this.selfEnrolInstances.set([]);
         try {
             const methods = await this.coursesProvider.getCourseEnrolmentMethods(id, this.siteId);
             this.enrollmentMethods.set(methods);

@@ -171,8 +171,13 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
     }
 
     protected override async fetchContent(): Promise<void> {
+        const load = this.lastLoad;
         const withCategories = String(this.getConfig('displaycategories')) === '1';
         const courses = await this.coursesHelper.getUserCoursesWithOptions(this.sort(), 0, undefined, withCategories);
+        if (load !== this.lastLoad) {
+            // Another course has changed since, and the list that is on its way knows of it.
+            return;
+        }
         const [first] = courses;
         if (first) {
             this.showSortByShortName.set(!!first.displayname && !!first.shortname && first.fullname !== first.displayname);
@@ -182,10 +187,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
             this.saveSort('fullname');
         }
         this.courseIds = courses.map(({ id }) => id);
-        this.filter.text.set('');
-        this.filter.isShown.set(false);
-        this.initCourseFilters(courses);
         this.screen.loadError.set('');
+        await this.initCourseFilters(courses);
         void this.initPrefetchCoursesIcons();
     }
 
@@ -197,7 +200,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
     }
 
     /** Sorts and groups the courses, and shows the selected group. */
-    initCourseFilters(courses: CoreCoursesUserCourse[]): void {
+    initCourseFilters(courses: CoreCoursesUserCourse[]): Promise<void> {
         if (this.showSortFilter()) {
             this.coursesHelper.sortCourses(courses, this.sort());
         }
@@ -207,7 +210,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         this.groups.set(groups);
         this.groupingStates.set(states);
         this.customFilter.set(states.states.custom === 'shown' ? this.readCustomFilter() : []);
-        void this.setCourseFilter(states.hasChoice ? this.selectedFilter() : 'all');
+
+        return this.setCourseFilter(states.hasChoice ? this.selectedFilter() : 'all');
     }
 
     async setCourseFilter(filter: string): Promise<void> {
@@ -226,12 +230,14 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         } else {
             this.groupCourses.set([]);
         }
-        await this.site?.setLocalSiteConfig(FILTER_SETTING, this.selectedFilter()).catch(() => undefined);
+        // Nobody waits any more for the courses of a custom field.
+        this.loaded.set(true);
+        void this.site?.setLocalSiteConfig(FILTER_SETTING, this.selectedFilter()).catch(() => undefined);
     }
 
     switchSort(sort: AddonBlockMyOverviewSort): void {
         this.saveSort(sort);
-        this.initCourseFilters([...this.groups().allincludinghidden]);
+        void this.initCourseFilters([...this.groups().allincludinghidden]);
     }
 
     async initPrefetchCoursesIcons(): Promise<void> {
@@ -247,6 +253,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
     }
 
     private async showCustomFilter(filter: string, { value }: CustomFilter): Promise<void> {
+        // Meanwhile the user may choose others.
+        const isChosen = () => this.selectedFilter() === filter;
         this.loaded.set(false);
         try {
             const courses = await this.coursesProvider.getEnrolledCoursesByCustomField(
@@ -254,14 +262,17 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
                 value,
             );
             const ids = new Set(courses.map(({ id }) => id));
-            // Meanwhile the user may have chosen others.
-            if (this.selectedFilter() === filter) {
+            if (isChosen()) {
                 this.groupCourses.set(this.groups().allincludinghidden.filter(({ id }) => ids.has(id)));
             }
         } catch (error) {
-            this.screen.showError(error, this.fetchContentDefaultError);
+            if (isChosen()) {
+                this.screen.showError(error, this.fetchContentDefaultError);
+            }
         } finally {
-            this.loaded.set(true);
+            if (isChosen()) {
+                this.loaded.set(true);
+            }
         }
     }
 

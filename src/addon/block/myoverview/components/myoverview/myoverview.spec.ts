@@ -1,0 +1,78 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
+import { CoreCoursesUserCourse } from '@core/courses/providers/records';
+import { provideTesting } from '@testing/providers';
+
+import { AddonBlockMyOverviewComponent } from './myoverview';
+
+/** What the template is handed. */
+interface Shown {
+    filteredCourses(): CoreCoursesUserCourse[];
+    filter: { text: { (): string; set(text: string): void }; isShown(): boolean; toggle(): void };
+}
+
+describe('AddonBlockMyOverviewComponent', () => {
+    type Load = PromiseWithResolvers<CoreCoursesUserCourse[]>;
+    const course = (id: number, values: Partial<CoreCoursesUserCourse> = {}): CoreCoursesUserCourse => ({
+        id,
+        fullname: `Course ${id}`,
+        enddate: 0,
+        ...values,
+    });
+
+    async function open(configs: Record<string, string> = {}) {
+        TestBed.configureTestingModule({ providers: provideTesting() });
+        TestBed.overrideComponent(AddonBlockMyOverviewComponent, { set: { template: '', imports: [] } });
+        const loads: Load[] = [];
+        vi.spyOn(TestBed.inject(CoreCoursesProvider), 'invalidateUserCourses').mockResolvedValue();
+        vi.spyOn(TestBed.inject(CoreCoursesHelperProvider), 'getUserCoursesWithOptions').mockImplementation(() => {
+            loads.push(Promise.withResolvers());
+
+            return loads.at(-1)!.promise;
+        });
+        const fixture = TestBed.createComponent(AddonBlockMyOverviewComponent);
+        const settings = Object.entries(configs).map(([name, value]) => ({ name, value }));
+        fixture.componentRef.setInput('block', { instanceid: 1, name: 'myoverview', visible: true, configs: settings });
+        const block = fixture.componentInstance;
+        await block.ngOnInit();
+        loads[0].resolve([course(1), course(2)]);
+        await vi.waitFor(() => expect(block.loaded()).toBe(true));
+
+        return { block, shown: block as unknown as Shown, loads };
+    }
+
+    it('shows the courses as they are after the last change, and keeps what was typed meanwhile', async () => {
+        const { block, shown, loads } = await open();
+        const reloads = [block.refreshCourseList(), block.refreshCourseList()];
+        await vi.waitFor(() => expect(loads).toHaveLength(3));
+        shown.filter.toggle();
+        shown.filter.text.set('course');
+        loads[2].resolve([course(1, { isfavourite: true }), course(2, { isfavourite: true })]);
+        await reloads[1];
+        loads[1].resolve([course(1, { isfavourite: true }), course(2)]);
+        await reloads[0];
+
+        expect([shown.filter.isShown(), shown.filter.text()]).toEqual([true, 'course']);
+        expect(shown.filteredCourses().map(({ isfavourite }) => isfavourite)).toEqual([true, true]);
+    });
+
+    it('waits for the courses of a custom field as long as those are wanted', async () => {
+        const { block, shown } = await open({
+            displaygroupingall: '1',
+            displaygroupingcustomfield: '1',
+            customfieldsexport: '[{ "name": "Spring", "value": "1" }]',
+        });
+        const ofField = Promise.withResolvers<CoreCoursesUserCourse[]>();
+        vi.spyOn(TestBed.inject(CoreCoursesProvider), 'getEnrolledCoursesByCustomField').mockReturnValue(ofField.promise);
+        const choice = block.setCourseFilter('custom-0');
+        expect(block.loaded()).toBe(false);
+
+        await block.setCourseFilter('all');
+        expect(block.loaded()).toBe(true);
+        ofField.resolve([course(2)]);
+        await choice;
+        expect(shown.filteredCourses()).toHaveLength(2);
+    });
+});
