@@ -7,6 +7,7 @@ import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
 import { CoreCourses, CoreCoursesProvider } from './courses';
+import { CoreCoursesUserCourse } from './records';
 
 describe('CoreCoursesProvider', () => {
     let demo: RunningDemoSite;
@@ -131,6 +132,17 @@ describe('CoreCoursesProvider', () => {
             warnings: [{ warningcode: '1', message: 'The course is full' }],
         });
         await expect(courses.selfEnrol(german)).rejects.toMatchObject({ code: undefined, message: 'The course is full' });
+    });
+
+    it('answers nobody with a list of courses that was asked for before the last change', async () => {
+        const before = Promise.withResolvers<CoreCoursesUserCourse[]>();
+        const course = { id: 7, fullname: 'New' };
+        vi.spyOn(courses, 'getUserCourses').mockReturnValueOnce(before.promise).mockResolvedValueOnce([course]);
+        const early = courses.getUserCourse(7);
+        await courses.invalidateUserCourses();
+        await expect(courses.getUserCourse(7)).resolves.toEqual(course);
+        before.resolve([]);
+        await expect(early).rejects.toBeDefined();
     });
 
     it('is there for code without an injector', () => expect(CoreCourses.instance).toBe(courses));

@@ -403,6 +403,9 @@ export class CoreCoursesProvider {
     // Making answers old.
 
     invalidateUserCourses(siteId?: string): Promise<void> {
+        // What is on its way was asked for before.
+        this.readingUserCourses.clear();
+
         return this.invalidate(this.getUserCoursesCacheKey(), siteId);
     }
 
