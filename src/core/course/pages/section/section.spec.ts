@@ -116,12 +116,13 @@ describe('CoreCourseSectionPage', () => {
     it('shows what has come first while it is loaded anew, and loads once more if something is marked meanwhile', async () => {
         const loads: PromiseWithResolvers<void>[] = [];
         const { getSections } = CoreCoursePageData.prototype;
-        vi.spyOn(CoreCoursePageData.prototype, 'getSections').mockImplementation(async function (this: CoreCoursePageData, ...of) {
+        async function readLate(this: CoreCoursePageData, ...of: Parameters<typeof getSections>) {
             loads.push(Promise.withResolvers());
             await loads.at(-1)!.promise;
 
             return getSections.apply(this, of);
-        });
+        }
+        vi.spyOn(CoreCoursePageData.prototype, 'getSections').mockImplementationOnce(readLate).mockImplementationOnce(readLate);
         const opening = open(2);
         await vi.waitFor(() => expect(loads).toHaveLength(1));
         TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.COMPLETION_MODULE_VIEWED, { courseId: 2 });
@@ -148,7 +149,7 @@ describe('CoreCourseSectionPage', () => {
 
     it('leads to the tab of a link that was tapped before the tabs had come', async () => {
         const tabs = Promise.withResolvers<CoreCourseOptionsHandlerToDisplay<CoreCourseOptionsHandlerData>[]>();
-        vi.spyOn(CoreCourseOptionsDelegate.prototype, 'getHandlersToDisplay').mockReturnValue(tabs.promise);
+        vi.spyOn(CoreCourseOptionsDelegate.prototype, 'getHandlersToDisplay').mockReturnValueOnce(tabs.promise);
         const { fixture } = await open(2, true);
         fixture.autoDetectChanges();
         TestBed.inject(CoreCourseProvider).selectCourseTab('Late');
