@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionRecord } from '@core/question/providers/records';
 import { CoreFileProvider } from '@providers/file';
 import { logIn, startDemoSite } from '@testing/demo-site';
@@ -104,6 +105,21 @@ describe('Essays', () => {
         expect(stored['answer']).toContain(`/user/draft/${stored['answer:itemid']}/a.png`);
         await send(Object.fromEntries(Object.entries(stored).map(([name, value]) => [prefix(later) + name, value])));
         expect(namesOf(await read())).toEqual(['snail.txt']);
+    });
+
+    it('keep a file that is added while larger ones are being stored', async () => {
+        const question = await read();
+        const list = await onScreen.open(question, owner);
+        const [film, picture] = await Promise.all(['film.mp4', 'crab.png'].map((name) => files.writeFile(`tmp/${name}`, name)));
+        list.push(film);
+        const storing = onScreen.store(question, owner);
+        list.push(picture);
+        await storing;
+        expect(list.map((file) => 'name' in file && file.name)).toEqual(['film.mp4', 'crab.png']);
+
+        await onScreen.store(question, owner);
+        const stored = await TestBed.inject(CoreQuestionHelperProvider).getStoredQuestionFiles(question, owner);
+        expect(stored.map(({ name }) => name).sort()).toEqual(['crab.png', 'film.mp4']);
     });
 
     it.each<[string, Record<string, string> | null, string, number, number, number]>([

@@ -66,9 +66,14 @@ export class AddonQtypeEssayFiles {
     /** Keeps the files on screen until the attempt is synchronised. Gives what to store with the answers. */
     async store(question: CoreQuestionRecord, owner: CoreQuestionOwner): Promise<CoreFileUploaderOfflineFiles> {
         const files = this.getAll(question, owner);
+        const before = [...files];
         const folder = this.helper.getQuestionFolder(question, owner);
-        const stored = await this.uploader.storeFilesToUpload(folder, files);
+        const stored = await this.uploader.storeFilesToUpload(folder, before);
         const copies = await this.uploader.getStoredFilesFromOfflineFilesObject(stored, folder);
+        if (files.length !== before.length || files.some((file, index) => file !== before[index])) {
+            // Large files take their time, and the user has added or removed some meanwhile: the next save stores what is there now.
+            return stored;
+        }
         this.uploader.clearTmpFiles(files);
         // From now on the copies are what is on screen: the next save finds them where they are.
         files.splice(0, files.length, ...this.uploader.markOfflineFiles(copies));
