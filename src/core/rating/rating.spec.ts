@@ -1,10 +1,12 @@
 import { TestBed } from '@angular/core/testing';
+import { PopoverController } from '@ionic/angular/popover-controller';
 
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { logIn, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
+import { CoreRatingRateComponent } from './components/rate/rate';
 import { CoreRatingProvider } from './providers/rating';
 import { CoreRatingOfflineProvider, CoreRatingOfflineRecord } from './providers/rating-offline';
 import { CoreRatingSyncProvider } from './providers/rating-sync';
@@ -24,7 +26,7 @@ describe('Ratings', () => {
     beforeEach(async () => {
         told.mockReset();
         site = await startDemoSite({ port: 0, quiet: true });
-        TestBed.configureTestingModule({ providers: provideTesting() });
+        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: PopoverController, useValue: {} }] });
         await logIn(site.url, 'teacher');
         ratings = TestBed.inject(CoreRatingProvider);
         offline = TestBed.inject(CoreRatingOfflineProvider);
@@ -81,6 +83,29 @@ describe('Ratings', () => {
 
         await expect(ratings.addRating({ ...row, rating: 9 })).rejects.toThrow('outside of the scale');
         expect([await waiting(), told.mock.calls]).toEqual([[[501, 4]], []]);
+    });
+
+    it('that wait stay on screen when the site is asked again', async () => {
+        setOnline(false);
+        await ratings.addRating(row);
+        const getInfo = (): CoreRatingInfo => ({
+            component: 'mod_forum',
+            ratingarea: 'post',
+            scales: [{ id: 5, isnumeric: true, max: 5 }],
+            ratings: [{ itemid: 501, canrate: true, canviewaggregate: true, rating: null, aggregatestr: '', count: 0 }],
+        });
+        const fixture = TestBed.createComponent(CoreRatingRateComponent);
+        const inputs = { itemId: 501, itemSetId: 50, instanceId: row.instanceid, courseId: 2, scaleId: 5, userId: 2 };
+        Object.entries({ ...inputs, aggregateMethod: 1, ratingInfo: getInfo() }).forEach(([name, value]) =>
+            fixture.componentRef.setInput(name, value),
+        );
+        fixture.autoDetectChanges();
+        const element = fixture.nativeElement as HTMLElement;
+        await vi.waitUntil(() => element.textContent.includes('4'));
+
+        fixture.componentRef.setInput('ratingInfo', getInfo());
+        await fixture.whenStable();
+        await vi.waitUntil(() => element.textContent.includes('4'));
     });
 
     it('of several answers are joined, the later ones first', () => {

@@ -80,7 +80,8 @@ export class CoreRatingRateComponent extends CoreRatedItemComponent {
     constructor() {
         super();
         effect(() => {
-            if (this.isShown()) {
+            // Also when the site's answer comes anew: it does not know of what waits.
+            if (this.entry() && this.isShown()) {
                 untracked(() => void this.findWaiting());
             }
         });
