@@ -35,8 +35,14 @@ test('a quiz is taken page by page, handed in, and shows what was right', async 
     await player.getByRole('combobox').first().selectOption('Splash zone');
     await next.click();
     await expect(player.getByRole('button', { name: /Question 6.*Incomplete answer/ })).toBeVisible();
+    // Who goes back while the site takes its time sees what came of the attempt all the same.
+    site.control.slow(1500, 'mod_quiz_process_attempt');
+    const handedIn = countHandIns();
+    const back = await player.getByRole('button', { name: 'Back', exact: true }).elementHandle();
     await player.getByRole('button', { name: 'Hand in' }).click();
     await app.locator('ion-alert').getByRole('button', { name: 'OK', exact: true }).click();
+    await expect.poll(countHandIns).toBeGreaterThan(handedIn);
+    await back!.evaluate((button: HTMLElement) => button.click());
 
     const review = app.locator('page-addon-mod-quiz-review');
     await expect(review).toContainText(/Question 1\s*Correct · Mark 1.00 out of 1.00/);
@@ -44,20 +50,23 @@ test('a quiz is taken page by page, handed in, and shows what was right', async 
     await review.getByRole('button', { name: 'Back' }).click();
     await expect(quiz.getByRole('button', { name: 'Try again' })).toBeVisible();
     await expect(quiz).toContainText('Attempt 1');
+    site.control.behave();
 
     // Who leaves while the next page comes hands in each page once.
     await quiz.getByRole('button', { name: 'Try again' }).click();
     await player.getByLabel('Two').check();
-    const countHandIns = () =>
-        site.control.requests().filter(({ functions }) => functions.includes('mod_quiz_process_attempt')).length;
     const before = countHandIns();
-    const back = await player.getByRole('button', { name: 'Back', exact: true }).elementHandle();
+    const otherBack = await player.getByRole('button', { name: 'Back', exact: true }).elementHandle();
     await next.evaluate((button: HTMLElement, other) => {
         button.click();
         (other as HTMLElement).click();
-    }, back);
+    }, otherBack);
     await expect(quiz.getByRole('button', { name: 'Go on with your attempt' })).toBeVisible();
     expect(countHandIns() - before).toBe(2);
+
+    function countHandIns(): number {
+        return site.control.requests().filter(({ functions }) => functions.includes('mod_quiz_process_attempt')).length;
+    }
 
     async function findQuiz(): Promise<number> {
         const { quizzes } = (await site.control.act('student', 'mod_quiz_get_quizzes_by_courses')) as {
@@ -124,7 +133,8 @@ test('questions are seen at a glance, checked as one goes, and tried again', asy
     await quiz.getByRole('button', { name: 'Start the quiz' }).click();
     const player = app.locator('page-addon-mod-quiz-player');
     const press = async (name: string) => {
-        await player.getByRole('button', { name }).first().click();
+        // People tap twice, and mean it once.
+        await player.getByRole('button', { name }).first().dblclick();
         await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
     };
     await player.getByLabel('Starboard').check();

@@ -1,4 +1,4 @@
-import { NgModule } from '@angular/core';
+import { inject, NgModule } from '@angular/core';
 
 import { NAV_PAGE, NavChange, NavController, NavPage, NavView } from '@navigation/nav-controller';
 import type { CorePageHooks } from '@navigation/page-host';
@@ -43,8 +43,9 @@ export class TestStack implements NavView {
 /** Gives a page something to stand on. */
 @NgModule({
     providers: [
-        { provide: NavController, useFactory: () => new TestStack().controller },
-        { provide: NAV_PAGE, useValue: { name: 'Test' } },
+        { provide: TestStack, useFactory: () => new TestStack() },
+        { provide: NavController, useFactory: () => inject(TestStack).controller },
+        { provide: NAV_PAGE, useValue: { name: 'Test', params: {} } },
     ],
 })
 export class TestStackModule {}

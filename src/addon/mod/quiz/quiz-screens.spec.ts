@@ -4,17 +4,22 @@ import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeEssayFiles } from '@addon/qtype/classes/essay-files';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { getAnswersFromForm } from '@core/question/classes/question-html';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
+import { NAV_PAGE } from '@navigation/nav-controller';
 import type { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
+import { TestStack, TestStackModule } from '@testing/stack';
 
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
 import type { AddonModQuizIndexComponent } from './components/index/index';
 import { AddonModQuizQuestionsComponent } from './components/questions/questions';
 import { AddonModQuizAttemptOpener } from './pages/player/attempt-opener';
+import { AddonModQuizPlayerPage } from './pages/player/player';
+import { AddonModQuizReviewPage } from './pages/review/review';
 import { AddonModQuizReviewSummary } from './pages/review/review-summary';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
@@ -22,7 +27,13 @@ import type { AddonModQuizQuizWSData, AddonModQuizReview } from './providers/rec
 import { AddonModQuizModule } from './quiz.module';
 
 describe('The screens of quizzes', () => {
-    const tests = useActivities(AddonModQuizModule, AddonModQuizAccessRulesModule, AddonQbehaviourModule, AddonQtypeModule);
+    const tests = useActivities(
+        AddonModQuizModule,
+        AddonModQuizAccessRulesModule,
+        AddonQbehaviourModule,
+        AddonQtypeModule,
+        TestStackModule,
+    );
 
     it.each([
         ['Do you know the tides?', 'Start the quiz', ''],
@@ -43,6 +54,102 @@ describe('The screens of quizzes', () => {
         const { element } = await tests.open<AddonModQuizIndexComponent>('Do you know the tides?');
         expect(element.querySelector('.addon-mod-quiz > ion-button')).toBeNull();
         expect(element.textContent).toContain('(telepathy)');
+    });
+
+    it('open no attempt for those who went elsewhere while it was downloaded', async () => {
+        const { controller } = TestBed.inject(TestStack);
+        const [page, other] = [TestBed.inject(NAV_PAGE), { name: 'Other', params: {} }];
+        controller.setShown([page]);
+        const { element } = await tests.open<AddonModQuizIndexComponent>('Lights and buoys');
+        const download = Promise.withResolvers<void>();
+        vi.spyOn(TestBed.inject(CoreCourseModulePrefetchDelegate), 'prefetchModule').mockReturnValue(download.promise);
+        const push = vi.spyOn(controller, 'push');
+        const start = () => element.querySelector<HTMLElement>('.addon-mod-quiz > ion-button')!.click();
+        start();
+        await vi.waitUntil(() => element.querySelector('.addon-mod-quiz ion-spinner'));
+        controller.setShown([page, other]);
+        download.resolve();
+        await vi.waitUntil(() => !element.querySelector('.addon-mod-quiz ion-spinner'));
+        await controller.settled();
+        expect(push).not.toHaveBeenCalled();
+
+        controller.setShown([page]);
+        start();
+        await vi.waitFor(() => expect(push).toHaveBeenCalledOnce());
+    });
+
+    it('show what came of an attempt that was begun while they were still coming back from the last one', async () => {
+        const { controller } = TestBed.inject(TestStack);
+        controller.setShown([TestBed.inject(NAV_PAGE)]);
+        const { element, screen } = await tests.open<AddonModQuizIndexComponent>('Do you know the tides?');
+        const shown = Promise.withResolvers<boolean>();
+        const push = vi.spyOn(controller, 'push').mockReturnValue(shown.promise);
+        element.querySelector<HTMLElement>('.addon-mod-quiz > ion-button')!.click();
+        await vi.waitUntil(() => push.mock.calls.length);
+        screen.ionViewDidEnter();
+        await vi.waitUntil(() => screen.loaded());
+        shown.resolve(true);
+        await new Promise((resolve) => setTimeout(resolve));
+
+        screen.ionViewDidEnter();
+        expect(screen.loaded()).toBe(false);
+        await vi.waitUntil(() => screen.loaded());
+    });
+
+    it('show the page of a review that was chosen last, also when an older one is read anew', async () => {
+        const { course, instance } = await tests.getModule('Do you know the tides?');
+        const questions = [0, 1].map((page) => ({ slot: page + 1, page, type: 'telepathy', html: '' }));
+        const getReview = (page = -1) =>
+            ({
+                attempt: { id: 1, state: 'finished' },
+                questions: questions.filter((question) => page < 0 || question.page === page),
+            }) as unknown as AddonModQuizReview;
+        const read = vi
+            .spyOn(TestBed.inject(AddonModQuizProvider), 'getAttemptReview')
+            .mockImplementation(async (_id, options) => getReview(options?.page));
+        const fixture = TestBed.createComponent(AddonModQuizReviewPage);
+        const inputs = { quizId: instance, courseId: course, attemptId: 1, page: 0 };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        const element = fixture.nativeElement as HTMLElement;
+        await vi.waitUntil(() => element.textContent.includes('Question 1'));
+
+        const older = Promise.withResolvers<AddonModQuizReview>();
+        read.mockImplementation((_id, options) =>
+            options?.page === 0 ? older.promise : Promise.resolve(getReview(options?.page)),
+        );
+        read.mockClear();
+        const refreshing = fixture.componentInstance['refresh']();
+        await vi.waitUntil(() => read.mock.calls.some(([, options]) => options?.page === 0));
+        await fixture.componentInstance['changePage'](1);
+        older.resolve(getReview(0));
+        await refreshing;
+        await fixture.whenStable();
+        expect(element.textContent).toContain('Question 2');
+    });
+
+    it('let those who go back when the time is up see what came of the attempt', async () => {
+        const stack = TestBed.inject(TestStack);
+        const [page, quiz] = [TestBed.inject(NAV_PAGE), { name: 'Quiz', params: {} }];
+        const { course, instance } = await tests.getModule('Do you know the tides?');
+        const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
+        fixture.componentRef.setInput('quizId', instance);
+        fixture.componentRef.setInput('courseId', course);
+        stack.hooks = { [page.name]: fixture.componentInstance };
+        stack.controller.setShown([quiz, page]);
+        fixture.autoDetectChanges();
+        const element = fixture.nativeElement as HTMLElement;
+        await vi.waitUntil(() => element.querySelector('input[type=radio]'));
+        element.querySelector<HTMLElement>('input[type=radio]')!.click();
+
+        const handIn = Promise.withResolvers<void>();
+        const process = vi.spyOn(TestBed.inject(AddonModQuizProvider), 'processAttempt').mockReturnValue(handIn.promise);
+        void fixture.componentInstance['endByTime']();
+        const leaving = stack.controller.leave(page);
+        await vi.waitUntil(() => process.mock.calls.length);
+        handIn.resolve();
+        expect(await leaving).toBe(true);
+        expect([stack.names, process.mock.calls.length]).toEqual([['Quiz'], 1]);
     });
 
     it('have all of an open attempt after the answer that proves it can be gone on with', async () => {

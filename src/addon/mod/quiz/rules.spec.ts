@@ -31,7 +31,7 @@ describe('The rules of quizzes', () => {
         return open;
     };
 
-    const start = async (name: string, attempt?: AddonModQuizAttemptWSData) => {
+    const start = async (name: string, attempt?: AddonModQuizAttemptWSData, isLeft = () => false) => {
         const module = await tests.getModule(name);
         const quiz = await quizzes().getQuiz(module.course!, module.id);
         const accessInfo = await quizzes().getQuizAccessInformation(quiz.id, fresh);
@@ -41,6 +41,7 @@ describe('The rules of quizzes', () => {
             accessInfo,
             attempt,
             preflightData: {},
+            isLeft,
         });
     };
 
@@ -70,6 +71,10 @@ describe('The rules of quizzes', () => {
     it('end the start when the user closes the form, or when nobody could fill it in', async () => {
         answerForm();
         await expect(start(PASSWORD)).rejects.toMatchObject({ coreCanceled: true });
+        // Who has left by the time the site answers is told nothing, and asked nothing more.
+        answerForm({ quizpassword: 'gull' });
+        await expect(start(PASSWORD, undefined, () => true)).rejects.toMatchObject({ coreCanceled: true });
+        expect(TestBed.inject(TestOverlays).alerts).toHaveLength(0);
         vi.spyOn(rules(), 'isAccessRuleSupported').mockReturnValue(false);
         await expect(start(PASSWORD)).rejects.toThrow('["quizaccess_password"]');
     });

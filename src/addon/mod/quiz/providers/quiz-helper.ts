@@ -47,6 +47,8 @@ export interface AddonModQuizPreflight {
     /** Key of the text on the form and its button. */
     title?: string;
     siteId?: string;
+    /** Whether the user has left the page that waits for it: nobody is asked any more. */
+    isLeft?: () => boolean;
 }
 
 /** Leads the user past the rules of a quiz, opens reviews, and works out what screens show of quizzes and attempts. */
@@ -81,6 +83,9 @@ export class AddonModQuizHelperProvider {
             try {
                 return await this.validatePreflightData(preflight);
             } catch (error) {
+                if (preflight.isLeft?.()) {
+                    throw this.dom.createCanceledError();
+                }
                 // A rule may have dropped what it knew by itself, and ask now.
                 mustAsk = !prefetch && (await hasQuestions());
                 if (!mustAsk) {

@@ -12,6 +12,7 @@ import { CoreCourseActivityComponent } from '@core/course/components/activity/ac
 import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviour-delegate';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { NAV_PAGE } from '@navigation/nav-controller';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 
@@ -51,6 +52,7 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     private readonly behaviours = inject(CoreQuestionBehaviourDelegate);
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly injector = inject(Injector);
+    private readonly page = inject(NAV_PAGE, { optional: true });
     private readonly questionTypes = inject(CoreQuestionDelegate);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly results = inject(AddonModQuizResultReader);
@@ -196,11 +198,12 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     }
 
     protected async attemptQuiz(): Promise<void> {
-        if (this.quizzes.isQuizOffline(this.activity()!) && !(await this.makePlayableOffline())) {
-            return;
+        const isPlayable = !this.quizzes.isQuizOffline(this.activity()!) || (await this.makePlayableOffline());
+        if (isPlayable && (await this.isStillHere())) {
+            const params = { quizId: this.activity()!.id, courseId: this.courseId() };
+            // Noted once it has come: this page may still be coming in itself, back from the last time.
+            this.hasPlayed = !!(await this.navCtrl?.push('AddonModQuizPlayerPage', params));
         }
-        this.hasPlayed = true;
-        void this.navCtrl?.push('AddonModQuizPlayerPage', { quizId: this.activity()!.id, courseId: this.courseId() });
     }
 
     protected openAttempt(attemptId: number): void {
@@ -256,9 +259,16 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         const canReview =
             this.access()?.canreviewmyattempts &&
             (await this.utils.promiseWorks(this.quizzes.getAttemptReview(attemptId, options)));
-        if (canReview && this.isCurrentView && !this.isDestroyed) {
+        if (canReview && (await this.isStillHere())) {
             const quizId = Number(module.instance);
             void this.navCtrl?.push('AddonModQuizReviewPage', { quizId, courseId: this.courseId(), attemptId });
         }
+    }
+
+    /** Whether the user has not gone elsewhere while something took its time, nor is about to. */
+    private async isStillHere(): Promise<boolean> {
+        await this.navCtrl?.settled();
+
+        return !this.isDestroyed && (!this.page || this.navCtrl?.active() === this.page);
     }
 }

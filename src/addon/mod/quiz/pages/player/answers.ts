@@ -58,8 +58,7 @@ export class AddonModQuizAnswers {
     async handIn(how?: AddonModQuizHandIn): Promise<void> {
         const play = this.shown.play()!;
         const form = this.shown.form();
-        await this.autoSave.settle();
-        await this.send((answers) => this.quizzes.processAttempt(play, answers, how));
+        await this.autoSave.handOver(() => this.send((answers) => this.quizzes.processAttempt(play, answers, how)));
         this.dom.triggerFormSubmittedEvent(form && { nativeElement: form }, !play.offline, play.siteId);
     }
 
@@ -72,8 +71,21 @@ export class AddonModQuizAnswers {
     }
 
     /** Has the site do what a button in a question says, whether or not the attempt is made offline. */
-    async press({ name, value }: CoreQuestionField): Promise<void> {
-        await this.autoSave.settle();
+    press(button: CoreQuestionField): Promise<void> {
+        return this.autoSave.handOver(() => this.handInPressed(button));
+    }
+
+    /** Gives the site the answers, on which the user may go on working. Gives the state that the attempt has then. */
+    async handInOnline(more: CoreQuestionAnswers = {}): Promise<string> {
+        const { attempt, preflightData, siteId } = this.shown.play()!;
+
+        return this.send(
+            (answers) => this.quizzes.processAttemptOnline(attempt.id, { ...answers, ...more }, preflightData, {}, siteId),
+            { offline: false },
+        );
+    }
+
+    private async handInPressed({ name, value }: CoreQuestionField): Promise<void> {
         const play = this.shown.play()!;
         if (!play.offline) {
             await this.handInOnline({ [name]: value });
@@ -90,16 +102,6 @@ export class AddonModQuizAnswers {
         // What is stored would hide what the site makes of the answers.
         const slots = this.shown.questions().map(({ slot }) => slot);
         await this.offline.removeQuestionsAndAnswers(attempt.id, slots, siteId);
-    }
-
-    /** Gives the site the answers, on which the user may go on working. Gives the state that the attempt has then. */
-    async handInOnline(more: CoreQuestionAnswers = {}): Promise<string> {
-        const { attempt, preflightData, siteId } = this.shown.play()!;
-
-        return this.send(
-            (answers) => this.quizzes.processAttemptOnline(attempt.id, { ...answers, ...more }, preflightData, {}, siteId),
-            { offline: false },
-        );
     }
 
     /** Sends the answers; once more if the site has moved on meanwhile. */

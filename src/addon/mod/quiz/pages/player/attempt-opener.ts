@@ -67,6 +67,7 @@ export class AddonModQuizAttemptOpener {
             offline,
             title: 'addon.mod_quiz.startattempt',
             siteId,
+            isLeft: () => screen.isGone,
         };
         const attempt = await this.helper.getAndCheckPreflightData(preflight);
 

@@ -70,6 +70,22 @@ describe('Answers that are saved on the way', () => {
         expect(autoSave.hasFailed()).toBe(false);
     });
 
+    it('are not saved while they are handed in, nor after that', async () => {
+        const handIn = Promise.withResolvers<string>();
+        autoSave.startCheckChangesProcess();
+        answers = { one: 'a' };
+        const handingIn = autoSave.handOver(() => handIn.promise);
+        vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+        document.dispatchEvent(new Event('visibilitychange'));
+        await seconds(300);
+        expect(page.save).not.toHaveBeenCalled();
+
+        handIn.resolve('inprogress');
+        expect(await handingIn).toBe('inprogress');
+        await seconds(300);
+        expect(page.save).not.toHaveBeenCalled();
+    });
+
     it('are saved at once when the app leaves the screen, unless that may not be', async () => {
         vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
         autoSave.startCheckChangesProcess();

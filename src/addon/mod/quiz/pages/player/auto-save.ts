@@ -83,11 +83,16 @@ export class AddonModQuizAutoSave {
         return this.running;
     }
 
-    /** Until no answers are on their way any more. */
-    settle(): Promise<void> {
+    /** Hands the answers over for good, after those that are on their way. None are saved meanwhile, not even when the app is left. */
+    handOver<T>(send: () => Promise<T>): Promise<T> {
         this.cancelAutoSave();
+        const handingOver = this.running.then(() => this.noteSaved(send));
+        this.running = handingOver.then(
+            () => undefined,
+            () => undefined,
+        );
 
-        return this.running;
+        return handingOver;
     }
 
     private checkChanges(): void {
@@ -109,13 +114,8 @@ export class AddonModQuizAutoSave {
     private async save(): Promise<void> {
         this.cancelAutoSave();
         const { round } = this;
-        const answers = this.look();
         try {
-            await this.page.save();
-            if (round === this.round) {
-                this.saved = answers;
-                this.hasFailed.set(false);
-            }
+            await this.noteSaved(() => this.page.save());
         } catch (error) {
             this.logger.warn('Error auto-saving data.', error);
             if (round === this.round) {
@@ -123,6 +123,18 @@ export class AddonModQuizAutoSave {
                 this.setAutoSaveTimer();
             }
         }
+    }
+
+    private async noteSaved<T>(send: () => Promise<T>): Promise<T> {
+        const { round } = this;
+        const answers = this.look();
+        const result = await send();
+        if (round === this.round && this.isTouched()) {
+            this.saved = answers;
+            this.hasFailed.set(false);
+        }
+
+        return result;
     }
 
     private look(): string {

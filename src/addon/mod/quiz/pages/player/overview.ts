@@ -30,8 +30,14 @@ export class AddonModQuizOverview {
         const play = this.play()!;
         const usual = this.opener.getOptions(play);
         const options = { ...usual, readingStrategy: readingStrategy ?? usual.readingStrategy, loadLocal: play.offline };
-        this.known = await this.quizzes.getAttemptSummary(play.attempt.id, play.preflightData, options);
+        // What is sent from now on makes the answer old before it is here.
         this.isOld = false;
+        try {
+            this.known = await this.quizzes.getAttemptSummary(play.attempt.id, play.preflightData, options);
+        } catch (error) {
+            this.isOld = true;
+            throw error;
+        }
 
         return this.known;
     }

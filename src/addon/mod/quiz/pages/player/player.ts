@@ -152,6 +152,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     private readonly turns = new CoreTurns();
     private editing?: CoreSyncEditing;
+    /** Hands the attempt in, or did so last. */
+    private ending?: Promise<void>;
     /** Whether the attempt was handed in, or is beyond that. */
     private isOver = false;
     private workCount = 0;
@@ -167,6 +169,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** What stands on the page is handed over before it is left. People are asked only if something would be lost. */
     async ionViewCanLeave(): Promise<boolean> {
+        // Who goes back while the attempt is handed in wants to see there what came of it.
+        await this.ending?.catch(() => undefined);
         if (this.isOver || !this.autoSave.isTouched()) {
             return true;
         }
@@ -272,6 +276,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     protected async behaviourButtonClicked(button: CoreQuestionField): Promise<void> {
         try {
             await this.dom.showConfirm(this.translate.instant('core.areyousure'));
+            if (this.isBusy()) {
+                // Both taps of a double one are asked the same question, and get its answer.
+                return;
+            }
             await this.work(async () => {
                 await this.answers.press(button);
                 this.keepHeight();
@@ -302,8 +310,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         if (!this.clock.isKnown(this.siteId) && !(await this.isTimeUp())) {
             return;
         }
-        // Questions that are still open, such as whether to hand in, are none any more.
-        this.modals.closeTopOverlay();
+        if (this.content().nativeElement.getClientRects().length) {
+            // Questions that are still open, such as whether to hand in, are none any more.
+            this.modals.closeTopOverlay();
+        }
         try {
             await this.end({ finish: true, timeUp: true });
         } catch (error) {
@@ -349,12 +359,13 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     private async end(how: AddonModQuizHandIn): Promise<void> {
-        await this.work(async () => {
+        this.ending = this.work(async () => {
             if (!this.isOver) {
                 await this.answers.handIn(how);
                 await this.close();
             }
         });
+        await this.ending;
     }
 
     /** Goes back to the quiz, which shows what the attempt came to. */
@@ -366,7 +377,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const finished = { quizId: quiz.id, attemptId: attempt.id, synced: !offline };
         this.events.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, finished, this.siteId);
         this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: 'quiz' });
-        await this.nav.leave(this.page);
+        // Nobody waits for that: a way back that was begun before waits for the end of the attempt.
+        void this.nav.remove(this.page);
     }
 
     private async loadPage(page: number, readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
@@ -413,7 +425,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                 return task();
             });
         } finally {
-            this.isBusy.set(--this.workCount > 0);
+            this.isBusy.set(--this.workCount > 0 || this.isOver);
         }
     }
 

@@ -115,18 +115,22 @@ export class AddonModQuizReviewPage implements OnInit {
     }
 
     protected async load(): Promise<void> {
+        const page = this.currentPage();
         try {
             const quiz = await this.quizzes.getQuizById(this.courseId(), this.quizId(), { siteId: this.siteId });
             const options = { siteId: this.siteId, cmId: quiz.coursemodule };
             const [reviewOptions, all, part] = await Promise.all([
                 this.quizzes.getCombinedReviewOptions(quiz.id, options),
                 this.quizzes.getAttemptReview(this.attemptId(), options),
-                this.currentPage() === ALL ? undefined : this.readPage(quiz, this.currentPage()),
+                page === ALL ? undefined : this.readPage(quiz, page),
             ]);
             this.quiz.set(quiz);
             this.options.set(reviewOptions);
             this.navigation.set(all.questions.map((question) => ({ ...question })));
-            this.reviewed.set(part ?? { ...all, questions: this.helper.showQuestions(quiz, all.questions) });
+            if (page === this.currentPage()) {
+                // Else the user has gone on to another one during a refresh.
+                this.reviewed.set(part ?? { ...all, questions: this.helper.showQuestions(quiz, all.questions) });
+            }
             this.screen.loadError.set('');
         } catch (error) {
             this.screen.showLoadError(error, 'addon.mod_quiz.errorgetquiz', !!this.reviewed());
