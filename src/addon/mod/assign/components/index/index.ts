@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal, signal, viewChild } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
@@ -51,7 +51,8 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
     protected readonly canViewAllSubmissions = signal(false);
     protected readonly canViewOwnSubmission = signal(false);
     protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
-    protected readonly groupId = signal(0);
+    /** The group whose numbers are shown, or on their way; 0 for all. */
+    protected readonly groupId = linkedSignal(() => this.group() ?? 0);
     protected readonly summary = signal<AddonModAssignGradingSummary | undefined>(undefined);
     /** When the assignment was loaded last, in seconds. */
     private readonly now = signal(0);
@@ -113,8 +114,8 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
             : (this.translate.instant('addon.mod_assign.nomoresubmissionsaccepted') as string);
     });
 
-    /** Changes with each choice of a group, so that what comes for the one before is dropped. */
-    private groupChange = 0;
+    /** Counts what is asked of groups, so that what comes for the one before is dropped. */
+    private lastSummary = 0;
 
     override async ngOnInit(): Promise<void> {
         const siteId = this.sitesProvider.getCurrentSiteId();
@@ -152,7 +153,8 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
         if (canviewsubmissions) {
             const info = await this.groups.getActivityGroupInfo(assign.cmid, false, undefined, this.siteId);
             this.groupInfo.set(info);
-            await this.setGroup(this.groups.validateGroupId(this.groupId() || this.group() || 0, info), assign);
+            this.groupId.set(this.groups.validateGroupId(this.groupId(), info));
+            await this.loadSummary(assign);
         } else {
             this.canViewOwnSubmission.set(await own);
         }
@@ -171,22 +173,13 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
         await this.utils.ignoreErrors(Promise.resolve(log));
     }
 
-    /** Shows the numbers of a group; 0 for all. */
-    protected async setGroup(groupId: number, assign = this.activity()!): Promise<void> {
-        const change = ++this.groupChange;
-        const options = { groupId, cmId: assign.cmid, siteId: this.siteId };
-        const { gradingsummary } = await this.assignments.getSubmissionStatus(assign.id, options);
-        if (change === this.groupChange) {
-            this.groupId.set(groupId);
-            this.summary.set(gradingsummary);
-        }
-    }
-
-    protected async chooseGroup(select: HTMLSelectElement): Promise<void> {
+    protected async chooseGroup(groupId: number): Promise<void> {
+        const before = this.groupId();
+        this.groupId.set(groupId);
         try {
-            await this.setGroup(Number(select.value));
+            await this.loadSummary(this.activity()!);
         } catch (error) {
-            select.value = String(this.groupId());
+            this.groupId.update((current) => (current === groupId ? before : current));
             this.screen.showError(error, this.fetchContentDefaultError);
         }
     }
@@ -200,6 +193,15 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
                 moduleId: module.id,
                 status,
             });
+        }
+    }
+
+    private async loadSummary({ id, cmid: cmId }: AddonModAssignAssign): Promise<void> {
+        const load = ++this.lastSummary;
+        const options = { groupId: this.groupId(), cmId, siteId: this.siteId };
+        const { gradingsummary } = await this.assignments.getSubmissionStatus(id, options);
+        if (load === this.lastSummary) {
+            this.summary.set(gradingsummary);
         }
     }
 

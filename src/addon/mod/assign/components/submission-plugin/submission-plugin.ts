@@ -1,7 +1,9 @@
 import { ChangeDetectionStrategy, Component, inject, Injector, input, OnInit, signal, viewChild } from '@angular/core';
 
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreScreen } from '@navigation/screen';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import type { AddonModAssignPluginComponentType } from '../../classes/submission-handler';
@@ -17,6 +19,8 @@ import { AddonModAssignPluginContentsComponent } from '../plugin-contents/plugin
     template: `
         @if (pluginComponent(); as component) {
             <core-dynamic-component [component]="component" [data]="data" />
+        } @else if (screen.loadError()) {
+            <core-load-error inline [message]="screen.loadError()" (retry)="$event(load())" />
         } @else if (!loaded()) {
             <core-loading [hideUntil]="false" />
         } @else if (text() || files().length) {
@@ -24,7 +28,7 @@ import { AddonModAssignPluginContentsComponent } from '../plugin-contents/plugin
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonModAssignPluginContentsComponent, CoreDynamicComponent, CoreLoadingComponent],
+    imports: [AddonModAssignPluginContentsComponent, CoreDynamicComponent, CoreLoadErrorComponent, CoreLoadingComponent],
 })
 export class AddonModAssignSubmissionPluginComponent implements OnInit {
     readonly assign = input.required<AddonModAssignAssign>();
@@ -44,6 +48,7 @@ export class AddonModAssignSubmissionPluginComponent implements OnInit {
     private readonly dynamic = viewChild(CoreDynamicComponent);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly injector = inject(Injector);
+    protected readonly screen = new CoreScreen();
 
     async ngOnInit(): Promise<void> {
         const [assign, plugin, edit] = [this.assign(), this.plugin(), this.edit()];
@@ -56,17 +61,30 @@ export class AddonModAssignSubmissionPluginComponent implements OnInit {
             edit,
             allowOffline: this.allowOffline(),
         };
-        const component = await this.delegate.getComponentForPlugin(this.injector, plugin, edit).catch(() => undefined);
-        if (!component && !edit) {
-            this.text.set(this.assignments.getSubmissionPluginText(plugin));
-            this.files.set(this.assignments.getSubmissionPluginAttachments(plugin));
-        }
-        this.pluginComponent.set(component);
-        this.loaded.set(true);
+        await this.load();
     }
 
     /** Makes old what the plug-in has read of the site. */
     async invalidate(): Promise<void> {
         await this.dynamic()?.callComponentFunction('invalidate');
+    }
+
+    protected async load(): Promise<void> {
+        const [plugin, edit] = [this.plugin(), this.edit()];
+        try {
+            this.pluginComponent.set(await this.delegate.getComponentForPlugin(this.injector, plugin, edit));
+        } catch {
+            if (edit) {
+                // In a dead spot its code has not come. What the student wrote before must not look as if it were gone.
+                this.screen.showLoadError(undefined, 'core.networkerrormsg');
+
+                return;
+            }
+        }
+        if (!this.pluginComponent() && !edit) {
+            this.text.set(this.assignments.getSubmissionPluginText(plugin));
+            this.files.set(this.assignments.getSubmissionPluginAttachments(plugin));
+        }
+        this.loaded.set(true);
     }
 }

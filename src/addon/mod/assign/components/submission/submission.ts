@@ -121,6 +121,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly grading = viewChild(AddonModAssignGradingComponent);
     private readonly tabs = viewChild(CoreTabsComponent);
 
+    /** Counts loads, so that one that took longer than the next does not show again how things were before. */
+    private lastLoad = 0;
+
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly statusNew = SubmissionStatus.new;
     protected readonly selectedTab = computed(() => Number(this.showGrade()));
@@ -252,6 +255,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     /** Never fails. @param sync Whether to send first what waits. */
     async loadData(sync = false): Promise<void> {
+        const load = ++this.lastLoad;
         try {
             const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
             if (sync) {
@@ -270,18 +274,28 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                     : this.offline.getSubmission(assign.id, undefined, this.siteId).catch(() => undefined),
             ]);
             const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
-            const [unsupported] = await Promise.all([
+            const [unsupported, team, graderName, user] = await Promise.all([
                 this.assignments.getUnsupportedEditPlugins(submission?.plugins ?? []),
-                this.loadTeam(assign, status),
-                this.loadGrader(status),
-                this.loadUser(assign),
+                this.getTeam(assign, status),
+                this.getGraderName(status),
+                this.getUser(assign),
             ]);
+            if (load !== this.lastLoad) {
+                return;
+            }
             this.unsupportedPlugins.set(unsupported);
+            this.groupName.set(team.name);
+            this.membersToSubmit.set(team.membersToSubmit);
+            this.graderName.set(graderName);
+            this.user.set(user);
             this.waiting.set(waiting);
             this.status.set(status);
             this.assign.set(assign);
             this.screen.loadError.set('');
         } catch (error) {
+            if (load !== this.lastLoad) {
+                return;
+            }
             this.screen.showLoadError(error, 'addon.mod_assign.errorgetassign', !!this.assign());
         }
         this.loaded.set(true);
@@ -386,7 +400,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     }
 
     /** The group's name, and who of it still has to submit. Names that cannot be read now are left out. */
-    private async loadTeam(assign: AddonModAssignAssign, { lastattempt }: AddonModAssignSubmissionStatus): Promise<void> {
+    private async getTeam(
+        assign: AddonModAssignAssign,
+        { lastattempt }: AddonModAssignSubmissionStatus,
+    ): Promise<{ name: string; membersToSubmit: string[] }> {
         const groupId = lastattempt?.submissiongroup;
         const members = (groupId && lastattempt?.submissiongroupmemberswhoneedtosubmit) || [];
         const { groups = [] } = groupId
@@ -394,8 +411,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             : {};
         const names = await Promise.all(members.map((id) => this.getMemberName(assign, id).catch(() => undefined)));
 
-        this.groupName.set(groups.find(({ id }) => Number(id) === groupId)?.name ?? '');
-        this.membersToSubmit.set(names.filter((name) => !!name) as string[]);
+        return {
+            name: groups.find(({ id }) => Number(id) === groupId)?.name ?? '',
+            membersToSubmit: names.filter((name) => !!name) as string[],
+        };
     }
 
     private async getMemberName(assign: AddonModAssignAssign, userId: number): Promise<string> {
@@ -409,16 +428,17 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         return (await this.users.getProfile(userId, this.courseId(), false, this.siteId)).fullname;
     }
 
-    private async loadUser(assign: AddonModAssignAssign): Promise<void> {
+    private async getUser(assign: AddonModAssignAssign): Promise<CoreUserProfile | undefined> {
         const userId = isBlindMarking(assign) || this.blindId() ? 0 : this.submitId();
-        const profile = userId && this.users.getProfile(userId, this.courseId(), false, this.siteId);
-        this.user.set((profile && (await this.utils.ignoreErrors(profile))) || undefined);
+
+        return userId ? this.utils.ignoreErrors(this.users.getProfile(userId, this.courseId(), false, this.siteId)) : undefined;
     }
 
-    private async loadGrader(status: AddonModAssignSubmissionStatus): Promise<void> {
+    private async getGraderName(status: AddonModAssignSubmissionStatus): Promise<string> {
         const graderId = findFeedback(status)?.grade?.grader ?? 0;
         const profile = await (graderId > 0 &&
             this.utils.ignoreErrors(this.users.getProfile(graderId, this.courseId(), false, this.siteId)));
-        this.graderName.set(profile ? profile.fullname : '');
+
+        return profile ? profile.fullname : '';
     }
 }

@@ -29,6 +29,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { waitUntilNone } from '@providers/utils/dom-ready';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { AddonModAssignInputData } from '../../classes/submission-handler';
@@ -41,8 +42,9 @@ import { AddonModAssignSubmissionEditor } from '../../providers/submission-edito
 
 const { SUBMISSION_SAVED_EVENT, SUBMITTED_FOR_GRADING_EVENT } = AddonModAssignProvider;
 
-/** How long a screen may seem to do nothing, in milliseconds. */
-const UNNOTICED = 100;
+/** Stand in place of a part of the form that is still to come, or could not. Saved without it, the part would be taken for emptied. */
+const AWAITED = 'core-loading:not(.core-loading-loaded)';
+const MISSING = 'core-load-error';
 
 /** Where students work on what they hand in. Nothing of it is sent behind their back while the page is open. */
 @Component({
@@ -125,7 +127,9 @@ export class AddonModAssignEditPage implements OnInit {
     /** Asks before changes are given up. */
     async ionViewCanLeave(): Promise<boolean> {
         const [assign, submission] = [this.assign(), this.submission()];
-        if (this.forceLeave || !assign || !submission) {
+        const form = this.formElement()?.nativeElement;
+        // Who leaves before all is there gives up nothing: what was written before stays a draft.
+        if (this.forceLeave || !assign || !submission || form?.querySelector(`${AWAITED}, ${MISSING}`)) {
             return true;
         }
         if (await this.hasDataChanged(assign, submission)) {
@@ -145,12 +149,15 @@ export class AddonModAssignEditPage implements OnInit {
 
     protected async save(): Promise<void> {
         const [assign, submission] = [this.assign()!, this.submission()!];
-        if (!this.wasRefused && !(await this.hasDataChanged(assign, submission))) {
-            await this.leaveWithoutCheck();
-
-            return;
+        try {
+            if (this.wasRefused || (await this.hasDataChanged(assign, submission))) {
+                await this.saveSubmission(assign, submission);
+            } else {
+                await this.leaveWithoutCheck();
+            }
+        } catch (error) {
+            this.screen.showError(error, 'addon.mod_assign.errorsavesubmission');
         }
-        await this.saveSubmission(assign, submission);
     }
 
     private async fetchAssignment(): Promise<void> {
@@ -171,14 +178,17 @@ export class AddonModAssignEditPage implements OnInit {
     }
 
     private async hasDataChanged(assign: AddonModAssignAssign, submission: AddonModAssignSubmission): Promise<boolean> {
-        const answer = this.helper.hasSubmissionDataChanged(assign, submission, this.getInputData());
-        let loading: { dismiss(): unknown } | undefined;
-        const timeout = setTimeout(() => (loading = this.domUtils.showModalLoading()), UNNOTICED);
+        const loading = this.domUtils.showModalLoading();
         try {
-            return await answer;
+            const form = this.formElement()?.nativeElement;
+            await waitUntilNone(form, AWAITED);
+            if (form?.querySelector(MISSING)) {
+                throw this.translate.instant('core.networkerrormsg');
+            }
+
+            return await this.helper.hasSubmissionDataChanged(assign, submission, this.getInputData());
         } finally {
-            clearTimeout(timeout);
-            loading?.dismiss();
+            void loading.dismiss();
         }
     }
 

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, OnInit, signal, viewChild } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -68,12 +68,11 @@ export class AddonModAssignSubmissionListPage implements OnInit {
 
     protected readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
     protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
-    protected readonly shownGroupId = signal(0);
+    protected readonly shownGroupId = linkedSignal(() => this.groupId());
     protected readonly rows = signal<AddonModAssignListedSubmission[]>([]);
     /** Whether the site can tell who takes part. */
     protected readonly haveAllParticipants = signal(true);
     protected readonly loaded = signal(false);
-    protected readonly selectedId = signal<number | undefined>(undefined);
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly groups = inject(CoreGroupsProvider);
@@ -84,6 +83,9 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     private readonly sync = inject(AddonModAssignSyncProvider);
     private readonly translate = inject(TranslateService);
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
+
+    /** Whose work is open. Another tap does not change that if the grader stays with a grade that is not given yet. */
+    protected readonly selectedId = computed(() => this.splitView().getDetailsNav().active()?.params['submitId']);
 
     protected readonly filterName = computed(() => {
         const status = this.status();
@@ -99,8 +101,9 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     protected readonly trackRow = ({ submitid }: AddonModAssignListedSubmission) => submitid;
 
     private submissions: AddonModAssignSubmission[] = [];
-    /** Changes with each choice of a group, so that what comes for the one before is dropped. */
-    private groupChange = 0;
+    /** Count loads, so that what comes late of the one before is dropped. */
+    private lastLoad = 0;
+    private lastRows = 0;
 
     async ngOnInit(): Promise<void> {
         const userId = this.sites.getCurrentSiteUserId();
@@ -134,7 +137,6 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         if (submitid === this.selectedId() && this.splitView().isOn()) {
             return;
         }
-        this.selectedId.set(submitid);
         void this.splitView().push('AddonModAssignSubmissionReviewPage', {
             courseId: this.courseId(),
             moduleId: this.moduleId(),
@@ -143,11 +145,13 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         });
     }
 
-    protected async chooseGroup(select: HTMLSelectElement): Promise<void> {
+    protected async chooseGroup(groupId: number): Promise<void> {
+        const before = this.shownGroupId();
+        this.shownGroupId.set(groupId);
         try {
-            await this.setGroup(Number(select.value));
+            await this.loadRows();
         } catch (error) {
-            select.value = String(this.shownGroupId());
+            this.shownGroupId.update((current) => (current === groupId ? before : current));
             this.screen.showError(error, 'addon.mod_assign.errorgetassign');
         }
     }
@@ -159,6 +163,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
 
     /** Never fails: an error is shown, and the rows stay. */
     protected async fetchAssignment(sync: boolean): Promise<void> {
+        const load = ++this.lastLoad;
         try {
             const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
             if (sync) {
@@ -172,26 +177,38 @@ export class AddonModAssignSubmissionListPage implements OnInit {
             if (!result.canviewsubmissions) {
                 throw this.translate.instant('addon.mod_assign.cannotviewsubmissions');
             }
+            if (load !== this.lastLoad) {
+                return;
+            }
             this.submissions = result.submissions ?? [];
             this.groupInfo.set(info);
             this.assign.set(assign);
-            await this.setGroup(this.groups.validateGroupId(this.shownGroupId() || this.groupId(), info));
+            this.shownGroupId.update((groupId) => this.groups.validateGroupId(groupId, info));
+            await this.loadRows();
             this.screen.loadError.set('');
         } catch (error) {
+            if (load !== this.lastLoad) {
+                return;
+            }
             this.screen.showLoadError(error, 'addon.mod_assign.errorgetassign', this.rows().length > 0);
         }
         this.loaded.set(true);
     }
 
-    private async setGroup(groupId: number): Promise<void> {
-        const change = ++this.groupChange;
+    private async loadRows(): Promise<void> {
+        const load = ++this.lastRows;
         const isKnown = !!this.sites.getCurrentSite()?.wsAvailable('mod_assign_list_participants');
         const rows = isKnown
-            ? await this.rowsProvider.getRows(this.assign()!, this.submissions, groupId, this.status(), this.siteId)
+            ? await this.rowsProvider.getRows(
+                  this.assign()!,
+                  this.submissions,
+                  this.shownGroupId(),
+                  this.status(),
+                  this.siteId,
+              )
             : [];
-        if (change === this.groupChange) {
+        if (load === this.lastRows) {
             this.haveAllParticipants.set(isKnown);
-            this.shownGroupId.set(groupId);
             this.rows.set(rows);
         }
     }

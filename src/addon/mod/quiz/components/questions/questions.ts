@@ -10,9 +10,9 @@ import {
     viewChildren,
 } from '@angular/core';
 
-import { CoreError } from '@classes/error';
 import type { CoreQuestionField, CoreQuestionNamedValue } from '@core/question/providers/records';
 import { CoreSitesProvider } from '@providers/sites';
+import { waitUntilNone } from '@providers/utils/dom-ready';
 
 import type { AddonModQuizAttemptWSData, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from '../../providers/records';
 import { goToQuestion } from '../question/go-to-question';
@@ -23,10 +23,6 @@ const AT_ONCE = 6;
 
 /** So few that a tap is not held up. */
 const STEP = 3;
-
-/** Milliseconds between two looks whether all fields are there, and until nobody waits for them any longer. */
-const LOOK_INTERVAL = 20;
-const PATIENCE = 15_000;
 
 /** What is in the midst of being made: the question itself, what a plug-in shows of it, and its texts, which may hold fields. */
 const UNREADY = '.core-question-waiting, core-loading:not(.core-loading-loaded), core-format-text.opacity-hide';
@@ -86,13 +82,7 @@ export class AddonModQuizQuestionsComponent {
     async complete(): Promise<void> {
         // Questions of which nothing is there keep what was answered before.
         const unready = this.begin() ? `section[aria-busy], ${UNREADY}` : UNREADY;
-        const end = Date.now() + PATIENCE;
-        while (this.element.querySelector(unready)) {
-            if (Date.now() > end) {
-                throw new CoreError();
-            }
-            await new Promise((resolve) => setTimeout(resolve, LOOK_INTERVAL));
-        }
+        await waitUntilNone(this.element, unready);
     }
 
     /** Takes over the checks that the site has meanwhile, by slot. */

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked } from '@angular/core';
 import { FormControl } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -66,7 +66,7 @@ import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [AddonModAssignPluginContentsComponent, CoreEditorComponentsModule, CoreIconComponent, IonButton, TranslatePipe],
 })
-export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedbackPluginComponentBase implements OnInit {
+export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedbackPluginComponentBase {
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly text = signal('');
     protected readonly hasText = computed(() => !isBlankHtml(this.text(), this.textUtils));
@@ -80,12 +80,13 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     private readonly delegate = inject(AddonModAssignFeedbackDelegate);
     private readonly textUtils = inject(CoreTextUtilsProvider);
 
-    async ngOnInit(): Promise<void> {
-        this.text.set(await this.getText().catch(() => ''));
-        if (this.edit()) {
-            this.control.set(new FormControl<string | null>(this.text()));
-        }
-        this.loaded.set(true);
+    constructor() {
+        super();
+        const { written } = inject(AddonModAssignFeedbackCommentsHandler);
+        effect(() => {
+            written();
+            untracked(() => void this.load());
+        });
     }
 
     protected async editComment(): Promise<void> {
@@ -94,9 +95,15 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
         const text = inputData && AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData);
         if (text !== undefined) {
             await this.delegate.saveFeedbackDraft(assign.id, userId, plugin, { text, format: 1 });
-            this.isSent.set(false);
-            this.text.set(this.replacePluginfileUrls(text));
         }
+    }
+
+    private async load(): Promise<void> {
+        this.text.set(await this.getText().catch(() => ''));
+        if (this.edit() && !this.control()) {
+            this.control.set(new FormControl<string | null>(this.text()));
+        }
+        this.loaded.set(true);
     }
 
     private async getText(): Promise<string> {

@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { inject, Service, signal } from '@angular/core';
 
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -30,6 +30,8 @@ const FIELD = 'assignfeedbackcomments_editor';
 export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeedbackHandler {
     readonly name = 'AddonModAssignFeedbackCommentsHandler';
     readonly type = 'comments';
+    /** Counts what was written. The screen that shows a comment may have been drawn anew while that was changed. */
+    readonly written = signal(0);
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly offline = inject(AddonModAssignOfflineProvider);
@@ -112,6 +114,7 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
         siteId?: string,
     ): void {
         this.drafts.set(this.getKey(assignId, userId, siteId), data as unknown as AddonModAssignFeedbackComment);
+        this.written.update((count) => count + 1);
     }
 
     discardDraft(assignId: number, userId: number, siteId?: string): void {

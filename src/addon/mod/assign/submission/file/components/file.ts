@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
 
+import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import {
     CoreAttachment,
@@ -31,6 +32,8 @@ import { AddonModAssignSubmissionFileHandler } from '../providers/handler';
                     [acceptedTypes]="configs()['filetypeslist']"
                     [allowOffline]="allowOffline()"
                 />
+            } @else {
+                <core-loading [hideUntil]="false" />
             }
         } @else if (files()?.length) {
             <addon-mod-assign-plugin-contents [assign]="assign()" [name]="plugin().name" [files]="files()!" />
@@ -48,7 +51,7 @@ import { AddonModAssignSubmissionFileHandler } from '../providers/handler';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonModAssignPluginContentsComponent, CoreAttachmentsComponent],
+    imports: [AddonModAssignPluginContentsComponent, CoreAttachmentsComponent, CoreLoadingComponent],
 })
 export class AddonModAssignSubmissionFileComponent extends AddonModAssignSubmissionPluginComponent implements OnInit {
     protected readonly component = AddonModAssignProvider.COMPONENT;

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, OnIni
 import { FormControl } from '@angular/forms';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -44,6 +45,8 @@ const WORD_COUNT_DELAY = 1500;
                         (contentChanged)="onChange($event)"
                     />
                 </div>
+            } @else {
+                <core-loading [hideUntil]="false" />
             }
         } @else if (hasText()) {
             <addon-mod-assign-plugin-contents
@@ -62,7 +65,7 @@ const WORD_COUNT_DELAY = 1500;
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonModAssignPluginContentsComponent, CoreEditorComponentsModule, TranslatePipe],
+    imports: [AddonModAssignPluginContentsComponent, CoreEditorComponentsModule, CoreLoadingComponent, TranslatePipe],
 })
 export class AddonModAssignSubmissionOnlineTextComponent extends AddonModAssignSubmissionPluginComponent implements OnInit {
     protected readonly component = AddonModAssignProvider.COMPONENT;
