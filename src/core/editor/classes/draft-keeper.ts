@@ -75,8 +75,9 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         document.addEventListener('visibilitychange', this.save);
         this.formObserver = this.events.on(
             CoreEventsProvider.FORM_ACTION,
-            ({ form }) => {
-                if (this.isIn(form)) {
+            ({ action, form }) => {
+                // Nobody gives up a draft that they have not seen yet.
+                if (this.isIn(form) && !(action === 'cancel' && this.isRestoring())) {
                     void this.deleteDraft();
                 }
             },

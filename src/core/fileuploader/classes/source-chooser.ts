@@ -69,25 +69,29 @@ export class SourceChooser {
             }
         };
 
-        const sheet = await (
-            await this.sheets()
-        ).create({
-            header: options.title,
-            buttons: [
-                { text: this.translate.instant('core.cancel'), role: 'cancel' },
-                ...sources.map((source) => ({
-                    text: this.translate.instant(source.title),
-                    icon: source.icon && `svg/${currentIconName(source.icon)}.svg`,
-                    cssClass: source.class,
-                    handler: () => {
-                        void run(source);
+        // What draws it may still have to come. A second tap would open another one.
+        const loading = this.dom.showModalLoading();
+        const sheet = await this.sheets()
+            .then((sheets) =>
+                sheets.create({
+                    header: options.title,
+                    buttons: [
+                        { text: this.translate.instant('core.cancel'), role: 'cancel' },
+                        ...sources.map((source) => ({
+                            text: this.translate.instant(source.title),
+                            icon: source.icon && `svg/${currentIconName(source.icon)}.svg`,
+                            cssClass: source.class,
+                            handler: () => {
+                                void run(source);
 
-                        // The sheet stays, for another try.
-                        return false;
-                    },
-                })),
-            ],
-        });
+                                // The sheet stays, for another try.
+                                return false;
+                            },
+                        })),
+                    ],
+                }),
+            )
+            .finally(() => loading.dismiss());
         void sheet.onDidDismiss().then(() => chosen.reject(new CoreCanceledError()));
         await sheet.present();
         sources.forEach((source) => source.afterRender?.(maxSize, upload, allowOffline, source.mimetypes));

@@ -134,7 +134,8 @@ export class AddonFilesListPage implements OnInit {
         }
         this.shownRoot.set(root);
         this.files.set([]);
-        await this.showLoading(() => this.fetchFiles());
+        this.filesLoaded.set(false);
+        await this.fetchFiles();
     }
 
     protected async refreshData(refresher?: { complete(): void }): Promise<void> {
@@ -164,19 +165,14 @@ export class AddonFilesListPage implements OnInit {
             // The user knows.
             return;
         }
-        await this.showLoading(() => this.refreshFiles());
+        this.filesLoaded.set(false);
+        await this.refreshFiles();
     }
 
     private setVisibility(): void {
         this.showPrivateFiles.set(this.filesProvider.canViewPrivateFiles());
         this.showSiteFiles.set(this.filesProvider.canViewSiteFiles());
         this.showUpload.set(this.filesProvider.canUploadFiles());
-    }
-
-    private async showLoading(work: () => Promise<void>): Promise<void> {
-        this.filesLoaded.set(false);
-        await work();
-        this.filesLoaded.set(true);
     }
 
     private async refreshFiles(): Promise<void> {
@@ -191,17 +187,20 @@ export class AddonFilesListPage implements OnInit {
         const fetch = ++this.lastFetch;
         try {
             const [files, info] = await Promise.all([this.readFolder(), this.readInfo()]);
-            // The user may have gone on to the other root.
-            if (fetch === this.lastFetch) {
-                this.files.set(files);
-                this.screen.loadError.set('');
-                this.filesInfo.update((before) => info ?? before);
+            // The user may have gone on to the other root, or added a file.
+            if (fetch !== this.lastFetch) {
+                return;
             }
+            this.files.set(files);
+            this.screen.loadError.set('');
+            this.filesInfo.update((before) => info ?? before);
         } catch (error) {
-            if (fetch === this.lastFetch) {
-                this.screen.showLoadError(error, 'addon.files.couldnotloadfiles', this.files().length > 0);
+            if (fetch !== this.lastFetch) {
+                return;
             }
+            this.screen.showLoadError(error, 'addon.files.couldnotloadfiles', this.files().length > 0);
         }
+        this.filesLoaded.set(true);
     }
 
     private readFolder(): Promise<AddonFilesFile[]> {

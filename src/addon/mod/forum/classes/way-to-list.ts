@@ -16,6 +16,8 @@ export function injectWayToList(): (forum: AddonModForumData) => Promise<boolean
     const page = inject(NAV_PAGE);
 
     return async ({ id, cmid, course, name }) => {
+        // The page may still be coming in.
+        await nav.settled();
         if (nav.canGoBack()) {
             await nav.leave(page);
         } else if (isBesideList) {

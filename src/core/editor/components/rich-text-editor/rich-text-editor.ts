@@ -1,4 +1,5 @@
 import {
+    afterRenderEffect,
     AfterViewInit,
     ChangeDetectionStrategy,
     Component,
@@ -74,9 +75,20 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     private readonly utils = inject(CoreUtilsProvider);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly styles = computed(() => new CoreEditorAuthorStyles(this.editor().nativeElement));
+    /** Whether somebody wants to write who cannot yet. */
+    private readonly isFocusWanted = signal(false);
     private valueChanges?: Subscription;
     /** What the editor and the control hold in common. */
     private lastValue?: string | null;
+
+    constructor() {
+        afterRenderEffect(() => {
+            if (this.isFocusWanted() && this.canWrite()) {
+                this.isFocusWanted.set(false);
+                this.focus();
+            }
+        });
+    }
 
     ngAfterViewInit(): void {
         const control = this.control();
@@ -159,9 +171,20 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         shown.nativeElement.focus();
     }
 
-    /** Lets the user write. */
+    /** Lets the user write, as soon as the draft has been looked up. */
     focus(): void {
-        (this.rteEnabled() ? this.editor() : this.textarea()).nativeElement.focus();
+        if (this.drafts.isRestoring()) {
+            this.isFocusWanted.set(true);
+        } else {
+            (this.rteEnabled() ? this.editor() : this.textarea()).nativeElement.focus({ preventScroll: true });
+        }
+    }
+
+    /** A tap on a text that cannot be written yet would be lost. */
+    protected tapped(): void {
+        if (this.drafts.isRestoring()) {
+            this.focus();
+        }
     }
 
     /** Makes what is pasted ready for the text. */

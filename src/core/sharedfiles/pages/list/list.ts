@@ -132,7 +132,6 @@ export class CoreSharedFilesListPage implements OnInit {
     private async load(): Promise<void> {
         this.isLoaded.set(false);
         await this.read();
-        this.isLoaded.set(true);
     }
 
     private async read(): Promise<void> {
@@ -142,6 +141,7 @@ export class CoreSharedFilesListPage implements OnInit {
         // The user may have gone on meanwhile.
         if (siteId === this.shownSite() && path === this.shownPath()) {
             this.entries.set(entries);
+            this.isLoaded.set(true);
         }
     }
 }

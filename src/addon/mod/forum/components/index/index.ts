@@ -178,15 +178,15 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
 
     protected override async loadActivity(forum: AddonModForumData): Promise<void> {
         const options = { cmId: forum.cmid, siteId: this.siteId };
-        const [groupMode, access, canPin] = await Promise.all([
-            this.groups.getActivityGroupMode(forum.cmid, this.siteId).catch(() => 0),
+        const groupMode = this.groups.getActivityGroupMode(forum.cmid, this.siteId).catch(() => 0);
+        const [access, canPin] = await Promise.all([
             this.forums.getAccessInformation(forum.id, options).catch((): AddonModForumAccessInformation => ({})),
             this.forums.isSetPinStateAvailableForSite() &&
                 this.forums.canAddDiscussionToAll(forum.id, options).then(
                     ({ canpindiscussions }) => canpindiscussions,
                     () => false,
                 ),
-            this.loadDiscussions(forum),
+            this.loadDiscussions(forum, groupMode),
         ]);
 
         this.canPin.set(canPin);
@@ -194,12 +194,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
             !!forum.cancreatediscussions && (!this.helper.isCutoffDateReached(forum) || !!access.cancanoverridecutoff),
         );
         this.availabilityMessage.set(this.helper.getAvailabilityMessage(forum));
-        if (groupMode) {
-            const nameGroups = <T extends { groupid: number; groupname?: string }>(entries: readonly T[]) =>
-                this.forums.formatDiscussionsGroups(forum.cmid, entries, this.siteId);
-            this.discussions.set(await nameGroups(this.discussions()));
-            this.offlineDiscussions.set(await nameGroups(this.offlineDiscussions()));
-        }
     }
 
     protected override logActivityView(id: number, name: string): Promise<void> {
@@ -216,12 +210,13 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         this.loadMoreError.set(false);
         try {
             const { discussions, canLoadMore } = await this.readPage(id, cmid, this.page);
+            const hasGroups = this.discussions().some(({ groupname }) => groupname);
+            const named = hasGroups
+                ? await this.forums.formatDiscussionsGroups(cmid, discussions, this.siteId)
+                : discussions;
             if (list === this.listNumber) {
                 const known = new Set(this.discussions().map(({ discussion }) => discussion));
-                const added = discussions.filter(({ discussion }) => !known.has(discussion));
-                const hasGroups = this.discussions().some(({ groupname }) => groupname);
-                const named = hasGroups ? await this.forums.formatDiscussionsGroups(cmid, added, this.siteId) : added;
-                this.discussions.update((shown) => [...shown, ...named]);
+                this.discussions.update((shown) => [...shown, ...named.filter(({ discussion }) => !known.has(discussion))]);
                 this.canLoadMore.set(canLoadMore);
                 this.page++;
             }
@@ -247,14 +242,19 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         }
         this.sortOrder.set(order);
         this.page = 0;
+        const loading = this.domUtils.showModalLoading();
         try {
             await this.users.setUserPreference(AddonModForumProvider.PREFERENCE_SORTORDER, String(order.value), this.siteId);
-            await this.showLoadingAndFetch();
         } catch (error) {
             // The list is still in the order before.
             this.sortOrder.set(current);
             this.screen.showError(error, 'core.unexpectederror');
+
+            return;
+        } finally {
+            void loading.dismiss();
         }
+        await this.showLoadingAndFetch();
     }
 
     protected openDiscussion(discussion: AddonModForumDiscussion): void {
@@ -319,11 +319,15 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     }
 
     /** Reads the first page. What was loaded after it stays, so that nobody loses their place. */
-    private async loadDiscussions(forum: AddonModForumData): Promise<void> {
+    private async loadDiscussions(forum: AddonModForumData, groupMode: Promise<number>): Promise<void> {
         const list = ++this.listNumber;
+        const nameGroups = async <T extends { groupid: number; groupname?: string }>(entries: readonly T[]) =>
+            (await groupMode) ? this.forums.formatDiscussionsGroups(forum.cmid, entries, this.siteId) : [...entries];
         const [first, waiting, replies] = await Promise.all([
-            this.readFirstPage(forum).catch((error: unknown) => ({ error })),
-            this.offline.getNewDiscussions(forum.id, this.siteId),
+            this.readFirstPage(forum)
+                .then(async (page) => ({ ...page, discussions: await nameGroups(page.discussions) }))
+                .catch((error: unknown) => ({ error })),
+            this.offline.getNewDiscussions(forum.id, this.siteId).then(nameGroups),
             this.offline.getForumReplies(forum.id, this.siteId),
         ]);
         if (list !== this.listNumber) {
@@ -360,9 +364,11 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
 
     private async showNewDiscussion(discussionIds: number[]): Promise<void> {
         this.courseProvider.checkModuleCompletion(this.courseId(), this.module()?.completiondata, this.siteId);
+        const selected = this.selected();
         await this.refreshContent(false);
         const created = this.discussions().find(({ discussion }) => discussionIds.includes(discussion));
-        if (this.splitView()?.isOn() && created) {
+        // The user may have gone on to read another one.
+        if (this.splitView()?.isOn() && created && this.selected() === selected) {
             this.openDiscussion(created);
         }
     }

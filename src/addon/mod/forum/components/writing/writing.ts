@@ -3,6 +3,7 @@ import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/rich-text-editor';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
@@ -101,6 +102,7 @@ export class AddonModForumWritingComponent implements OnInit {
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
+    private readonly editor = viewChild.required(CoreEditorRichTextEditorComponent);
     private readonly drafts = inject(CoreEditorDrafts);
     private readonly storedDrafts = inject(CoreEditorOfflineProvider);
     /** As long as something may be lost. */
@@ -115,6 +117,11 @@ export class AddonModForumWritingComponent implements OnInit {
         this.files = [...files];
         this.form.setValue({ subject, message });
         this.original = this.start();
+    }
+
+    /** Lets the user write the message. */
+    focus(): void {
+        this.editor().focus();
     }
 
     /** Hands over to another form what the user has written here, if there is anything. */

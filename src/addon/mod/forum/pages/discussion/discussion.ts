@@ -190,6 +190,8 @@ export class AddonModForumDiscussionPage implements OnInit {
 
     /** Keeps a waiting reply from being sent while it is changed. */
     private editing?: CoreSyncEditing;
+    /** Counts loads, so that one that took longer than the next does not take away again what is new. */
+    private lastLoad = 0;
 
     constructor() {
         inject(DestroyRef).onDestroy(() => this.editing?.end());
@@ -360,14 +362,19 @@ export class AddonModForumDiscussionPage implements OnInit {
 
     private async load(): Promise<void> {
         const id = this.discussionId();
+        const load = ++this.lastLoad;
         try {
             const [answer, rows] = await Promise.all([
                 this.forums.getDiscussionPosts(id, { cmId: this.cmId(), siteId: this.siteId }),
                 this.offline.getDiscussionReplies(id, this.siteId),
             ]);
             const waiting = await Promise.all(rows.map((row) => this.helper.convertOfflineReplyToOnline(row, this.siteId)));
+            const forum = this.forum() ?? (await this.findForum(answer));
+            if (load !== this.lastLoad) {
+                return;
+            }
             if (!this.forum()) {
-                this.forum.set(await this.findForum(answer));
+                this.forum.set(forum);
                 this.tellView();
             }
             this.ratingInfo.set(answer.ratinginfo);
@@ -378,8 +385,10 @@ export class AddonModForumDiscussionPage implements OnInit {
             }
             this.isLoaded.set(true);
         } catch (error) {
-            this.screen.showLoadError(error, 'addon.mod_forum.errorgetdiscussion', this.posts().length > 0);
-            this.isLoaded.set(true);
+            if (load === this.lastLoad) {
+                this.screen.showLoadError(error, 'addon.mod_forum.errorgetdiscussion', this.posts().length > 0);
+                this.isLoaded.set(true);
+            }
         }
     }
 
@@ -522,9 +531,10 @@ export class AddonModForumDiscussionPage implements OnInit {
 
     private showForm(): void {
         this.whenDrawn(() => {
-            const form = this.element.querySelector<HTMLElement>('addon-mod-forum-writing');
-            form?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
-            form?.querySelector<HTMLElement>('[contenteditable]')?.focus({ preventScroll: true });
+            this.element
+                .querySelector('addon-mod-forum-writing')
+                ?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+            this.writing()?.focus();
         });
     }
 
@@ -552,21 +562,26 @@ export class AddonModForumDiscussionPage implements OnInit {
             return;
         }
         this.editing = this.sync.startEditing(this.syncId(), this.siteId);
-        await this.editing.ready;
-        const row = await this.findWaiting(post);
-        const to = this.posts().find(({ id }) => Number(id) === Number(post.parentid));
-        if (!row || !to) {
-            // It was sent meanwhile.
-            this.closeForm();
-            await this.refresh();
-
-            return;
+        // It may be on its way to the site just now. Whoever began another reply meanwhile would lose it.
+        const loading = this.domUtils.showModalLoading();
+        try {
+            await this.editing.ready;
+            const row = await this.findWaiting(post);
+            const to = this.posts().find(({ id }) => Number(id) === Number(post.parentid));
+            if (row && to) {
+                const files = await this.helper.copyStoredFiles(
+                    await this.helper.getStoredFiles(row, this.offline.getReplyFolder(row, this.siteId)),
+                );
+                this.isPrivate.set(!!row.options.private);
+                this.reply.set({ to, waiting: row, start: { subject: row.subject, message: row.message, files } });
+            } else {
+                // It was sent meanwhile.
+                this.closeForm();
+                await this.refresh();
+            }
+        } finally {
+            await loading.dismiss();
         }
-        const files = await this.helper.copyStoredFiles(
-            await this.helper.getStoredFiles(row, this.offline.getReplyFolder(row, this.siteId)),
-        );
-        this.isPrivate.set(!!row.options.private);
-        this.reply.set({ to, waiting: row, start: { subject: row.subject, message: row.message, files } });
         this.showForm();
     }
 
@@ -594,9 +609,12 @@ export class AddonModForumDiscussionPage implements OnInit {
             return post;
         }
 
-        return this.forums
-            .getDiscussionPost(this.discussionId(), post.id, { cmId: this.forum()!.cmid, siteId: this.siteId })
-            .catch(() => post);
+        const loading = this.domUtils.showModalLoading();
+        const options = { cmId: this.forum()!.cmid, siteId: this.siteId };
+        const answer = await this.forums.getDiscussionPost(this.discussionId(), post.id, options).catch(() => post);
+        await loading.dismiss();
+
+        return answer;
     }
 
     private async editPost(post: AddonModForumPost): Promise<void> {

@@ -140,6 +140,12 @@ export class AddonModForumNewDiscussionPage implements OnInit {
         try {
             const waiting = this.timeCreated() ? await this.loadWaiting() : undefined;
             const forum = await this.forums.getForum(this.courseId(), this.cmId(), { siteId: this.siteId });
+            if (this.timeCreated() && !waiting) {
+                // It was sent while this page opened.
+                await this.leave(forum, []);
+
+                return;
+            }
             await this.loadGroups(forum);
             if (waiting) {
                 const stored = await this.helper.getStoredFiles(
@@ -197,7 +203,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
 
                     return discussionIds.length > 0;
                 },
-                showResult: () => this.leave(discussionIds),
+                showResult: () => this.leave(forum, discussionIds),
                 errorMessage: 'addon.mod_forum.cannotcreatediscussion',
             },
             { id: forum.cmid, modname: 'forum' },
@@ -211,17 +217,17 @@ export class AddonModForumNewDiscussionPage implements OnInit {
             await this.domUtils.showDeleteConfirm();
             await this.helper.discardDiscussion(this.waiting()!, this.siteId);
             this.writing()?.cancelled(this.siteId);
-            await this.leave([]);
+            await this.leave(this.forum()!, []);
         } catch (error) {
             this.screen.showError(error, 'core.unexpectederror');
         }
     }
 
-    private async loadWaiting(): Promise<AddonModForumOfflineDiscussionEntry> {
+    private async loadWaiting(): Promise<AddonModForumOfflineDiscussionEntry | undefined> {
         const [forumId, timeCreated] = [Number(this.forumId()), this.timeCreated()];
         this.editing ??= this.sync.startEditing(this.sync.getNewDiscussionSyncId(forumId, timeCreated), this.siteId);
         await this.editing.ready;
-        const waiting = await this.offline.getNewDiscussion(forumId, timeCreated, this.siteId);
+        const waiting = await this.offline.getNewDiscussion(forumId, timeCreated, this.siteId).catch(() => undefined);
         this.waiting.set(waiting);
 
         return waiting;
@@ -260,11 +266,11 @@ export class AddonModForumNewDiscussionPage implements OnInit {
         this.groupId.set(this.groups()[0]?.id ?? 0);
     }
 
-    private async leave(discussionIds: number[]): Promise<void> {
+    private async leave(forum: AddonModForumData, discussionIds: number[]): Promise<void> {
         this.editing?.end();
         this.editing = undefined;
         const forumId = Number(this.forumId());
-        if (!(await this.goToList(this.forum()!))) {
+        if (!this.screen.isGone && !(await this.goToList(forum))) {
             // An empty form takes its place.
             await this.nav.setRoot('AddonModForumNewDiscussionPage', {
                 courseId: this.courseId(),
