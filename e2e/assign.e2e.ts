@@ -8,7 +8,7 @@ const LETTER = 'A letter to the harbour master';
 const editor = (app: Page) => app.locator('page-addon-mod-assign-edit');
 
 async function write(app: Page, text: string): Promise<void> {
-    await editor(app).locator('[contenteditable]').click();
+    await editor(app).locator('[contenteditable=true]').click();
     await app.keyboard.press('ControlOrMeta+a');
     await app.keyboard.type(text);
 }

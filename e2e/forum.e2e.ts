@@ -7,7 +7,7 @@ test('people read a forum, write in it offline, change that, and the site gets i
     const discussion = app.locator('page-addon-mod-forum-discussion');
     const send = (page: string) => app.locator(page).getByRole('button', { name: 'Send', exact: true }).click();
     const write = async (page: string, text: string) => {
-        await app.locator(`${page} [contenteditable]`).click();
+        await app.locator(`${page} [contenteditable=true]`).click();
         await app.keyboard.type(text);
     };
 
@@ -72,7 +72,7 @@ test('a discussion is starred in the list, and what others answered to a riddle 
     const posts = discussion.locator('addon-mod-forum-post');
     await expect(posts).toHaveCount(1);
     await posts.getByRole('button', { name: 'Reply' }).click();
-    await discussion.locator('[contenteditable]').click();
+    await discussion.locator('[contenteditable=true]').click();
     await app.keyboard.type('A snail?');
     await discussion.getByRole('button', { name: 'Send', exact: true }).click();
     await expect(posts).toHaveCount(4);

@@ -186,6 +186,27 @@ describe('The editor', () => {
         expect((await open('<p>Changed by a teacher</p>')).control.value).toBe('<p>Changed by a teacher</p>');
     });
 
+    it('takes a tap before the draft is there, and keeps a draft that nobody has seen', async () => {
+        const first = await open('<p>Old</p>');
+        first.type('<p>New</p>');
+        first.close();
+
+        const store = TestBed.inject(CoreEditorOfflineProvider);
+        const resumeDraft = store.resumeDraft.bind(store);
+        const lookUp = Promise.withResolvers<void>();
+        vi.spyOn(store, 'resumeDraft').mockImplementationOnce((...key) => lookUp.promise.then(() => resumeDraft(...key)));
+        const opening = open('<p>Old</p>');
+        const area = document.querySelector<HTMLElement>('[role=textbox]')!;
+        const focus = vi.spyOn(area, 'focus');
+        area.click();
+        TestBed.inject(CoreDomUtilsProvider).triggerFormCancelledEvent({ nativeElement: area.closest('form')! }, 'a');
+        expect(focus).not.toHaveBeenCalled();
+
+        lookUp.resolve();
+        const second = await opening;
+        expect([second.control.value, focus.mock.calls.length]).toEqual(['<p>New</p>', 1]);
+    });
+
     it('stores no draft for who only reads', async () => {
         const { close } = await open('');
         close();

@@ -97,6 +97,39 @@ describe('Assignments', () => {
         expect(await getOnSite(LETTER)).toMatchObject({ status: 'submitted', text: '<p>Dear Sir</p>' });
     });
 
+    it('show what was handed in while they were still being read', async () => {
+        const { element, screen } = await tests.open<AddonModAssignIndexComponent>(LETTER);
+        const submission = screen['submission']()!;
+        const shows = (text: string) => element.querySelector('h2')?.textContent === text;
+        await vi.waitUntil(() => shows('Nothing handed in yet'), { timeout: 5000 });
+        const answer = Promise.withResolvers<never>();
+        vi.spyOn(TestBed.inject(AddonModAssignOfflineProvider), 'getSubmission').mockReturnValueOnce(answer.promise);
+        const slowLoad = submission.loadData();
+        await vi.waitUntil(() => vi.mocked(TestBed.inject(AddonModAssignOfflineProvider).getSubmission).mock.calls.length);
+
+        setOnline(false);
+        await save(LETTER, '<p>Dear Sir</p>');
+        await submission.loadData();
+        answer.reject();
+        await slowLoad;
+        await vi.waitUntil(() => shows('Not sent yet'), { timeout: 5000 });
+    });
+
+    it('show a grader the group that was chosen while another one was being read', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const { element, screen } = await tests.open<AddonModAssignIndexComponent>('A bridge, built together');
+        await vi.waitUntil(() => element.querySelector('select'));
+        const select = element.querySelector('select')!;
+        const [before, chosen] = [select.value, [...select.options].at(-1)!.value];
+        expect(chosen).not.toBe(before);
+
+        const refreshing = screen['refreshContent']();
+        select.value = chosen;
+        select.dispatchEvent(new Event('change'));
+        await refreshing;
+        expect([select.value, String(screen['groupId']())]).toEqual([chosen, chosen]);
+    });
+
     it('go on after a break where they were, and hand in once', async () => {
         setOnline(false);
         await save(LETTER, '<p>Dear Sir</p>');

@@ -9,16 +9,57 @@ import { AddonModAssignModule } from '../../assign.module';
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import type { AddonModAssignSubmissionStatus } from '../../providers/records';
+import { AddonModAssignSubmissionDelegate } from '../../providers/submission-delegate';
 import { AddonModAssignSubmissionModule } from '../../submission/submission.module';
 import { AddonModAssignEditPage } from './edit';
 
 describe('The text of a submission', () => {
     const tests = useActivities(AddonModAssignModule, AddonModAssignSubmissionModule, TestStackModule);
 
-    it('is either a draft or sent, in whatever step the app is killed', async () => {
+    const findAssignment = async () => {
         const { id: moduleId, course: courseId } = await tests.getModule('A letter to the harbour master');
-        const assignments = TestBed.inject(AddonModAssignProvider);
-        const { id } = await assignments.getAssignment(courseId!, moduleId);
+        const { id } = await TestBed.inject(AddonModAssignProvider).getAssignment(courseId!, moduleId);
+
+        return { id, moduleId, courseId };
+    };
+    const openForm = ({ moduleId, courseId }: { moduleId: number; courseId?: number }) => {
+        const fixture = TestBed.createComponent(AddonModAssignEditPage);
+        fixture.componentRef.setInput('moduleId', moduleId);
+        fixture.componentRef.setInput('courseId', courseId);
+        fixture.autoDetectChanges();
+
+        return fixture;
+    };
+    const readSite = async (id: number) => {
+        const answer = await tests.site.control.act('student', 'mod_assign_get_submission_status', { assignid: id });
+        const { plugins = [] } = (answer as AddonModAssignSubmissionStatus).lastattempt!.submission!;
+
+        return plugins.flatMap(({ editorfields = [] }) => editorfields.map(({ text }) => text));
+    };
+
+    it('stays on the site when the form is saved before the editor has come', async () => {
+        const assignment = await findAssignment();
+        const plugindata = { onlinetext_editor: { text: '<p>Dear Sir</p>', format: 1, itemid: 0 } };
+        await tests.site.control.act('student', 'mod_assign_save_submission', { assignmentid: assignment.id, plugindata });
+        const plugins = TestBed.inject(AddonModAssignSubmissionDelegate);
+        const getComponent = plugins.getComponentForPlugin.bind(plugins);
+        const code = Promise.withResolvers<void>();
+        vi.spyOn(plugins, 'getComponentForPlugin').mockImplementation((...plugin) =>
+            code.promise.then(() => getComponent(...plugin)),
+        );
+        const { componentInstance, nativeElement } = openForm(assignment);
+        await vi.waitUntil(() => (nativeElement as HTMLElement).querySelector('form core-loading'));
+
+        const saving = componentInstance['save']();
+        setTimeout(() => code.resolve(), 50);
+        await saving;
+
+        expect(await readSite(assignment.id)).toEqual(['<p>Dear Sir</p>']);
+    });
+
+    it('is either a draft or sent, in whatever step the app is killed', async () => {
+        const assignment = await findAssignment();
+        const { id, moduleId } = assignment;
         const userid = TestBed.inject(CoreSitesProvider).getCurrentSiteUserId();
         const places = await killInEachStep(tests, {
             draft: {
@@ -31,21 +72,13 @@ describe('The text of a submission', () => {
             component: AddonModAssignProvider.COMPONENT,
             activityId: id,
             async write(text) {
-                const fixture = TestBed.createComponent(AddonModAssignEditPage);
-                fixture.componentRef.setInput('moduleId', moduleId);
-                fixture.componentRef.setInput('courseId', courseId);
-                fixture.autoDetectChanges();
-                await writeInEditor(fixture.nativeElement, text);
+                const { componentInstance, nativeElement } = openForm(assignment);
+                await writeInEditor(nativeElement, text);
 
-                return () => fixture.componentInstance['save']();
+                return () => componentInstance['save']();
             },
             synchronise: () => TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId),
-            async readSite() {
-                const answer = await tests.site.control.act('student', 'mod_assign_get_submission_status', { assignid: id });
-                const { plugins = [] } = (answer as AddonModAssignSubmissionStatus).lastattempt!.submission!;
-
-                return plugins.flatMap(({ editorfields = [] }) => editorfields.map(({ text }) => text));
-            },
+            readSite: () => readSite(id),
         });
         expect(places.length).toBeGreaterThan(1);
         expect(places).toEqual(places.map(() => 1));

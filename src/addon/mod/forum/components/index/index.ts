@@ -110,6 +110,8 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     private page = 0;
     /** Changes with each new list, so that what comes for the one before is dropped. */
     private listNumber = 0;
+    /** The discussions that were opened since the newest list was asked for, which may not know that yet. */
+    private opened = new Set<number>();
 
     constructor() {
         super();
@@ -321,6 +323,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     /** Reads the first page. What was loaded after it stays, so that nobody loses their place. */
     private async loadDiscussions(forum: AddonModForumData, groupMode: Promise<number>): Promise<void> {
         const list = ++this.listNumber;
+        const opened = (this.opened = new Set());
         const nameGroups = async <T extends { groupid: number; groupname?: string }>(entries: readonly T[]) =>
             (await groupMode) ? this.forums.formatDiscussionsGroups(forum.cmid, entries, this.siteId) : [...entries];
         const [first, waiting, replies] = await Promise.all([
@@ -346,12 +349,18 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         this.loadMoreError.set('error' in first);
         if ('error' in first) {
             this.canLoadMore.set(true);
-        } else if (this.page > 1) {
-            const read = new Set(first.discussions.map(({ discussion }) => discussion));
+
+            return;
+        }
+        const discussions = first.discussions.map((entry) =>
+            opened.has(Number(entry.discussion)) ? { ...entry, numunread: 0 } : entry,
+        );
+        if (this.page > 1) {
+            const read = new Set(discussions.map(({ discussion }) => discussion));
             const others = this.discussions().filter(({ discussion }) => !read.has(discussion));
-            this.discussions.set([...first.discussions, ...others]);
+            this.discussions.set([...discussions, ...others]);
         } else {
-            this.discussions.set(first.discussions);
+            this.discussions.set(discussions);
             this.canLoadMore.set(first.canLoadMore);
             this.page = 1;
         }
@@ -399,6 +408,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
 
     /** The posts of an opened discussion have been seen. The list is read anew the next time. */
     private markRead(discussionId: number): void {
+        this.opened.add(Number(discussionId));
         const discussion = this.discussions().find((entry) => Number(entry.discussion) === Number(discussionId));
         if (discussion && Number(discussion.numunread)) {
             this.discussions.update((discussions) =>

@@ -1,0 +1,76 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from '@providers/app';
+import { NavController } from '@navigation/nav-controller';
+import { useActivities } from '@testing/activities';
+import { TestStackModule } from '@testing/stack';
+
+import { AddonModForumModule } from '../../forum.module';
+import { AddonModForumProvider } from '../../providers/forum';
+import { AddonModForumHelperProvider } from '../../providers/forum-helper';
+import { AddonModForumSyncProvider } from '../../providers/forum-sync';
+import { AddonModForumNewDiscussionPage } from '../new-discussion/new-discussion';
+import { AddonModForumDiscussionPage } from './discussion';
+
+describe('What is written in a forum', () => {
+    const tests = useActivities(AddonModForumModule, TestStackModule);
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const getForum = async () => {
+        const { id, course } = await tests.getModule('What did you find?');
+
+        return TestBed.inject(AddonModForumProvider).getForum(course!, id);
+    };
+    const writing = { subject: 'A shell', message: '<p>Whose is it?</p>', files: [] };
+
+    it('stays on screen when the posts that were asked for before it come late', async () => {
+        const forums = TestBed.inject(AddonModForumProvider);
+        const forum = await getForum();
+        const [{ discussion }] = (await forums.getDiscussions(forum.id)).discussions;
+        const fixture = TestBed.createComponent(AddonModForumDiscussionPage);
+        const page = fixture.componentInstance;
+        const inputs = { discussionId: discussion, forumId: forum.id, cmId: forum.cmid, courseId: forum.course };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => page['posts']().length);
+        await fixture.whenStable();
+
+        const answer = Promise.withResolvers<void>();
+        const getPosts = forums.getDiscussionPosts.bind(forums);
+        const read = vi.spyOn(forums, 'getDiscussionPosts').mockImplementationOnce(async (...params) => {
+            const posts = await getPosts(...params);
+            await answer.promise;
+
+            return posts;
+        });
+        const refreshing = page['refresh']();
+        await vi.waitUntil(() => read.mock.calls.length);
+        setOnline(false);
+        const [first] = page['posts']();
+        await TestBed.inject(AddonModForumHelperProvider).reply(forum, first, { ...writing, isPrivate: false }, tests.siteId);
+        await page['load']();
+        answer.resolve();
+        await refreshing;
+
+        expect(page['posts']().map(({ message }) => message)).toContain(writing.message);
+    });
+
+    it('leads back to the list when it was sent while its form opened', async () => {
+        const forum = await getForum();
+        setOnline(false);
+        const discussion = { ...writing, groupIds: [0], isSubscribed: true, isPinned: false };
+        await TestBed.inject(AddonModForumHelperProvider).addNewDiscussion(forum, discussion, tests.siteId, 5);
+        setOnline(true);
+        tests.site.control.slow(200, 'mod_forum_add_discussion');
+        const send = vi.spyOn(TestBed.inject(AddonModForumProvider), 'addNewDiscussionOnline');
+        const sending = TestBed.inject(AddonModForumSyncProvider).syncWaiting(tests.siteId);
+        await vi.waitUntil(() => send.mock.calls.length);
+        const fixture = TestBed.createComponent(AddonModForumNewDiscussionPage);
+        const inputs = { forumId: forum.id, cmId: forum.cmid, courseId: forum.course, timeCreated: 5 };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        await sending;
+
+        const stack = TestBed.inject(NavController);
+        await vi.waitUntil(() => stack.active()?.name === 'AddonModForumIndexPage');
+    });
+});
