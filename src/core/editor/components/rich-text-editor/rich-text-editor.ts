@@ -29,6 +29,8 @@ import { CoreEditorHeightFitter } from '../../classes/height-fitter';
 import { CoreEditorPictures } from '../../classes/pictures';
 import { CoreEditorToolbarComponent } from './toolbar';
 
+const FIELDS = 'input, textarea, select, [contenteditable=true]';
+
 /** Edits the HTML text of a form control, as people see it or as its source. */
 @Component({
     selector: 'core-rich-text-editor',
@@ -85,7 +87,10 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         afterRenderEffect(() => {
             if (this.isFocusWanted() && this.canWrite()) {
                 this.isFocusWanted.set(false);
-                this.focus();
+                // The user may have gone on to another field.
+                if (!document.activeElement?.matches(FIELDS)) {
+                    this.focus();
+                }
             }
         });
     }

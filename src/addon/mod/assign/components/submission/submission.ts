@@ -15,6 +15,7 @@ import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreLoads } from '@classes/loads';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -103,6 +104,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly events = inject(CoreEventsProvider);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
+    private readonly loads = new CoreLoads();
     private readonly nav = inject(NavController, { optional: true });
     private readonly offline = inject(AddonModAssignOfflineProvider);
     protected readonly screen = new CoreScreen();
@@ -120,9 +122,6 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     private readonly grading = viewChild(AddonModAssignGradingComponent);
     private readonly tabs = viewChild(CoreTabsComponent);
-
-    /** Counts loads, so that one that took longer than the next does not show again how things were before. */
-    private lastLoad = 0;
 
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly statusNew = SubmissionStatus.new;
@@ -255,7 +254,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     /** Never fails. @param sync Whether to send first what waits. */
     async loadData(sync = false): Promise<void> {
-        const load = ++this.lastLoad;
+        const load = this.loads.begin();
         try {
             const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
             if (sync) {
@@ -280,7 +279,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                 this.getGraderName(status),
                 this.getUser(assign),
             ]);
-            if (load !== this.lastLoad) {
+            if (!this.loads.show(load)) {
                 return;
             }
             this.unsupportedPlugins.set(unsupported);
@@ -293,7 +292,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             this.assign.set(assign);
             this.screen.loadError.set('');
         } catch (error) {
-            if (load !== this.lastLoad) {
+            if (this.loads.isOutdated(load)) {
                 return;
             }
             this.screen.showLoadError(error, 'addon.mod_assign.errorgetassign', !!this.assign());

@@ -12,6 +12,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreLoads } from '@classes/loads';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
@@ -76,6 +77,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly groups = inject(CoreGroupsProvider);
+    private readonly loads = new CoreLoads();
     private readonly rowsProvider = inject(AddonModAssignSubmissionRows);
     protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
@@ -101,8 +103,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     protected readonly trackRow = ({ submitid }: AddonModAssignListedSubmission) => submitid;
 
     private submissions: AddonModAssignSubmission[] = [];
-    /** Count loads, so that what comes late of the one before is dropped. */
-    private lastLoad = 0;
+    /** Changes with each choice of a group, so that what comes for the one before is dropped. */
     private lastRows = 0;
 
     async ngOnInit(): Promise<void> {
@@ -163,7 +164,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
 
     /** Never fails: an error is shown, and the rows stay. */
     protected async fetchAssignment(sync: boolean): Promise<void> {
-        const load = ++this.lastLoad;
+        const load = this.loads.begin();
         try {
             const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
             if (sync) {
@@ -177,7 +178,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
             if (!result.canviewsubmissions) {
                 throw this.translate.instant('addon.mod_assign.cannotviewsubmissions');
             }
-            if (load !== this.lastLoad) {
+            if (!this.loads.show(load)) {
                 return;
             }
             this.submissions = result.submissions ?? [];
@@ -187,7 +188,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
             await this.loadRows();
             this.screen.loadError.set('');
         } catch (error) {
-            if (load !== this.lastLoad) {
+            if (this.loads.isOutdated(load)) {
                 return;
             }
             this.screen.showLoadError(error, 'addon.mod_assign.errorgetassign', this.rows().length > 0);

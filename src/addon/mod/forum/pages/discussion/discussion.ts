@@ -23,6 +23,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreLoads } from '@classes/loads';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreChoice, CoreChoices } from '@components/choices/choices';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -175,6 +176,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     private readonly goToList = injectWayToList();
     private readonly helper = inject(AddonModForumHelperProvider);
     private readonly injector = inject(Injector);
+    private readonly loads = new CoreLoads();
     private readonly menu = inject(AddonModForumDiscussionMenu);
     private readonly modals = inject(CoreModals);
     private readonly offline = inject(AddonModForumOfflineProvider);
@@ -190,8 +192,6 @@ export class AddonModForumDiscussionPage implements OnInit {
 
     /** Keeps a waiting reply from being sent while it is changed. */
     private editing?: CoreSyncEditing;
-    /** Counts loads, so that one that took longer than the next does not take away again what is new. */
-    private lastLoad = 0;
 
     constructor() {
         inject(DestroyRef).onDestroy(() => this.editing?.end());
@@ -362,7 +362,7 @@ export class AddonModForumDiscussionPage implements OnInit {
 
     private async load(): Promise<void> {
         const id = this.discussionId();
-        const load = ++this.lastLoad;
+        const load = this.loads.begin();
         try {
             const [answer, rows] = await Promise.all([
                 this.forums.getDiscussionPosts(id, { cmId: this.cmId(), siteId: this.siteId }),
@@ -370,7 +370,7 @@ export class AddonModForumDiscussionPage implements OnInit {
             ]);
             const waiting = await Promise.all(rows.map((row) => this.helper.convertOfflineReplyToOnline(row, this.siteId)));
             const forum = this.forum() ?? (await this.findForum(answer));
-            if (load !== this.lastLoad) {
+            if (!this.loads.show(load)) {
                 return;
             }
             if (!this.forum()) {
@@ -385,7 +385,7 @@ export class AddonModForumDiscussionPage implements OnInit {
             }
             this.isLoaded.set(true);
         } catch (error) {
-            if (load === this.lastLoad) {
+            if (!this.loads.isOutdated(load)) {
                 this.screen.showLoadError(error, 'addon.mod_forum.errorgetdiscussion', this.posts().length > 0);
                 this.isLoaded.set(true);
             }
