@@ -525,6 +525,10 @@ export class AddonModForumDiscussionPage implements OnInit {
     private closeForm(): void {
         this.reply.set(undefined);
         this.isPrivate.set(false);
+        this.endEditing();
+    }
+
+    private endEditing(): void {
         this.editing?.end();
         this.editing = undefined;
     }
@@ -551,55 +555,57 @@ export class AddonModForumDiscussionPage implements OnInit {
         afterNextRender({ read: action }, { injector: this.injector });
     }
 
-    private async findWaiting({ id }: AddonModForumPost): Promise<AddonModForumOfflineReplyEntry | undefined> {
-        const rows = await this.offline.getDiscussionReplies(this.discussionId(), this.siteId);
+    /** Takes a reply that waits, once it is not on its way to the site any more. Gives nothing if the site has it by then. */
+    private async takeWaiting({ id }: AddonModForumPost): Promise<AddonModForumOfflineReplyEntry | undefined> {
+        this.editing ??= this.sync.startEditing(this.syncId(), this.siteId);
+        // Whoever began another reply meanwhile would lose it.
+        const loading = this.domUtils.showModalLoading();
+        try {
+            await this.editing.ready;
+            const rows = await this.offline.getDiscussionReplies(this.discussionId(), this.siteId);
 
-        return rows.find(({ timecreated }) => timecreated === -id);
+            return rows.find(({ timecreated }) => timecreated === -id);
+        } finally {
+            await loading.dismiss();
+        }
     }
 
     private async editWaiting(post: AddonModForumPost): Promise<void> {
         if (!(await this.endReply('core.confirmcanceledit'))) {
             return;
         }
-        this.editing = this.sync.startEditing(this.syncId(), this.siteId);
-        // It may be on its way to the site just now. Whoever began another reply meanwhile would lose it.
-        const loading = this.domUtils.showModalLoading();
-        try {
-            await this.editing.ready;
-            const row = await this.findWaiting(post);
-            const to = this.posts().find(({ id }) => Number(id) === Number(post.parentid));
-            if (row && to) {
-                const files = await this.helper.copyStoredFiles(
-                    await this.helper.getStoredFiles(row, this.offline.getReplyFolder(row, this.siteId)),
-                );
-                this.isPrivate.set(!!row.options.private);
-                this.reply.set({ to, waiting: row, start: { subject: row.subject, message: row.message, files } });
-            } else {
-                // It was sent meanwhile.
-                this.closeForm();
-                await this.refresh();
-            }
-        } finally {
-            await loading.dismiss();
+        const row = await this.takeWaiting(post);
+        const to = this.posts().find(({ id }) => Number(id) === Number(post.parentid));
+        if (!row || !to) {
+            // It was sent meanwhile.
+            this.closeForm();
+            await this.refresh();
+
+            return;
         }
+        const files = await this.helper.copyStoredFiles(
+            await this.helper.getStoredFiles(row, this.offline.getReplyFolder(row, this.siteId)),
+        );
+        this.isPrivate.set(!!row.options.private);
+        this.reply.set({ to, waiting: row, start: { subject: row.subject, message: row.message, files } });
         this.showForm();
     }
 
     private async discardWaiting(post: AddonModForumPost): Promise<void> {
         try {
             await this.domUtils.showDeleteConfirm();
-            const row = await this.findWaiting(post);
+            const row = await this.takeWaiting(post);
             if (row) {
                 await this.helper.discardReply(row, this.siteId);
-            }
-            if (this.reply()?.waiting) {
-                this.writing()?.cancelled(this.siteId);
-                this.closeForm();
             }
             await this.load();
             this.tellReply();
         } catch (error) {
             this.screen.showError(error, 'core.unexpectederror');
+        } finally {
+            if (!this.reply()?.waiting) {
+                this.endEditing();
+            }
         }
     }
 
