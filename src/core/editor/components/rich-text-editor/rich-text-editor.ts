@@ -10,6 +10,7 @@ import {
     OnDestroy,
     output,
     signal,
+    untracked,
     viewChild,
 } from '@angular/core';
 import { FormControl } from '@angular/forms';
@@ -89,7 +90,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
                 this.isFocusWanted.set(false);
                 // The user may have gone on to another field.
                 if (!document.activeElement?.matches(FIELDS)) {
-                    this.focus();
+                    untracked(() => this.focus());
                 }
             }
         });
