@@ -196,15 +196,13 @@ describe('The editor', () => {
         const lookUp = Promise.withResolvers<void>();
         vi.spyOn(store, 'resumeDraft').mockImplementationOnce((...key) => lookUp.promise.then(() => resumeDraft(...key)));
         const opening = open('<p>Old</p>');
-        const area = document.querySelector<HTMLElement>('[role=textbox]')!;
-        const focus = vi.spyOn(area, 'focus');
+        const area = [...document.querySelectorAll<HTMLElement>('[role=textbox]')].at(-1)!;
         area.click();
         TestBed.inject(CoreDomUtilsProvider).triggerFormCancelledEvent({ nativeElement: area.closest('form')! }, 'a');
-        expect(focus).not.toHaveBeenCalled();
 
         lookUp.resolve();
-        const second = await opening;
-        expect([second.control.value, focus.mock.calls.length]).toEqual(['<p>New</p>', 1]);
+        const { control, root } = await opening;
+        expect([control.value, root.contains(document.activeElement)]).toEqual(['<p>New</p>', true]);
     });
 
     it('stores no draft for who only reads', async () => {

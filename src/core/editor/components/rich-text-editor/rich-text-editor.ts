@@ -116,6 +116,8 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.useLabel();
         this.startDrafts();
         const area = this.editor().nativeElement;
+        // A tap on a text that cannot be written yet would be lost.
+        area.addEventListener('click', () => this.drafts.isRestoring() && this.focus());
         this.heightFitter.start(this.element, area);
         new CoreEditorClipboard(area, {
             prepare: (html) => this.prepare(html),
@@ -183,13 +185,6 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             this.isFocusWanted.set(true);
         } else {
             (this.rteEnabled() ? this.editor() : this.textarea()).nativeElement.focus({ preventScroll: true });
-        }
-    }
-
-    /** A tap on a text that cannot be written yet would be lost. */
-    protected tapped(): void {
-        if (this.drafts.isRestoring()) {
-            this.focus();
         }
     }
 

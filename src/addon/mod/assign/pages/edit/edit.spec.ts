@@ -16,6 +16,9 @@ import { AddonModAssignEditPage } from './edit';
 describe('The text of a submission', () => {
     const tests = useActivities(AddonModAssignModule, AddonModAssignSubmissionModule, TestStackModule);
 
+    // The emulated browser lacks it.
+    beforeEach(() => void (document.execCommand = () => true));
+
     const findAssignment = async () => {
         const { id: moduleId, course: courseId } = await tests.getModule('A letter to the harbour master');
         const { id } = await TestBed.inject(AddonModAssignProvider).getAssignment(courseId!, moduleId);

@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, OnInit, signal, viewChild } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    inject,
+    input,
+    linkedSignal,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -200,13 +210,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         const load = ++this.lastRows;
         const isKnown = !!this.sites.getCurrentSite()?.wsAvailable('mod_assign_list_participants');
         const rows = isKnown
-            ? await this.rowsProvider.getRows(
-                  this.assign()!,
-                  this.submissions,
-                  this.shownGroupId(),
-                  this.status(),
-                  this.siteId,
-              )
+            ? await this.rowsProvider.getRows(this.assign()!, this.submissions, this.shownGroupId(), this.status(), this.siteId)
             : [];
         if (load === this.lastRows) {
             this.haveAllParticipants.set(isKnown);

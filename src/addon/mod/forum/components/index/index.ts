@@ -213,9 +213,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         try {
             const { discussions, canLoadMore } = await this.readPage(id, cmid, this.page);
             const hasGroups = this.discussions().some(({ groupname }) => groupname);
-            const named = hasGroups
-                ? await this.forums.formatDiscussionsGroups(cmid, discussions, this.siteId)
-                : discussions;
+            const named = hasGroups ? await this.forums.formatDiscussionsGroups(cmid, discussions, this.siteId) : discussions;
             if (list === this.listNumber) {
                 const known = new Set(this.discussions().map(({ discussion }) => discussion));
                 this.discussions.update((shown) => [...shown, ...named.filter(({ discussion }) => !known.has(discussion))]);

@@ -535,9 +535,7 @@ export class AddonModForumDiscussionPage implements OnInit {
 
     private showForm(): void {
         this.whenDrawn(() => {
-            this.element
-                .querySelector('addon-mod-forum-writing')
-                ?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+            this.element.querySelector('addon-mod-forum-writing')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
             this.writing()?.focus();
         });
     }
