@@ -115,7 +115,7 @@ describe('Assignments', () => {
         await vi.waitUntil(() => shows('Not sent yet'), { timeout: 5000 });
     });
 
-    it('show a grader the group that was chosen while another one was being read', async () => {
+    it('stay with the group that a grader chose when they are read anew before its numbers are there', async () => {
         await logIn(tests.site.url, 'teacher');
         const { element, screen } = await tests.open<AddonModAssignIndexComponent>('A bridge, built together');
         await vi.waitUntil(() => element.querySelector('select'));
@@ -123,10 +123,12 @@ describe('Assignments', () => {
         const [before, chosen] = [select.value, [...select.options].at(-1)!.value];
         expect(chosen).not.toBe(before);
 
-        const refreshing = screen['refreshContent']();
+        const numbers = Promise.withResolvers<AddonModAssignSubmissionStatus>();
+        vi.spyOn(assignments(), 'getSubmissionStatus').mockReturnValueOnce(numbers.promise);
         select.value = chosen;
         select.dispatchEvent(new Event('change'));
-        await refreshing;
+        await screen['refreshContent']();
+        numbers.resolve({});
         expect([select.value, String(screen['groupId']())]).toEqual([chosen, chosen]);
     });
 
