@@ -154,23 +154,24 @@ test('after the end of a session the user goes on where they were', async ({ app
 test('accounts can be changed, left and deleted', async ({ app, site }) => {
     await logInAs(app, site);
     await leaveAccount(app);
-    await app.getByRole('button', { name: 'Add' }).click();
-    await addSite(app, 'teacher');
-    await expect(screen(app, 'mainmenu')).toBeVisible();
-    await leaveAccount(app);
-
     const accounts = screen(app, 'login-sites');
-    // What a slow site says of an account that was left already changes nothing in the next one.
+    // What a slow site still says of an account that was left changes nothing in the next one, which begins at its first tab.
     site.control.slow(4000, 'core_webservice_get_site_info');
     const told = app.waitForResponse((response) => !!response.request().postData()?.includes('get_site_info'));
     await accounts.getByText('Amara Okafor').click();
-    await openTab(app, 'More');
-    await expect(app.getByText('Amara Okafor')).toBeVisible();
     await leaveAccount(app);
     await told;
     site.control.behave();
-    await accounts.getByText('Jonas Lindqvist').click();
-    await expect(app.getByRole('tab', { name: 'Home' })).toHaveAttribute('aria-selected', 'true');
+    site.control.slow(3000, 'core_tag_get_tag_collections');
+    await app.getByRole('button', { name: 'Add' }).click();
+    await addSite(app, 'teacher');
+    await expect(app.getByRole('tab', { name: 'Home', exact: true })).toHaveAttribute('aria-selected', 'true');
+    site.control.behave();
+    await leaveAccount(app);
+
+    await accounts.getByText('Amara Okafor').click();
+    await openTab(app, 'More');
+    await expect(app.getByText('Amara Okafor')).toBeVisible();
     await leaveAccount(app);
 
     await accounts.getByRole('button', { name: 'Delete', exact: true }).click();
