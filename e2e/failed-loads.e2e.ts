@@ -65,14 +65,14 @@ test.describe('before the app is kept for offline use', () => {
         await app.context().setOffline(false);
         await course.click();
         const row = (name: RegExp) => screen(app, 'course-section').getByRole('button', { name });
-        await row(/^A page/).click();
+        await row(/^A page( Page)?$/).click();
         const activity = screen(app, 'course-module-index');
         await expect(activity.locator('core-course-activity')).toBeVisible();
         await app.goBack();
 
         // The page around an activity is there by now, but not what draws one of another kind.
         await app.context().setOffline(true);
-        await row(/^A book/).click();
+        await row(/^A book( Book)?$/).click();
         await expect(activity).toContainText('There was a problem connecting to the site');
         await app.context().setOffline(false);
         await activity.getByRole('button', { name: 'Try again' }).click();
