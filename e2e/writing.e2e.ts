@@ -26,7 +26,12 @@ test('a text is written with the keyboard, found again as a draft, and shown wit
 }) => {
     await logInAs(app, site);
     let { page, editor } = await openWriting(app);
-    await expect(editor.locator('img')).toHaveAttribute('src', /./);
+    // A picture is kept for offline use soon after it was seen, and shown from there the next time.
+    await expect(async () => {
+        await page.getByRole('button', { name: 'Back' }).click();
+        await screen(app, 'examples-index').getByRole('button', { name: 'Writing' }).click();
+        await expect(editor.locator('img')).toHaveAttribute('src', /stored/, { timeout: 2000 });
+    }).toPass();
     await expectNames(app);
 
     // A heading, a list and a formula, by keyboard alone.
