@@ -103,8 +103,10 @@ test('the desktop app shows what is new, and a click opens it in its account', a
     site.control.forgetRequests();
     await check();
     await expect.poll(isChecked).toBe(true);
-    await leaveAccount(page);
     // What is unread in an account stands beside it: two notifications and five conversations.
+    await expect(page.getByRole('tab', { name: 'Notifications' })).toContainText('2');
+    await expect(page.getByRole('tab', { name: 'Messages' })).toContainText('5');
+    await leaveAccount(page);
     await expect(screen(page, 'login-sites').getByText('Amara Okafor').locator('xpath=ancestor::ion-item')).toContainText(/7$/);
     await page.getByRole('button', { name: 'Add' }).click();
     await logInAs(page, site, 'teacher');

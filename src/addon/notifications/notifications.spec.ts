@@ -101,6 +101,20 @@ describe('Notifications', () => {
         const created = Math.floor(Date.now() / 1000) + 1;
         const text = 'First line\n-----\nSecond line';
         const boots = site.control.notify('student', { subject: 'Boots', text, created });
+        // Of two checks at once, the one whose answer comes late finds nothing new any more.
+        const helper = TestBed.inject(AddonNotificationsHelperProvider);
+        const read = helper.getNotifications.bind(helper);
+        let isLate = true;
+        vi.spyOn(helper, 'getNotifications').mockImplementation(async (...args) => {
+            const page = await read(...args);
+            if (args[5] === student && isLate) {
+                isLate = false;
+                await Promise.race([vi.waitUntil(() => shown.length), settle()]);
+            }
+
+            return page;
+        });
+        void cron.execute();
         await check(boots);
         await vi.waitUntil(() => shown.length);
         await check(boots);

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import type { CoreSiteSchema } from '@classes/schemas';
+import { CoreTurns } from '@classes/turns';
 import { CoreAppProvider } from '@providers/app';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreLoggerProvider } from '@providers/logger';
@@ -58,6 +59,8 @@ export class CoreEmulatorNewItems {
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreEmulatorHelper');
     private readonly sites = inject(CoreSitesProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
+    /** A check may begin while the last one still waits for the site. Only one of them may find an item new. */
+    private readonly turns = new CoreTurns();
 
     constructor() {
         void this.sites.registerSiteSchema(siteSchema).catch(() => undefined);
@@ -78,7 +81,9 @@ export class CoreEmulatorNewItems {
         }
         // The others have no token to ask with.
         const siteIds = siteId ? [siteId] : await this.sites.getLoggedInSitesIds();
-        await Promise.all(siteIds.map((id) => this.checkSite(component, fetchItems, describe, id)));
+        await Promise.all(
+            siteIds.map((id) => this.turns.run(`${component} ${id}`, () => this.checkSite(component, fetchItems, describe, id))),
+        );
     }
 
     async getLast(component: string, siteId?: string): Promise<CoreEmulatorLastItem | false> {
@@ -95,7 +100,7 @@ export class CoreEmulatorNewItems {
         await db.insertRecord(TABLE, { component, id: item?.id ?? -1, timecreated: item?.timecreated ?? 0 });
     }
 
-    /** The feature itself notes the newest item, whenever it reads a list to show it. */
+    /** The feature itself notes the newest item too, whenever it reads a list to show it. */
     private async checkSite<Item extends CoreEmulatorItem>(
         component: string,
         fetchItems: CoreEmulatorFetchItems<Item>,
@@ -114,6 +119,7 @@ export class CoreEmulatorNewItems {
             return;
         }
 
+        await this.storeLast(component, newest, siteId);
         const { title, text } = await describe(newest);
         const data = { ...(newest as object), site: siteId, name: newest.name || newest.eventtype };
         await this.localNotifications.schedule({ id: 1, title, text, data }, component, siteId);
