@@ -113,7 +113,7 @@ test('a quiz asks for its password, keeps answers when the app is killed, and en
     // The clock of the device jumps ahead by an hour: the attempt goes on, since the site knows better.
     await goneOn.getByRole('textbox').fill('Reef knot');
     await again.clock.fastForward('01:00:00');
-    await expect(goneOn.getByText('Time left')).toBeHidden();
+    await expect(goneOn.getByRole('timer')).toBeHidden();
     await expect(goneOn.getByRole('textbox')).toHaveValue('Reef knot');
 
     site.control.changeModule(site.control.findModule(name), { settings: { timelimit: 1 } });
