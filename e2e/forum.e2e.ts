@@ -17,7 +17,8 @@ test('people read a forum, write in it offline, change that, and the site gets i
     const answer = (place: number) =>
         discussion.locator('addon-mod-forum-post').nth(place).getByRole('button', { name: 'Reply' }).click();
     await answer(0);
-    await write('page-addon-mod-forum-discussion', 'I saw one too.');
+    await expect(discussion.locator('[contenteditable=true]')).toBeFocused();
+    await app.keyboard.type('I saw one too.');
     // A turn of the phone shows the list beside it, and takes nothing away.
     await app.setViewportSize({ width: 844, height: 390 });
     await expect(forum.getByRole('button', { name: 'Start a discussion' })).toBeVisible();

@@ -8,6 +8,7 @@ import { useActivities } from '@testing/activities';
 
 import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignIndexComponent } from './components/index/index';
+import { AddonModAssignFeedbackCommentsComponent } from './feedback/comments/components/comments';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
 import { AddonModAssignOfflineProvider } from './providers/assign-offline';
@@ -160,6 +161,21 @@ describe('What students hand in and get back', () => {
         expect(data).toEqual({ assignfeedbackcomments_editor: { text: '<p>Two<br>lines</p>', format: 1 } });
         await feedback.discardPluginFeedbackData(assign.id, 5, plugin);
         expect(await getDraft(5)).toBeUndefined();
+    });
+
+    it('shows a new comment also where its screen was drawn anew while it was written', async () => {
+        const { assign } = await edit();
+        const plugin: AddonModAssignPlugin = { type: 'comments', name: '', editorfields: [{ text: '<p>Good.</p>' }] };
+        const fixture = TestBed.createComponent(AddonModAssignFeedbackCommentsComponent);
+        const inputs = { assign, plugin, userId: 5, canEdit: true };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        const shows = (text: string) => vi.waitUntil(() => (fixture.nativeElement as HTMLElement).textContent.includes(text));
+        await shows('Good.');
+
+        const comment = { text: '<p>Better.</p>', format: 1 };
+        await TestBed.inject(AddonModAssignFeedbackDelegate).saveFeedbackDraft(assign.id, 5, plugin, comment);
+        await shows('Better.');
     });
 
     it('comes back with a comment, files, and remarks in the work itself', async () => {
