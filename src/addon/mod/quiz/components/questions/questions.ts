@@ -18,8 +18,8 @@ import type { AddonModQuizAttemptWSData, AddonModQuizQuestionWSData, AddonModQui
 import { goToQuestion } from '../question/go-to-question';
 import { AddonModQuizQuestionComponent } from '../question/question';
 
-/** More than a screen shows. */
-const AT_ONCE = 6;
+/** What fills most screens. */
+const AT_ONCE = 5;
 
 /** So few that a tap is not held up. */
 const STEP = 3;
