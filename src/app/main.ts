@@ -9,21 +9,12 @@ import { corePageTransition } from '@classes/page-transition';
 import { browserDeviceServices, browserStart } from '@core/emulator/device-services';
 import { CORE_FEATURES } from '@providers/features';
 import { CoreLangLoader } from '@providers/lang-tables';
+import { nextStep } from '@singletons/idle';
 
 import { BrelvoMobileApp } from './app.component';
 import { AppModule } from './app.module';
 import { askedFromBelow } from './asked-from-below';
 import { provideToolkit } from './toolkit';
-
-/**
- * On the first visit a slow phone is busy for a while, and can paint and answer only between two steps. Whoever has an account waits for
- * what is stored, and for nothing else.
- */
-const nextStep = async (): Promise<void> => {
-    if (!window.quenlarkDatabases && !navigator.serviceWorker?.controller) {
-        await ('scheduler' in window && 'yield' in scheduler ? scheduler.yield() : new Promise((resolve) => setTimeout(resolve)));
-    }
-};
 
 const config: ApplicationConfig = {
     providers: [

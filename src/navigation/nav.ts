@@ -16,6 +16,8 @@ import { defineCustomElement } from '@ionic/core/components/ion-nav.js';
 
 import { CoreEventsProvider } from '@providers/events';
 
+import { nextStep } from '@singletons/idle';
+
 import { NAV_PAGE, NavChange, NavController, NavPage, NavParams, NavView } from './nav-controller';
 import { CorePageHooks, CorePageHost } from './page-host';
 import { CorePage, CorePages } from './pages';
@@ -111,6 +113,8 @@ export class CoreNavComponent implements NavView, OnDestroy {
     /** Few of those who open a page hear that it failed, and what the user tapped would seem to do nothing. */
     private async load(name: string): Promise<Type<unknown>> {
         try {
+            await nextStep();
+
             return await this.pages.load(name);
         } catch (error) {
             if (!this.pages.has(name)) {
@@ -126,7 +130,7 @@ export class CoreNavComponent implements NavView, OnDestroy {
         if (!nav.delegate) {
             nav.delegate = {
                 attachViewToDom: (container, component, props, cssClasses) =>
-                    Promise.resolve(this.attach(container, component, props as { page: NavPage }, cssClasses)),
+                    this.attach(container, component, props as { page: NavPage }, cssClasses),
                 removeViewFromDom: async (_container, element) => this.pageHost.detach(element),
             };
             // The toolkit's own back button and gesture would go past the question whether the page may be left.
@@ -137,12 +141,12 @@ export class CoreNavComponent implements NavView, OnDestroy {
         return nav;
     }
 
-    private attach(
+    private async attach(
         container: HTMLElement,
         component: Type<unknown>,
         { page }: { page: NavPage },
         cssClasses?: string[],
-    ): HTMLElement {
+    ): Promise<HTMLElement> {
         const injector = Injector.create({
             parent: this.injector,
             providers: [
@@ -150,7 +154,7 @@ export class CoreNavComponent implements NavView, OnDestroy {
                 { provide: NAV_PAGE, useValue: page },
             ],
         });
-        const element = this.pageHost.attach(container, component, page.params, injector, cssClasses);
+        const element = await this.pageHost.attach(container, component, page.params, injector, cssClasses);
         this.elements.set(page, element);
 
         return element;

@@ -28,3 +28,15 @@ export async function whenSettled(): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, PAUSE));
     await whenIdle(1000);
 }
+
+const isFirstVisit = 'window' in globalThis && !window.quenlarkDatabases && !navigator.serviceWorker?.controller;
+
+/**
+ * On the first visit a slow phone is busy for a while, and can paint and answer only between two steps. Whoever has an account waits for
+ * what is stored, and for nothing else.
+ */
+export const nextStep = async (): Promise<void> => {
+    if (isFirstVisit) {
+        await ('scheduler' in window && 'yield' in scheduler ? scheduler.yield() : new Promise((resolve) => setTimeout(resolve)));
+    }
+};
