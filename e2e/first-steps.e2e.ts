@@ -1,4 +1,4 @@
-import { addSite, dialog, expect, fillIn, screen, test } from './support.ts';
+import { addSite, dialog, expect, fillIn, openTab, screen, test } from './support.ts';
 
 test('a newcomer learns what is wrong with a site, finds it from any of its pages, and is led through what it asks', async ({
     app,
@@ -25,6 +25,8 @@ test('a newcomer learns what is wrong with a site, finds it from any of its page
     }
     await agree.click();
     await expect(screen(app, 'mainmenu')).toBeVisible();
+    // Which the site told nothing about before.
+    await openTab(app, 'Tags');
 
     const open = (path: string) => app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}${path}`);
     await open('/course/view.php?id=99999');

@@ -97,6 +97,11 @@ export class CoreModals {
     /** The pages whose modals do not cover yet what was tapped to open them. */
     private readonly opening = new Set<CorePage>();
 
+    /** Fetches what draws modals, so that one that nobody asked for does not come late, upon what the user has begun. */
+    async prepare(): Promise<void> {
+        await this.controller();
+    }
+
     /**
      * Resolves when the modal is closed, with what its page handed back. A second tap, while the modal is on its way, opens nothing and
      * gives nothing.

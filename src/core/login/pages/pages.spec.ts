@@ -45,6 +45,7 @@ describe('Login pages', () => {
     let school: RunningDemoSite;
     let sites: CoreSitesProvider;
     let stack: TestStack;
+    const modals = { open: vi.fn(), prepare: vi.fn() };
 
     function create<Page>(page: Type<Page>, inputs: Record<string, unknown> = {}): ComponentFixture<Page> {
         const fixture = TestBed.createComponent(page);
@@ -65,7 +66,7 @@ describe('Login pages', () => {
                 provideTesting(),
                 { provide: NavController, useValue: stack.controller },
                 { provide: NAV_PAGE, useFactory: () => stack.top },
-                { provide: CoreModals, useValue: { open: vi.fn() } },
+                { provide: CoreModals, useValue: modals },
             ],
         });
         // Their templates need a real browser.
@@ -112,6 +113,28 @@ describe('Login pages', () => {
         TestBed.inject(CoreInitDelegate).executeInitProcesses();
         accounts.resolve(true);
         await vi.waitUntil(() => stack.top?.name === 'CoreLoginSitesPage');
+    });
+
+    it('welcomes new users, but nobody who has begun to type before the welcome was there', async () => {
+        const welcome = async (isTyping: boolean) => {
+            modals.open.mockClear();
+            const fetched = Promise.withResolvers<void>();
+            modals.prepare.mockReturnValue(fetched.promise);
+            const page = create(CoreLoginSitePage).componentInstance as unknown as Members<
+                CoreLoginSitePage,
+                { siteForm: { markAsDirty(): void } }
+            >;
+            await vi.waitUntil(() => modals.prepare.mock.calls.length);
+            if (isTyping) {
+                page.siteForm.markAsDirty();
+            }
+            fetched.resolve();
+            await new Promise((resolve) => setTimeout(resolve));
+            modals.prepare.mockClear();
+
+            return modals.open.mock.calls.length;
+        };
+        expect([await welcome(false), await welcome(true)]).toEqual([1, 0]);
     });
 
     it('shows the sites found for what was typed last, however late others are found', async () => {

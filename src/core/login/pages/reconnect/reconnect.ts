@@ -148,6 +148,8 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     /** Leaves the account. */
     async cancel(): Promise<void> {
         await this.sites.logout().catch(() => undefined);
+        // That leads to the accounts already.
+        await this.nav.settled();
         if (this.nav.active()?.name !== 'CoreLoginSitesPage') {
             await this.nav.setRoot('CoreLoginSitesPage');
         }

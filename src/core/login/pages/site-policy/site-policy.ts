@@ -90,6 +90,8 @@ export class CoreLoginSitePolicyPage implements OnInit {
             // Until now the site has refused what was asked for.
             await this.currentSite?.invalidateWsCache().catch(() => undefined);
             this.isDecided = true;
+            // Features that asked the site before were refused, and count as switched off until it is heard of again.
+            void this.sites.updateSiteInfo(this.sites.getCurrentSiteId()).catch(() => undefined);
             await this.loginHelper.goToSiteInitialPage();
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'Error accepting site policy.');
@@ -121,6 +123,8 @@ export class CoreLoginSitePolicyPage implements OnInit {
     async cancel(): Promise<void> {
         this.isDecided = true;
         await this.sites.logout().catch(() => undefined);
+        // That leads to the accounts already.
+        await this.nav.settled();
         if (this.nav.active()?.name !== 'CoreLoginSitesPage') {
             await this.nav.setRoot('CoreLoginSitesPage');
         }

@@ -234,9 +234,12 @@ export class CoreLoginSitePage implements OnInit {
     }
 
     private async welcome(): Promise<void> {
-        const isDone = await this.config.get<number | boolean>(CoreLoginHelperProvider.ONBOARDING_DONE, false);
-        // Whoever types an address already needs no introduction.
-        if (!isDone && !this.siteForm.dirty) {
+        if (await this.config.get<number | boolean>(CoreLoginHelperProvider.ONBOARDING_DONE, false)) {
+            return;
+        }
+        await this.modals.prepare();
+        // Whoever types an address by then needs no introduction.
+        if (!this.siteForm.dirty) {
             await this.modals.open('CoreLoginSiteOnboardingPage');
             // By then the toolkit has given the focus back to what had it before.
             setTimeout(() => this.formElement()?.nativeElement.querySelector('input')?.focus());
