@@ -149,7 +149,13 @@ export class CoreMainMenuMorePage {
     }
 
     protected async logout(): Promise<void> {
-        await this.sitesProvider.logout();
+        // A second tap would leave once more, and take the list of accounts away from under the user's hand.
+        const modal = this.domUtils.showModalLoading();
+        try {
+            await this.sitesProvider.logout();
+        } finally {
+            void modal.dismiss();
+        }
     }
 
     private async openLink(url: string): Promise<void> {
