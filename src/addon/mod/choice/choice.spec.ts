@@ -8,7 +8,7 @@ import { TestOverlays } from '@testing/overlays';
 import { enterResponse, enterVote } from './classes/own-vote';
 import { AddonModChoiceModule } from './choice.module';
 import { AddonModChoiceIndexComponent } from './components/index/index';
-import { AddonModChoiceOption, AddonModChoiceResult } from './providers/choice';
+import { AddonModChoiceOption, AddonModChoiceProvider, AddonModChoiceResult } from './providers/choice';
 import { AddonModChoiceOfflineProvider } from './providers/choice-offline';
 import { AddonModChoiceSyncProvider } from './providers/choice-sync';
 
@@ -125,6 +125,24 @@ describe('Choices', () => {
         expect([await getAnswer(MEETING), await getWaiting()]).toEqual([['Saturday at nine'], []]);
         await vi.waitUntil(() => !screen.hasOffline());
         expect(element.querySelector('core-refused-work')!.textContent).toBe('');
+    });
+
+    it('show the last vote also when a refresh that was begun before it ends after it', async () => {
+        const { element, fixture, module, screen } = await open(BEACH);
+        const choices = TestBed.inject(AddonModChoiceProvider);
+        const before = await choices.getOptions(Number(module.instance));
+        const late = Promise.withResolvers<AddonModChoiceOption[]>();
+        const read = vi.spyOn(choices, 'getOptions').mockReturnValueOnce(late.promise);
+        const refreshing = screen.doRefresh();
+        await vi.waitUntil(() => read.mock.calls.length);
+        pick(element, 'South');
+        press(element, 'Save');
+        await vi.waitUntil(() => read.mock.calls.length > 1 && !screen.isSending());
+
+        late.resolve(before);
+        await refreshing;
+        await fixture.whenStable();
+        expect(getPicked(element)).toEqual(['South beach']);
     });
 
     it('keep what was picked but not saved through a refresh and a synchronisation', async () => {

@@ -1,5 +1,6 @@
 import { DestroyRef, Directive, ElementRef, inject, input, signal } from '@angular/core';
 
+import { CoreLoads } from '@classes/loads';
 import { DeviceNetwork } from '@device/network';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 
@@ -38,6 +39,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
     /** Sends what users did offline here; `undefined` if nothing is ever kept. */
     protected abstract readonly offlineWork: CoreCourseActivitySyncBaseProvider | undefined;
 
+    private readonly loads = new CoreLoads();
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly destroyRef = inject(DestroyRef);
@@ -116,6 +118,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
         if (sync) {
             await this.syncActivity(showErrors);
         }
+        const load = this.loads.begin();
         const activity = await this.records.get(this.courseId(), id, { siteId: this.siteId });
         this.hasOffline.set((await this.offlineWork?.hasOfflineWork(Number(instance), this.siteId)) ?? false);
         await this.loadActivity(activity, refresh);
@@ -123,6 +126,10 @@ export abstract class CoreCourseModuleMainActivityComponent<
         this.activity.set(activity);
         this.description.set(activity.intro ?? '');
         this.dataRetrieved.emit(activity);
+        if (!this.loads.show(load)) {
+            // This one took longer than a newer one, and took its place. What that brought is stored by now.
+            await this.fetchContent(refresh);
+        }
     }
 
     protected override async loadContent(refresh = false, sync = false, showErrors = false): Promise<void> {
