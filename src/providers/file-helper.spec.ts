@@ -59,7 +59,7 @@ describe('CoreFileHelperProvider', () => {
 
     const [small, large] = [50, 500];
 
-    it.each<[CorePackageStatus, number, string, string, boolean]>([
+    it.each<[CorePackageStatus, number, string, string | undefined, boolean]>([
         // state, size, network, what is opened, whether a download starts
         [DOWNLOADED, small, 'wifi', stored, false],
         [DOWNLOADED, large, 'none', stored, false],
@@ -67,7 +67,7 @@ describe('CoreFileHelperProvider', () => {
         [NOT_DOWNLOADED, large, 'wifi', online, true],
         [NOT_DOWNLOADED, large, 'limited', online, false],
         [NOT_DOWNLOADED, small, 'none', 'networkerrormsg', false],
-        [DOWNLOADING, small, 'wifi', fresh, true],
+        [DOWNLOADING, small, 'wifi', undefined, false],
         [OUTDATED, small, 'limited', fresh, true],
         [OUTDATED, large, 'limited', online, false],
         [OUTDATED, large, 'none', stored, false],
@@ -82,7 +82,7 @@ describe('CoreFileHelperProvider', () => {
             await expect(run).rejects.toContain('problem connecting');
         } else {
             await run;
-            expect(opened).toEqual([expected]);
+            expect(opened).toEqual(expected ? [expected] : []);
         }
         expect(filepool.download).toHaveBeenCalledTimes(isDownloaded ? 1 : 0);
     });

@@ -70,7 +70,7 @@ export class CoreFileHelperProvider {
             onProgress,
             siteId,
         );
-        if (!isWaiting()) {
+        if (!url || !isWaiting()) {
             return;
         }
         if (this.urls.isLocalFileUrl(url)) {
@@ -97,7 +97,7 @@ export class CoreFileHelperProvider {
         }
     }
 
-    /** The address to open. A download that is under way is joined. */
+    /** The address to open; nothing when the file must first arrive by the download that is under way. */
     async downloadFileIfNeeded(
         file: CoreWSExternalFile,
         fileUrl: string,
@@ -107,7 +107,7 @@ export class CoreFileHelperProvider {
         state?: CorePackageStatus,
         onProgress?: CoreFileHelperProgressListener,
         siteId = this.sites.getCurrentSiteId(),
-    ): Promise<string> {
+    ): Promise<string | undefined> {
         const site = await this.sites.getSite(siteId);
         const fixedUrl = await site.checkAndFixPluginfileURL(fileUrl);
         if (!this.files.isAvailable()) {
@@ -134,7 +134,7 @@ export class CoreFileHelperProvider {
         onProgress?.({ calculating: true });
         const mustDownload = await this.utils.promiseWorks(this.filepool.shouldDownloadBeforeOpen(fixedUrl, file.filesize ?? 0));
         if (mustDownload) {
-            return download();
+            return state === CoreConstants.DOWNLOADING ? undefined : download();
         }
 
         if (isWifi) {
