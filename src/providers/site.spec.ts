@@ -266,6 +266,7 @@ describe('CoreSite', () => {
             await expect(Promise.all([read(), read({ getFromCache: false })])).resolves.toEqual([{ count: 1 }, { count: 1 }]);
             const strict = read({ getFromCache: false, emergencyCache: false });
             const first = read({}, { id: 2 });
+            await expect(read({ patient: false }, { id: 3 })).rejects.toMatchObject({ message: 'core.serverconnection' });
 
             resolve({ count: 5 });
             await expect(Promise.all([strict, first])).resolves.toEqual([{ count: 5 }, { count: 5 }]);
@@ -280,7 +281,7 @@ describe('CoreSite', () => {
             vi.spyOn(silence, 'outlasts').mockResolvedValue(true);
             const { promise, resolve } = Promise.withResolvers<{ count: number }>();
             call.mockReturnValue(promise);
-            const refreshed = read();
+            const refreshed = read({ cacheKey: 'bvTest:1' });
             await vi.waitFor(() => expect(call).toHaveBeenCalledTimes(2));
             vi.spyOn(silence, 'isSilent').mockReturnValue(true);
             await expect(read()).resolves.toEqual({ count: 1 });

@@ -14,6 +14,8 @@ export interface CoreSiteWSPreSets {
     forceOffline?: boolean;
     /** Whether a stored answer of any age will do when the call fails. Only false turns this off. */
     emergencyCache?: boolean;
+    /** Whether to wait for a silent site when nothing is stored. Callers that can do without the answer turn this off, with false. */
+    patient?: boolean;
     /** Groups stored answers, to invalidate them together. */
     cacheKey?: string;
     /** Whether to look the stored answer up by `cacheKey`, whatever the arguments were. */

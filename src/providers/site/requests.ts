@@ -28,6 +28,8 @@ const DATABASE_ERRORS = ['dmlwriteexception', 'dmlreadexception'];
  * or changed something themselves.
  */
 const REFRESH_PATIENCE = 7500;
+/** How soon after something was made old, in milliseconds, it is read again by a refresh, and not for a screen that opens later. */
+const REFRESH_TIME = 2000;
 
 /** A call with all that its way to the site and back needs. */
 interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
@@ -42,6 +44,8 @@ interface OngoingRequest {
     answer: Promise<CoreSiteAnswer>;
     preSets: CoreSiteRequestPreSets;
     isShared: boolean;
+    /** Whether it asks anew for what was made old a moment ago. */
+    isRefresh: boolean;
     /** What has happened to the stored answer meanwhile. */
     age: CoreSiteAnswerAge;
 }
@@ -67,6 +71,8 @@ export class CoreSiteRequests {
     private readonly silence = inject(CoreSiteSilence);
     private readonly sessionErrors = new CoreSiteSessionErrors(inject(CoreEventsProvider));
     private readonly ongoing = new Set<OngoingRequest>();
+    /** Which cache keys were made old a moment ago, and when. */
+    private forgotten: { isMeant: (cacheKey: string) => boolean; time: number }[] = [];
     private readonly queue: CoreSiteRequestQueue;
 
     constructor(
@@ -98,11 +104,16 @@ export class CoreSiteRequests {
 
     /** Lets nobody join a call whose answer may be old when it comes, nor take that answer for a fresh one. */
     forget(isMeant: (cacheKey: string) => boolean, age: Exclude<CoreSiteAnswerAge, 'current'> = 'invalidated'): void {
+        this.forgotten = [...this.getForgotten(), { isMeant, time: performance.now() }];
         for (const ongoing of this.ongoing) {
             if (ongoing.age !== 'overtaken' && isMeant(ongoing.preSets.cacheKey ?? '')) {
                 ongoing.age = age;
             }
         }
+    }
+
+    private getForgotten() {
+        return this.forgotten.filter(({ time }) => performance.now() - time < REFRESH_TIME);
     }
 
     /** The latest of equal calls, if its answer will not be old when it comes. */
@@ -114,16 +125,19 @@ export class CoreSiteRequests {
     private async waitFor<T>(ongoing: OngoingRequest, request: PreparedRequest): Promise<T> {
         const { siteUrl } = request.wsPreSets;
         const wasSilent = this.silence.isSilent(siteUrl);
-        if (await this.silence.outlasts(siteUrl, ongoing.answer)) {
-            const older = await this.findOlder(request);
-            const isNewer =
-                older?.isOutdated && !wasSilent && (await promiseWorks(timeoutPromise(ongoing.answer, REFRESH_PATIENCE)));
-            if (older && !isNewer) {
-                return this.check(older).copy<T>(false);
+        let older = this.silence.isSilentStill(siteUrl) ? await this.findOlder(request) : undefined;
+        if (!older && (await this.silence.outlasts(siteUrl, ongoing.answer))) {
+            older = await this.findOlder(request);
+            if (!older && request.preSets.patient === false) {
+                throw this.ws.notReached('core.serverconnection');
+            }
+            const isWorthWaiting = older?.isOutdated && !wasSilent && ongoing.isRefresh;
+            if (isWorthWaiting && (await promiseWorks(timeoutPromise(ongoing.answer, REFRESH_PATIENCE)))) {
+                older = undefined;
             }
         }
 
-        return (await ongoing.answer).copy<T>(ongoing.isShared);
+        return older ? this.check(older).copy<T>(false) : (await ongoing.answer).copy<T>(ongoing.isShared);
     }
 
     /** The name under which the site offers a function. */
@@ -183,6 +197,7 @@ export class CoreSiteRequests {
             answer: Promise.resolve().then(() => this.findAnswer(request, ongoing)),
             preSets,
             isShared: false,
+            isRefresh: this.getForgotten().some(({ isMeant }) => isMeant(preSets.cacheKey ?? '')),
             age: 'current',
         };
         if (!preSets.forceOffline) {

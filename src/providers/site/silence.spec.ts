@@ -72,9 +72,13 @@ describe('A site that is reachable but silent', () => {
         void ask(true);
         await vi.advanceTimersByTimeAsync(0);
         expect(questions).toHaveLength(2);
+        expect(silence.isSilentStill(SITE)).toBe(false);
+        await vi.advanceTimersByTimeAsync(300);
+        expect(silence.isSilentStill(SITE)).toBe(true);
         // The answer to the first may have been lost while the site was away.
-        await vi.advanceTimersByTimeAsync(8000);
+        await vi.advanceTimersByTimeAsync(7700);
         expect(questions).toHaveLength(3);
+        expect(silence.isSilentStill(SITE)).toBe(false);
 
         questions[1].resolve('Hello');
         await vi.advanceTimersByTimeAsync(0);

@@ -20,6 +20,8 @@ interface SiteState {
     silentUntil: number;
     /** The one question that a silent site is asked on behalf of all for which nobody waits. */
     probe?: PromiseWithResolvers<void>;
+    /** When that question was asked. */
+    probedAt: number;
 }
 
 /**
@@ -42,6 +44,13 @@ export class CoreSiteSilence {
 
     isSilent(siteUrl: string): boolean {
         return this.getState(siteUrl).silentUntil > performance.now();
+    }
+
+    /** Whether a silent site was asked a while ago. What is asked now goes out after that, so nobody has to wait for it. */
+    isSilentStill(siteUrl: string): boolean {
+        const { probe, probedAt } = this.getState(siteUrl);
+
+        return this.isSilent(siteUrl) && !!probe && performance.now() - probedAt >= SHORT_PATIENCE;
     }
 
     /**
@@ -114,6 +123,7 @@ export class CoreSiteSilence {
     private probe(state: SiteState, answer: Promise<unknown>): void {
         const probe = Promise.withResolvers<void>();
         state.probe = probe;
+        state.probedAt = performance.now();
         const timer = setTimeout(probe.resolve, PROBE_TIME);
         answer.then(
             () => probe.resolve(),
@@ -136,7 +146,7 @@ export class CoreSiteSilence {
     }
 
     private getState(siteUrl: string): SiteState {
-        const state = this.states.get(siteUrl) ?? { heardAt: 0, silentUntil: 0 };
+        const state = this.states.get(siteUrl) ?? { heardAt: 0, silentUntil: 0, probedAt: 0 };
         this.states.set(siteUrl, state);
 
         return state;

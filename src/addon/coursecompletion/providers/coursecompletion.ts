@@ -69,7 +69,7 @@ export class AddonCourseCompletionProvider {
 
         try {
             // An old answer does not tell whether the site still shows its report.
-            await this.getCompletion(courseId, userId, { emergencyCache: false });
+            await this.getCompletion(courseId, userId, { emergencyCache: false, patient: false });
 
             return true;
         } catch (error) {

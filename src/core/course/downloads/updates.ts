@@ -107,6 +107,7 @@ export class CoreCourseModuleUpdatesCheck {
             {
                 cacheKey: `${this.getCacheKey(courseId)}:${module.id}`,
                 shape: UPDATES_SHAPE,
+                patient: false,
                 ...getCachePreSets(ignoreCache),
             },
         );
@@ -151,11 +152,7 @@ export class CoreCourseModuleUpdatesCheck {
         };
 
         try {
-            const reading = read(preSets);
-            if (await site.outlasts(reading)) {
-                throw new CoreError();
-            }
-            const response = await reading;
+            const response = await read({ ...preSets, patient: false });
             void this.utils.ignoreErrors(this.storeCheckTime(site, courseId));
 
             return this.addResponse(toCheck, response, updates);

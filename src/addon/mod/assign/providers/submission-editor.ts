@@ -2,8 +2,9 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreAppProvider } from '@providers/app';
-import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { AddonModAssignInputData } from '../classes/submission-handler';
 import { AddonModAssignProvider } from './assign';
@@ -18,7 +19,9 @@ export class AddonModAssignSubmissionEditor {
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly offline = inject(AddonModAssignOfflineProvider);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
 
     /** Fails if the user may not edit it, or not without a connection. */
     async load(
@@ -87,21 +90,18 @@ export class AddonModAssignSubmissionEditor {
         isBlind: boolean,
         siteId: string,
     ): Promise<AddonModAssignSubmissionStatus> {
+        const site = await this.sites.getSite(siteId);
         const options = { userId, isBlind, cmId: assign.cmid, siteId };
-        try {
-            const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
-
-            return await this.assignments.getSubmissionStatus(assign.id, { ...options, filter: false, readingStrategy });
-        } catch (error) {
-            const readingStrategy = CoreSitesReadingStrategy.PreferCache;
-            const status = await this.assignments.getSubmissionStatus(assign.id, { ...options, readingStrategy });
-            const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
-            if (!(await this.helper.canEditSubmissionOffline(assign, submission))) {
-                throw error;
-            }
-
-            return status;
+        const read = (readingStrategy: CoreSitesReadingStrategy, filter?: boolean) =>
+            this.assignments.getSubmissionStatus(assign.id, { ...options, filter, readingStrategy });
+        const reading = read(CoreSitesReadingStrategy.OnlyNetwork, false);
+        if (!(await site.outlasts(reading)) && (await this.utils.promiseWorks(reading))) {
+            return reading;
         }
+        const status = await read(CoreSitesReadingStrategy.PreferCache);
+        const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
+
+        return (await this.helper.canEditSubmissionOffline(assign, submission)) ? status : reading;
     }
 
     private isWaiting(assignId: number, userId: number, siteId: string): Promise<boolean> {

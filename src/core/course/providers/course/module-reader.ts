@@ -53,7 +53,9 @@ export class CoreCourseModuleReader {
         let sections: CoreCourseSection[];
         try {
             course ||= (await this.getBasicInfo(moduleId, siteId)).course;
-            sections = await this.readSections(site, moduleId, course, options, this.canRequestStealthModules(site));
+            // The whole course may be stored where the module alone is not.
+            const patient = !!options.ignoreCache;
+            sections = await this.readSections(site, moduleId, course, options, this.canRequestStealthModules(site), patient);
         } catch (error) {
             if (!course) {
                 throw error;
@@ -137,6 +139,7 @@ export class CoreCourseModuleReader {
         courseId: number,
         options: ModuleReadingOptions,
         includeStealth: boolean,
+        patient = true,
     ): Promise<CoreCourseSection[]> {
         const { modName } = options;
         const requestOptions = [
@@ -147,6 +150,7 @@ export class CoreCourseModuleReader {
             ...getCachePreSets(options.ignoreCache, options.preferCache),
             cacheKey: modName ? this.getTypeCacheKey(modName) : this.getModuleCacheKey(moduleId),
             updateFrequency: CoreSite.FREQUENCY_RARELY,
+            patient,
         };
 
         try {
