@@ -3,6 +3,7 @@ import { inject } from '@angular/core';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
@@ -15,6 +16,7 @@ import { CoreCourseModuleUpdatesCheck } from './updates';
 export class CoreCourseModuleStatuses {
     private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
     /** Downloads that were broken off, and go on. */
     private readonly resumed = new Set<string>();
@@ -195,7 +197,12 @@ export class CoreCourseModuleStatuses {
 
         if (updates === undefined) {
             try {
-                updates = await this.updates.getOfCourse(courseId, siteId);
+                const asking = this.updates.getOfCourse(courseId, siteId);
+                // It asks about modules too that were never opened, of which nothing is stored.
+                if (await (await this.sites.getSite(siteId)).outlasts(asking)) {
+                    return { status: stored, isCertain: false };
+                }
+                updates = await asking;
             } catch {
                 return { status: stored, isCertain: false };
             }
