@@ -1,8 +1,6 @@
 import { inject, Injector, NgModule } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 
-import { CoreEmulatorModule } from '@core/emulator/emulator.module';
-import { CoreLoginModule } from '@core/login/login.module';
 import { CoreFeatures } from '@providers/features';
 import { CoreFileProvider } from '@providers/file';
 import { CoreInitDelegate } from '@providers/init';
@@ -11,7 +9,7 @@ import { CoreUpdateManagerProvider } from '@providers/update-manager';
 import { setSingletonsInjector } from '@singletons/core.singletons';
 
 /** Starts the app. It imports only what the first screen of a new user needs: the features come later, with `CoreFeatures`. */
-@NgModule({ imports: [CoreEmulatorModule, CoreLoginModule] })
+@NgModule()
 export class AppModule {
     constructor() {
         const initDelegate = inject(CoreInitDelegate);

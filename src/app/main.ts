@@ -1,12 +1,21 @@
 import './early-start';
 
-import { ApplicationConfig, importProvidersFrom, provideAppInitializer, provideZoneChangeDetection } from '@angular/core';
+import {
+    ApplicationConfig,
+    EnvironmentInjector,
+    inject,
+    provideAppInitializer,
+    provideZoneChangeDetection,
+    runInInjectionContext,
+} from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideTranslateLoader, provideTranslateService } from '@ngx-translate/core';
 
 import { provideCoreHttpClient } from '@classes/interceptor';
 import { corePageTransition } from '@classes/page-transition';
 import { browserDeviceServices, browserStart } from '@core/emulator/device-services';
+import { CoreEmulatorModule } from '@core/emulator/emulator.module';
+import { CoreLoginModule } from '@core/login/login.module';
 import { CORE_FEATURES } from '@providers/features';
 import { CoreLangLoader } from '@providers/lang-tables';
 import { nextStep } from '@singletons/idle';
@@ -18,7 +27,14 @@ import { provideToolkit } from './toolkit';
 
 const config: ApplicationConfig = {
     providers: [
-        provideAppInitializer(nextStep),
+        provideAppInitializer(async () => {
+            const injector = inject(EnvironmentInjector);
+            for (const part of [CoreEmulatorModule, CoreLoginModule, AppModule]) {
+                await nextStep();
+                runInInjectionContext(injector, () => new part());
+            }
+            await nextStep();
+        }),
         // Scripts of sites change plain fields whenever they like, so every turn of the zone must reach the screen. It does so at once:
         // to take events together would hold each of them up for a timer, and the start consists of many.
         provideZoneChangeDetection(),
@@ -29,7 +45,6 @@ const config: ApplicationConfig = {
         browserStart,
         askedFromBelow,
         { provide: CORE_FEATURES, useValue: () => import('./account-screens').then((m) => m.allFeatures) },
-        importProvidersFrom(AppModule),
     ],
 };
 

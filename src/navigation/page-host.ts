@@ -73,6 +73,7 @@ export class CorePageHost {
             this.environmentInjector.get(ApplicationRef).attachView(page.hostView);
             // The toolkit measures the page and fires its events right after this.
             page.changeDetectorRef.detectChanges();
+            await nextStep();
         }
 
         return element;

@@ -231,7 +231,7 @@ export class CoreQuestionHelperProvider {
     /** Lets the feedback behind the icons of a question on screen be read. */
     treatCorrectnessIconsClicks(element: HTMLElement, context: CoreQuestionContext): void {
         for (const icon of element.querySelectorAll<HTMLElement>(
-            'i.icon.questioncorrectnessicon:has(+ .feedbackspan.accesshide)',
+            'i.icon.questioncorrectnessicon:not([tappable]):has(+ .feedbackspan.accesshide)',
         )) {
             const feedback = icon.nextElementSibling!.innerHTML;
             if (!feedback) {
@@ -245,13 +245,13 @@ export class CoreQuestionHelperProvider {
                     ...context,
                     filter: true,
                 });
-            icon.onclick = open;
-            icon.onkeydown = (event) => {
+            icon.addEventListener('click', open);
+            icon.addEventListener('keydown', (event) => {
                 if (event.key === 'Enter' || event.key === ' ') {
                     event.preventDefault();
                     open();
                 }
-            };
+            });
         }
     }
 
