@@ -20,6 +20,8 @@ test('an activity marked without a network is marked on the site later, or the u
         await markOf(name).click();
         await expect(markOf(name, 'Done')).toBeVisible();
     }
+    // A mark shows before it is stored, and would go straight to the site if the network came back meanwhile.
+    await expect(course.locator('button[aria-busy=true]')).toHaveCount(0);
     site.control.changeModule(refused, { completion: 2 });
     expect(site.control.completion('student', taken)).toBe(0);
 

@@ -130,7 +130,7 @@ export class CoreNavComponent implements NavView, OnDestroy {
         if (!nav.delegate) {
             nav.delegate = {
                 attachViewToDom: (container, component, props, cssClasses) =>
-                    this.attach(container, component, props as { page: NavPage }, cssClasses),
+                    Promise.resolve(this.attach(container, component, props as { page: NavPage }, cssClasses)),
                 removeViewFromDom: async (_container, element) => this.pageHost.detach(element),
             };
             // The toolkit's own back button and gesture would go past the question whether the page may be left.
@@ -141,12 +141,12 @@ export class CoreNavComponent implements NavView, OnDestroy {
         return nav;
     }
 
-    private async attach(
+    private attach(
         container: HTMLElement,
         component: Type<unknown>,
         { page }: { page: NavPage },
         cssClasses?: string[],
-    ): Promise<HTMLElement> {
+    ): HTMLElement {
         const injector = Injector.create({
             parent: this.injector,
             providers: [
@@ -154,7 +154,7 @@ export class CoreNavComponent implements NavView, OnDestroy {
                 { provide: NAV_PAGE, useValue: page },
             ],
         });
-        const element = await this.pageHost.attach(container, component, page.params, injector, cssClasses);
+        const element = this.pageHost.attach(container, component, page.params, injector, cssClasses);
         this.elements.set(page, element);
 
         return element;

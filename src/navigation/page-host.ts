@@ -8,8 +8,6 @@ import {
     Type,
 } from '@angular/core';
 
-import { nextStep } from '@singletons/idle';
-
 const lifecycleEvents = [
     'ionViewWillEnter',
     'ionViewDidEnter',
@@ -35,13 +33,13 @@ export class CorePageHost {
 
     constructor(private readonly environmentInjector: EnvironmentInjector) {}
 
-    async attach(
+    attach(
         container: HTMLElement,
         component: Type<unknown>,
         params: Record<string, unknown>,
         injector: Injector,
         cssClasses: string[] = [],
-    ): Promise<HTMLElement> {
+    ): HTMLElement {
         const page = createComponent(component as Type<CorePageHooks>, {
             environmentInjector: this.environmentInjector,
             elementInjector: injector,
@@ -66,15 +64,11 @@ export class CorePageHost {
             });
         }
 
+        container.appendChild(element);
+        this.environmentInjector.get(ApplicationRef).attachView(page.hostView);
+        // The toolkit measures the page and fires its events right after this.
+        page.changeDetectorRef.detectChanges();
         this.pages.set(element, page);
-        await nextStep();
-        if (!page.hostView.destroyed) {
-            container.appendChild(element);
-            this.environmentInjector.get(ApplicationRef).attachView(page.hostView);
-            // The toolkit measures the page and fires its events right after this.
-            page.changeDetectorRef.detectChanges();
-            await nextStep();
-        }
 
         return element;
     }

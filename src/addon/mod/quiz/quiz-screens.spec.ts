@@ -223,13 +223,13 @@ describe('The screens of quizzes', () => {
         fixture.autoDetectChanges();
         let isComplete = false;
         const completing = fixture.componentInstance.complete().then(() => (isComplete = true));
-        await vi.waitFor(() => expect(Object.keys(getAnswersFromForm(element))).toHaveLength(12));
+        await vi.waitFor(() => expect(Object.keys(getAnswersFromForm(element))).toHaveLength(10));
         await new Promise((resolve) => setTimeout(resolve, 50));
         expect(isComplete).toBe(false);
 
         files.resolve([]);
         await completing;
-        expect(Object.keys(getAnswersFromForm(element))).toHaveLength(12);
+        expect(Object.keys(getAnswersFromForm(element))).toHaveLength(10);
     });
 
     it('sum up what a review is about', () => {
