@@ -41,7 +41,7 @@ test('a quiz is taken page by page, handed in, and shows what was right', async 
     const back = await player.getByRole('button', { name: 'Back', exact: true }).elementHandle();
     await player.getByRole('button', { name: 'Hand in' }).click();
     await app.locator('ion-alert').getByRole('button', { name: 'OK', exact: true }).click();
-    await expect.poll(countHandIns).toBeGreaterThan(handedIn);
+    await expect.poll(countHandIns, { intervals: [50] }).toBeGreaterThan(handedIn);
     await back!.evaluate((button: HTMLElement) => button.click());
 
     const review = app.locator('page-addon-mod-quiz-review');

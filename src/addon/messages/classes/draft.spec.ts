@@ -71,4 +71,29 @@ describe('A message', () => {
         const stored = await TestBed.inject(CoreEditorOfflineProvider).getDraft('user', MATEO, 'message');
         expect(stored.drafttext).toBe('See you');
     });
+
+    it('that was begun is gone on with where the same conversation is open twice', async () => {
+        const open = async () => {
+            const draft = TestBed.runInInjectionContext(() => new AddonMessagesDraft(tests.siteId));
+            await draft.restore({ userId: MATEO });
+
+            return draft;
+        };
+        // Screens are told apart by when they opened.
+        vi.spyOn(Date, 'now').mockReturnValueOnce(1);
+        const below = await open();
+        below.text.set('See you');
+        below.leave();
+        const above = await open();
+        expect(above.text()).toBe('See you');
+        above.text.set('See you at six');
+        await above.save();
+
+        await below.takeBack();
+        expect(below.text()).toBe('See you at six');
+        below.text.set('See you at seven');
+        await below.save();
+        const stored = await TestBed.inject(CoreEditorOfflineProvider).getDraft('user', MATEO, 'message');
+        expect(stored.drafttext).toBe('See you at seven');
+    });
 });

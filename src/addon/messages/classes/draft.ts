@@ -30,6 +30,8 @@ export class AddonMessagesDraft {
     private isRestoring = false;
     /** Known once what was stored there is on screen: nothing may take its place before. */
     private address?: DraftAddress;
+    /** What stood here when another page covered the screen. */
+    private left?: string;
     private saving: Promise<unknown> = Promise.resolve();
     /** Messages that may not be stored elsewhere yet. */
     private leaving = 0;
@@ -52,6 +54,10 @@ export class AddonMessagesDraft {
         if (this.isRestoring || this.address || !(userId || conversationId)) {
             return;
         }
+        if (this.destroyRef.destroyed && !this.text()) {
+            // The draft may be open again elsewhere by now, and would be taken from there.
+            return;
+        }
         const address: DraftAddress = userId
             ? ['user', userId, 'message', undefined]
             : ['conversation', conversationId!, 'message', undefined];
@@ -65,6 +71,26 @@ export class AddonMessagesDraft {
         if (this.destroyRef.destroyed) {
             // Who wrote and left meanwhile finds it here again.
             await this.save();
+        }
+    }
+
+    /** Keeps what is written while another page covers the screen, in which the same conversation may be open too. */
+    leave(): void {
+        this.left = this.text();
+        void this.save();
+    }
+
+    /** Goes on with what was written there. A draft belongs to the screen that had it last: nothing would be stored any more. */
+    async takeBack(): Promise<void> {
+        if (!this.address || this.leaving) {
+            return;
+        }
+        const resuming = this.store.resumeDraft(...this.address, this.pageInstance, undefined, this.siteId);
+        const draft = await this.utils.ignoreErrors(resuming, null);
+        const stored = draft?.drafttext ?? '';
+        if (draft !== null && stored !== this.text()?.trim()) {
+            // A message that was refused meanwhile came back here.
+            this.text.update((text) => (text === this.left ? stored : [text, stored].filter(Boolean).join('\n')));
         }
     }
 

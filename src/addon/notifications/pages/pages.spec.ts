@@ -42,21 +42,25 @@ describe('On a slow connection', () => {
         vi.unstubAllGlobals();
     });
 
-    it('a notification that comes while older ones are loaded stays in the list', async () => {
-        for (let created = 1; created <= 30; created++) {
+    const openList = async (count: number) => {
+        for (let created = 1; created <= count; created++) {
             site.control.notify('student', { subject: `${created}`, created, read: created });
         }
         const fixture = TestBed.createComponent(AddonNotificationsListPage);
         Object.assign(fixture.nativeElement, { checkVisibility: () => true });
         const page = fixture.componentInstance as unknown as {
             notifications(): AddonNotificationsRecord[];
-            fetchNotifications(): Promise<void>;
+            fetchNotifications(refresh?: boolean): Promise<void>;
         };
         const subjects = () => page.notifications().map(({ subject }) => subject);
         fixture.detectChanges();
         await vi.waitUntil(() => subjects().length);
 
-        const helper = TestBed.inject(AddonNotificationsHelperProvider);
+        return { page, subjects, helper: TestBed.inject(AddonNotificationsHelperProvider) };
+    };
+
+    it('a notification that comes while older ones are loaded stays in the list', async () => {
+        const { page, subjects, helper } = await openList(30);
         const older = await helper.getNotifications(page.notifications());
         const late = Promise.withResolvers<typeof older>();
         const find = vi.spyOn(helper, 'getNotifications').mockReturnValueOnce(late.promise);
@@ -69,6 +73,23 @@ describe('On a slow connection', () => {
         await loading;
         expect(subjects()[0]).toBe('Bring a sandwich');
         expect(subjects().at(-1)).toBe('1');
+    });
+
+    it('older ones that were asked for before the list was read anew leave no gap in it', async () => {
+        const { page, subjects, helper } = await openList(60);
+        await page.fetchNotifications();
+        const newest = await helper.getNotifications();
+        const older = await helper.getNotifications(page.notifications());
+        const [early, late] = [Promise.withResolvers<typeof older>(), Promise.withResolvers<typeof older>()];
+        const find = vi.spyOn(helper, 'getNotifications');
+        find.mockReturnValueOnce(early.promise).mockReturnValueOnce(late.promise);
+        const loads = [page.fetchNotifications(true), page.fetchNotifications()];
+        await vi.waitUntil(() => find.mock.calls.length === 2);
+        early.resolve(newest);
+        await loads[0];
+        late.resolve(older);
+        await loads[1];
+        expect(subjects()).toEqual(newest.notifications.map(({ subject }) => subject));
     });
 
     it('an answer from before a change does not put the switch back', async () => {

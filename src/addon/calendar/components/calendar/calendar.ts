@@ -208,10 +208,9 @@ export class AddonCalendarCalendarComponent implements OnInit {
                 return;
             }
             this.screen.showError(error, 'addon.calendar.errorloadevents');
-            if (this.lastShown) {
-                this.shown.set(this.lastShown.month);
-                this.answer.set(this.lastShown.answer);
-            }
+            this.lastShown ??= { month, answer: this.answer()! };
+            this.shown.set(this.lastShown.month);
+            this.answer.set(this.lastShown.answer);
         }
     }
 

@@ -4,6 +4,7 @@ import { IonRefresher } from '@ionic/angular/ion-refresher';
 import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreLoads } from '@classes/loads';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -70,6 +71,7 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
     private readonly utils = inject(CoreUtilsProvider);
     /** How often something new was read or written: what the site was asked before that is old. */
     private changes = 0;
+    private readonly loads = new CoreLoads();
 
     protected readonly canSearch = this.messages.isSearchMessagesEnabled();
 
@@ -153,6 +155,7 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
     }
 
     private async load(readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
+        const load = this.loads.begin();
         const { changes } = this;
         const discussions = await this.messages.getDiscussions(this.siteId, readingStrategy);
         if (changes !== this.changes) {
@@ -160,7 +163,9 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
 
             return this.load(readingStrategy);
         }
-        this.discussions.set(toList(discussions));
+        if (this.loads.show(load)) {
+            this.discussions.set(toList(discussions));
+        }
         this.loaded.set(true);
     }
 

@@ -157,6 +157,9 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
 
     ionViewDidEnter(): void {
+        if (!this.talk.isSeen) {
+            void this.draft.takeBack();
+        }
         this.talk.isSeen = true;
         if (this.isLoaded()) {
             void this.talk.refresh();
@@ -164,8 +167,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
 
     ionViewWillLeave(): void {
-        // The same conversation may open again above this one.
-        void this.draft.save();
+        this.draft.leave();
     }
 
     ionViewDidLeave(): void {

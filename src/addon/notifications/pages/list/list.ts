@@ -126,11 +126,12 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
             }
             const known = refresh ? [] : this.notifications();
             const page = await this.helper.getNotifications(known, undefined, true, false, false, this.siteId);
-            if (listNumber !== this.listNumber) {
-                return;
-            }
             // News may stand above them by now.
             const shown = refresh ? [] : this.notifications();
+            // A list that became shorter meanwhile goes on elsewhere.
+            if (listNumber !== this.listNumber || known.length > shown.length) {
+                return;
+            }
             this.notifications.set([...shown, ...this.findNew(page.notifications, shown)]);
             this.canLoadMore.set(page.canLoadMore);
             this.screen.loadError.set('');
@@ -162,6 +163,8 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
         this.events.trigger(AddonNotificationsProvider.READ_CHANGED_EVENT, {}, this.siteId);
         this.notificationsLoaded.set(false);
         await this.refreshNotifications();
+        // Until then nobody knows whether any is left to mark.
+        await this.marking;
         this.loadingMarkAllNotificationsAsRead.set(false);
     }
 

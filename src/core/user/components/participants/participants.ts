@@ -155,10 +155,12 @@ export class CoreUserParticipantsComponent implements OnInit {
     /** @param isNewList Whether what comes takes the place of what is there. */
     private async load(isNewList: boolean, errorMessage: string, read: () => Promise<CoreUserParticipants>): Promise<void> {
         const listNumber = isNewList ? ++this.listNumber : this.listNumber;
+        const { pageCount } = this;
         this.loadMoreError.set(false);
         try {
             const { participants, canLoadMore } = await read();
-            if (listNumber !== this.listNumber) {
+            // A list that became shorter meanwhile goes on elsewhere.
+            if (listNumber !== this.listNumber || (!isNewList && pageCount !== this.pageCount)) {
                 return;
             }
             const shown = isNewList ? [] : this.participants();
