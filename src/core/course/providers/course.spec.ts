@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreError } from '@classes/error';
 import { CoreSite } from '@providers/site';
 import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
@@ -84,6 +85,14 @@ describe('CoreCourseProvider', () => {
         await expect(courses.getModule(id, COURSE, undefined, false, false, undefined, 'page')).resolves.toMatchObject({ id });
         await expect(courses.getModule(id, COURSE, 999999)).rejects.toThrow();
         expect(received()).toEqual([]);
+    });
+
+    it('waits for a slow site where the stored course does not know a module yet', async () => {
+        const id = demo.control.findModule('Why there are tides');
+        vi.spyOn(courses, 'getSections').mockResolvedValue([]);
+        vi.spyOn(site, 'read').mockRejectedValueOnce(new CoreError());
+
+        await expect(courses.getModule(id, COURSE)).resolves.toMatchObject({ id });
     });
 
     it('keeps the contents that a module had when new ones cannot be loaded', async () => {

@@ -22,6 +22,13 @@ export class CoreCoursesNameFilter {
         }
     }
 
+    /** Gives what tells later whether the user has left the filter alone since. A list that comes late leaves what they do. */
+    watch(): () => boolean {
+        const [text, isShown] = [this.text(), this.isShown()];
+
+        return () => this.text() === text && this.isShown() === isShown;
+    }
+
     apply(courses: CoreCoursesUserCourse[]): CoreCoursesUserCourse[] {
         const text = this.text().trim().toLowerCase();
         const field = courses[0]?.displayname === undefined ? 'fullname' : 'displayname';

@@ -38,7 +38,10 @@ export function onceLaidOut(element: HTMLElement, selector: string, callBack: (f
             callBack(found);
         }
     });
+    const stop = () => observer.disconnect();
     observer.observe(element);
+    // A long list grows in steps. Whoever has begun to look around in it is not taken elsewhere by a later one.
+    ['pointerdown', 'wheel'].forEach((name) => element.addEventListener(name, stop, { once: true, passive: true }));
 
-    return () => observer.disconnect();
+    return stop;
 }

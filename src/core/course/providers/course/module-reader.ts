@@ -50,29 +50,25 @@ export class CoreCourseModuleReader {
     ): Promise<CoreCourseModuleData> {
         const site = await this.sites.getSite(siteId);
         let course = Number(courseId) || 0;
-        let sections: CoreCourseSection[];
+        const read = (patient: boolean) =>
+            this.readSections(site, moduleId, course, options, this.canRequestStealthModules(site), patient);
+        const find = (sections: CoreCourseSection[]) =>
+            sections
+                .filter(({ id }) => typeof sectionId !== 'number' || id === sectionId || id === stealthModulesSectionId)
+                .flatMap((section) => section.modules ?? [])
+                .find(({ id }) => id === Number(moduleId));
+        let module: CoreCourseModuleData | undefined;
         try {
             course ||= (await this.getBasicInfo(moduleId, siteId)).course;
-            // The whole course may be stored where the module alone is not.
-            const patient = !!options.ignoreCache;
-            sections = await this.readSections(site, moduleId, course, options, this.canRequestStealthModules(site), patient);
+            module = find(await read(!!options.ignoreCache));
         } catch (error) {
             if (!course) {
                 throw error;
             }
-            sections = await CoreCourse.instance.getSections(
-                course,
-                false,
-                false,
-                getCachePreSets(options.ignoreCache, options.preferCache),
-                siteId,
-            );
+            const preSets = getCachePreSets(options.ignoreCache, options.preferCache);
+            // The whole course may be stored where the module alone is not. One that is new in the course is worth waiting for.
+            module = find(await CoreCourse.instance.getSections(course, false, false, preSets, siteId)) ?? find(await read(true));
         }
-
-        const module = sections
-            .filter(({ id }) => typeof sectionId !== 'number' || id === sectionId || id === stealthModulesSectionId)
-            .flatMap((section) => section.modules ?? [])
-            .find(({ id }) => id === Number(moduleId));
         if (!module) {
             throw new CoreError();
         }

@@ -6,16 +6,31 @@ import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesUserCourse } from '../../providers/records';
 import { CoreCoursesMyCoursesComponent } from './my-courses';
 
-it('the list of courses keeps what one types to filter it while it is loaded anew', async () => {
+it('the list of courses empties its filter when it is loaded anew, but keeps what one types meanwhile, and the newest list', async () => {
     TestBed.configureTestingModule({ providers: provideTesting() });
     TestBed.overrideComponent(CoreCoursesMyCoursesComponent, { set: { template: '', imports: [] } });
-    const courses = Promise.withResolvers<CoreCoursesUserCourse[]>();
-    vi.spyOn(TestBed.inject(CoreCoursesProvider), 'getUserCourses').mockReturnValue(courses.promise);
-    const list = TestBed.createComponent(CoreCoursesMyCoursesComponent).componentInstance;
-    const loading = list.fetchCourses();
-    list['filter'].text.set('b');
-    courses.resolve(['a', 'b'].map((fullname, id) => ({ id, fullname })));
-    await loading;
+    const loads: PromiseWithResolvers<CoreCoursesUserCourse[]>[] = [];
+    vi.spyOn(TestBed.inject(CoreCoursesProvider), 'getUserCourses').mockImplementation(() => {
+        loads.push(Promise.withResolvers());
 
-    expect(list.filteredCourses().map(({ fullname }) => fullname)).toEqual(['b']);
+        return loads.at(-1)!.promise;
+    });
+    const list = TestBed.createComponent(CoreCoursesMyCoursesComponent).componentInstance;
+    const courses = (...names: string[]) => names.map((fullname, id) => ({ id, fullname }));
+    const shown = () => list.filteredCourses().map(({ fullname }) => fullname);
+
+    const first = list.fetchCourses();
+    list['filter'].text.set('b');
+    const second = list.fetchCourses();
+    list['filter'].text.set('c');
+    loads[1].resolve(courses('a', 'b', 'c'));
+    await second;
+    loads[0].resolve(courses('a', 'b'));
+    await first;
+    expect(shown()).toEqual(['c']);
+
+    const third = list.fetchCourses();
+    loads[2].resolve(courses('a', 'b'));
+    await third;
+    expect(shown()).toEqual(['a', 'b']);
 });

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, OnInit, signal, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreLoads } from '@classes/loads';
 import { CoreScreen } from '@navigation/screen';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
@@ -60,6 +61,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
 
     private readonly download = new CoreCoursesCoursesDownload(() => this.courses() ?? []);
     private readonly filterField = viewChild(CoreCoursesFilterComponent);
+    private readonly loads = new CoreLoads();
     private courseIds = '';
     private prefetchIconInitialized = false;
     protected readonly screen = new CoreScreen();
@@ -97,11 +99,19 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
 
     /** Never fails: what went wrong is shown, and the earlier list stays. */
     async fetchCourses(): Promise<void> {
+        const isFilterUntouched = this.filter.watch();
+        const load = this.loads.begin();
         try {
             const courses = await this.coursesProvider.getUserCourses(false, this.siteId);
-            this.courseIds = courses.map(({ id }) => id).join(',');
             await Promise.all([this.coursesHelper.loadCoursesExtraInfo(courses), this.coursesHelper.loadCoursesOptions(courses)]);
+            if (!this.loads.show(load)) {
+                return;
+            }
+            this.courseIds = courses.map(({ id }) => id).join(',');
             this.courses.set(courses);
+            if (isFilterUntouched()) {
+                this.filter.text.set('');
+            }
             void this.initPrefetchCoursesIcon();
         } catch (error) {
             this.screen.showLoadError(error, 'core.courses.errorloadcourses', !!this.courses());

@@ -22,7 +22,7 @@ describe('AddonBlockMyOverviewComponent', () => {
         ...values,
     });
 
-    async function open(configs: Record<string, string> = {}) {
+    async function open(configs: Record<string, string> = {}, courses = [course(1), course(2)]) {
         TestBed.configureTestingModule({ providers: provideTesting() });
         TestBed.overrideComponent(AddonBlockMyOverviewComponent, { set: { template: '', imports: [] } });
         const loads: Load[] = [];
@@ -37,7 +37,7 @@ describe('AddonBlockMyOverviewComponent', () => {
         fixture.componentRef.setInput('block', { instanceid: 1, name: 'myoverview', visible: true, configs: settings });
         const block = fixture.componentInstance;
         await block.ngOnInit();
-        loads[0].resolve([course(1), course(2)]);
+        loads[0].resolve(courses);
         await vi.waitFor(() => expect(block.loaded()).toBe(true));
 
         return { block, shown: block as unknown as Shown, loads };
@@ -56,6 +56,25 @@ describe('AddonBlockMyOverviewComponent', () => {
 
         expect([shown.filter.isShown(), shown.filter.text()]).toEqual([true, 'course']);
         expect(shown.filteredCourses().map(({ isfavourite }) => isfavourite)).toEqual([true, true]);
+
+        const last = block.refreshCourseList();
+        await vi.waitFor(() => expect(loads).toHaveLength(4));
+        loads[3].resolve([course(1)]);
+        await last;
+        expect([shown.filter.isShown(), shown.filter.text()]).toEqual([false, '']);
+    });
+
+    it('shows the first courses that come, though a newer list is on its way', async () => {
+        const { block, shown, loads } = await open({}, []);
+        const reloads = [block.refreshCourseList(), block.refreshCourseList()];
+        await vi.waitFor(() => expect(loads).toHaveLength(3));
+        loads[1].resolve([course(1)]);
+        await reloads[0];
+        expect(shown.filteredCourses()).toHaveLength(1);
+
+        loads[2].reject(new Error('The site is gone.'));
+        await reloads[1];
+        expect(shown.filteredCourses()).toHaveLength(1);
     });
 
     it('waits for the courses of a custom field as long as those are wanted', async () => {

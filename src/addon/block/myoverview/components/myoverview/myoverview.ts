@@ -172,10 +172,11 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
 
     protected override async fetchContent(): Promise<void> {
         const load = this.lastLoad;
+        const isFilterUntouched = this.filter.watch();
         const withCategories = String(this.getConfig('displaycategories')) === '1';
         const courses = await this.coursesHelper.getUserCoursesWithOptions(this.sort(), 0, undefined, withCategories);
-        if (load !== this.lastLoad) {
-            // Another course has changed since, and the list that is on its way knows of it.
+        if (load !== this.lastLoad && this.groups().allincludinghidden.length) {
+            // Another course has changed since, and the list that is on its way knows of it. Until there is one, any will do.
             return;
         }
         const [first] = courses;
@@ -187,6 +188,10 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
             this.saveSort('fullname');
         }
         this.courseIds = courses.map(({ id }) => id);
+        if (isFilterUntouched()) {
+            this.filter.text.set('');
+            this.filter.isShown.set(false);
+        }
         this.screen.loadError.set('');
         await this.initCourseFilters(courses);
         void this.initPrefetchCoursesIcons();
