@@ -114,7 +114,9 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
             }
             void this.initPrefetchCoursesIcon();
         } catch (error) {
-            this.screen.showLoadError(error, 'core.courses.errorloadcourses', !!this.courses());
+            if (!this.loads.isOutdated(load)) {
+                this.screen.showLoadError(error, 'core.courses.errorloadcourses', !!this.courses());
+            }
         }
     }
 
