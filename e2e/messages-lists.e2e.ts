@@ -67,6 +67,21 @@ test('conversations are found by list, by search and by contact, also without a 
     await expect(row('Élodie Marchand')).toContainText('Salut!');
 });
 
+test('a list that was read shows on a silent site, although news are in one that was not', async ({ app, site }) => {
+    await logInAs(app, site);
+    await openTab(app, 'Messages');
+    const row = page(app, 'group-conversations').locator('addon-messages-row').filter({ hasText: 'Mateo Quispe' });
+    await row.click();
+    await expect(page(app, 'discussion')).toContainText('Have you seen the weather?');
+    await back(app, 'discussion');
+    await expect(row).not.toContainText('unread');
+
+    site.control.fail('silence');
+    await app.reload();
+    await openTab(app, 'Messages');
+    await expect(row).toBeVisible();
+});
+
 test('profiles offer to write, to add a contact and to block', async ({ app, site }) => {
     await logInAs(app, site);
     await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}/user/profile.php?id=14`);

@@ -33,6 +33,9 @@ import { AddonMessagesSyncProvider } from '../../providers/messages-sync';
 import { AddonMessagesConversationLists, AddonMessagesConversationOption } from './conversation-lists';
 import type { AddonMessagesListedConversation } from './waiting';
 
+/** How long a list that was never read is waited for before another one shows, in milliseconds. */
+const PATIENCE = 3000;
+
 /** The user's conversations, in three lists of which one is open at a time. */
 @Component({
     selector: 'page-addon-messages-group-conversations',
@@ -110,7 +113,9 @@ export class AddonMessagesGroupConversationsPage {
         try {
             await this.load(refreshUnreadCounts);
         } catch (error) {
-            this.screen.showLoadError(error, 'addon.messages.errorwhileretrievingdiscussions', this.expanded() !== undefined);
+            if (this.expanded() !== undefined || !(await this.showOtherList())) {
+                this.screen.showLoadError(error, 'addon.messages.errorwhileretrievingdiscussions', this.expanded() !== undefined);
+            }
         }
         this.loaded.set(true);
     }
@@ -172,13 +177,33 @@ export class AddonMessagesGroupConversationsPage {
     /** What is stored shows at once. */
     private async start(): Promise<void> {
         await this.utils.ignoreErrors(this.showStored());
-        await this.fetchData();
+        const fetching = this.fetchData();
+        if (this.expanded() === undefined) {
+            await Promise.race([fetching, this.utils.wait(PATIENCE)]);
+            if (this.expanded() === undefined && (await this.showOtherList())) {
+                this.loaded.set(true);
+            }
+        }
+        await fetching;
     }
 
     private async showStored(): Promise<void> {
         await this.lists.showStoredCounts();
         await this.openList((option) => this.lists.showStored(option));
         this.loaded.set(true);
+    }
+
+    /** The list that matters most now may never have been read. Gives whether another one was. */
+    private async showOtherList(): Promise<boolean> {
+        for (const option of this.lists.options) {
+            if ((await this.utils.promiseWorks(this.lists.showStored(option))) && option.conversations().length) {
+                this.expanded.set(option);
+
+                return true;
+            }
+        }
+
+        return false;
     }
 
     private async load(refreshUnreadCounts = true): Promise<void> {
@@ -204,7 +229,10 @@ export class AddonMessagesGroupConversationsPage {
         const chosen = lists.chooseOption();
         await Promise.all((this.isAskedForOne() ? lists.options : [chosen]).map(load));
         const asked = lists.findConversation(this.conversationId(), this.discussionUserId());
-        this.expanded.set(asked ? lists.getConversationOption(asked) : chosen);
+        // Meanwhile another one may be read.
+        if (this.expanded() === undefined) {
+            this.expanded.set(asked ? lists.getConversationOption(asked) : chosen);
+        }
     }
 
     private refreshQuietly(refreshUnreadCounts = true): void {
