@@ -115,6 +115,23 @@ describe('Assignments', () => {
         await vi.waitUntil(() => shows('Not sent yet'), { timeout: 5000 });
     });
 
+    it('show what they have sent themselves, also when they were read anew meanwhile', async () => {
+        const { element, screen } = await tests.open<AddonModAssignIndexComponent>(LETTER);
+        const submission = screen['submission']()!;
+        const shows = (text: string) => vi.waitUntil(() => element.querySelector('h2')?.textContent === text, { timeout: 5000 });
+        await shows('Nothing handed in yet');
+        const sending = Promise.withResolvers<void>();
+        const sync = vi.spyOn(TestBed.inject(AddonModAssignSyncProvider), 'syncForScreen').mockReturnValueOnce(sending.promise);
+        const loading = submission.loadData(true);
+        await vi.waitUntil(() => sync.mock.calls.length);
+        await submission.loadData();
+
+        await save(LETTER, '<p>Dear Sir</p>');
+        sending.resolve();
+        await loading;
+        await shows('Draft, not submitted');
+    });
+
     it('stay with the group that a grader chose when they are read anew before its numbers are there', async () => {
         await logIn(tests.site.url, 'teacher');
         const { element, screen } = await tests.open<AddonModAssignIndexComponent>('A bridge, built together');

@@ -39,7 +39,12 @@ export interface CoreCourseActivityRecordsSource {
 export type CoreCourseActivityReadOptions = CoreActivityWSOptions &
     Pick<
         CoreSiteWSPreSets,
-        'updateFrequency' | 'cacheErrors' | 'uniqueCacheKey' | 'getCacheUsingCacheKey' | 'getEmergencyCacheUsingCacheKey'
+        | 'updateFrequency'
+        | 'patient'
+        | 'cacheErrors'
+        | 'uniqueCacheKey'
+        | 'getCacheUsingCacheKey'
+        | 'getEmergencyCacheUsingCacheKey'
     >;
 
 /**

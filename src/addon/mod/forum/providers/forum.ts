@@ -235,7 +235,7 @@ export class AddonModForumProvider {
             'mod_forum_get_discussion_post',
             { postid: postId },
             { post: { id: 0 } },
-            { updateFrequency: CoreSite.FREQUENCY_USUALLY, ...options },
+            { updateFrequency: CoreSite.FREQUENCY_USUALLY, patient: false, ...options },
         );
 
         return post;

@@ -11,6 +11,7 @@ import { CoreCourseActivityComponent } from '@core/course/components/activity/ac
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreTimeUtilsProvider, getLastSecond } from '@providers/utils/time';
 
+import { AddonModAssignShownGroup } from '../../classes/shown-group';
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import type { AddonModAssignEventData } from '../../providers/events';
@@ -114,8 +115,7 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
             : (this.translate.instant('addon.mod_assign.nomoresubmissionsaccepted') as string);
     });
 
-    /** Counts what is asked of groups, so that what comes for the one before is dropped. */
-    private lastSummary = 0;
+    private readonly shownGroup = new AddonModAssignShownGroup(this.groupId);
 
     override async ngOnInit(): Promise<void> {
         const siteId = this.sitesProvider.getCurrentSiteId();
@@ -174,12 +174,10 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected async chooseGroup(groupId: number): Promise<void> {
-        const before = this.groupId();
         this.groupId.set(groupId);
         try {
             await this.loadSummary(this.activity()!);
         } catch (error) {
-            this.groupId.update((current) => (current === groupId ? before : current));
             this.screen.showError(error, this.fetchContentDefaultError);
         }
     }
@@ -196,13 +194,11 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
         }
     }
 
-    private async loadSummary({ id, cmid: cmId }: AddonModAssignAssign): Promise<void> {
-        const load = ++this.lastSummary;
-        const options = { groupId: this.groupId(), cmId, siteId: this.siteId };
-        const { gradingsummary } = await this.assignments.getSubmissionStatus(id, options);
-        if (load === this.lastSummary) {
-            this.summary.set(gradingsummary);
-        }
+    private loadSummary({ id, cmid: cmId }: AddonModAssignAssign): Promise<void> {
+        return this.shownGroup.load(
+            (groupId) => this.assignments.getSubmissionStatus(id, { groupId, cmId, siteId: this.siteId }),
+            ({ gradingsummary }) => this.summary.set(gradingsummary),
+        );
     }
 
     private async canViewOwn(assign: AddonModAssignAssign): Promise<boolean> {

@@ -254,11 +254,13 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     /** Never fails. @param sync Whether to send first what waits. */
     async loadData(sync = false): Promise<void> {
-        const load = this.loads.begin();
+        let load = this.loads.begin();
         try {
             const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
             if (sync) {
                 await this.sync.syncForScreen(assign.id, this.siteId, { context: 'submission', submitId: this.submitId() });
+                // Others that began while it sent may not know of that.
+                load = this.loads.begin();
             }
             const [status, waiting] = await Promise.all([
                 this.assignments.getSubmissionStatus(assign.id, {

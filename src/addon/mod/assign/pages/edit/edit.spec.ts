@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 import { killInEachStep, writeInEditor } from '@testing/killed';
+import { TestOverlays } from '@testing/overlays';
 import { TestStackModule } from '@testing/stack';
 
 import { AddonModAssignModule } from '../../assign.module';
@@ -58,6 +59,22 @@ describe('The text of a submission', () => {
         await saving;
 
         expect(await readSite(assignment.id)).toEqual(['<p>Dear Sir</p>']);
+    });
+
+    it('is not lost unasked beside a part of the form that does not come', async () => {
+        const plugins = TestBed.inject(AddonModAssignSubmissionDelegate);
+        const getComponent = plugins.getComponentForPlugin.bind(plugins);
+        vi.spyOn(plugins, 'getComponentForPlugin').mockImplementation((injector, plugin, edit) =>
+            plugin.type === 'file' ? Promise.reject(new Error()) : getComponent(injector, plugin, edit),
+        );
+        const { componentInstance, nativeElement } = openForm(await findAssignment());
+        await vi.waitUntil(() => (nativeElement as HTMLElement).querySelector('form core-load-error'));
+        expect(await componentInstance.ionViewCanLeave()).toBe(true);
+
+        await writeInEditor(nativeElement, 'Dear Sir');
+        const leaving = componentInstance.ionViewCanLeave();
+        await (await TestBed.inject(TestOverlays).nextAlert()).dismiss();
+        expect(await leaving).toBe(false);
     });
 
     it('is either a draft or sent, in whatever step the app is killed', async () => {

@@ -8,6 +8,7 @@ import {
     OnInit,
     signal,
     viewChild,
+    viewChildren,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
@@ -96,6 +97,10 @@ export class AddonModAssignEditPage implements OnInit {
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly nav = inject(NavController);
     private readonly page = inject(NAV_PAGE);
+    private readonly parts = viewChildren<AddonModAssignSubmissionPluginComponent, ElementRef<HTMLElement>>(
+        AddonModAssignSubmissionPluginComponent,
+        { read: ElementRef },
+    );
     private readonly screen = new CoreScreen();
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -126,10 +131,8 @@ export class AddonModAssignEditPage implements OnInit {
 
     /** Asks before changes are given up. */
     async ionViewCanLeave(): Promise<boolean> {
-        const [assign, submission] = [this.assign(), this.submission()];
-        const form = this.formElement()?.nativeElement;
-        // Who leaves before all is there gives up nothing: what was written before stays a draft.
-        if (this.forceLeave || !assign || !submission || form?.querySelector(`${AWAITED}, ${MISSING}`)) {
+        const [assign, submission] = [this.assign(), this.getReadyParts()];
+        if (this.forceLeave || !assign || !submission) {
             return true;
         }
         if (await this.hasDataChanged(assign, submission)) {
@@ -150,6 +153,7 @@ export class AddonModAssignEditPage implements OnInit {
     protected async save(): Promise<void> {
         const [assign, submission] = [this.assign()!, this.submission()!];
         try {
+            await this.waitForParts();
             if (this.wasRefused || (await this.hasDataChanged(assign, submission))) {
                 await this.saveSubmission(assign, submission);
             } else {
@@ -177,7 +181,8 @@ export class AddonModAssignEditPage implements OnInit {
         this.submission.set(submission);
     }
 
-    private async hasDataChanged(assign: AddonModAssignAssign, submission: AddonModAssignSubmission): Promise<boolean> {
+    /** Fails if a part of the form does not come. */
+    private async waitForParts(): Promise<void> {
         const loading = this.domUtils.showModalLoading();
         try {
             const form = this.formElement()?.nativeElement;
@@ -185,7 +190,22 @@ export class AddonModAssignEditPage implements OnInit {
             if (form?.querySelector(MISSING)) {
                 throw this.translate.instant('core.networkerrormsg');
             }
+        } finally {
+            void loading.dismiss();
+        }
+    }
 
+    /** The submission as far as the form shows it: in other parts nobody can have changed anything. */
+    private getReadyParts(): AddonModAssignSubmission | undefined {
+        const [parts, submission] = [this.parts(), this.submission()];
+        const isReady = (index: number) => parts[index]?.nativeElement.querySelector(`${AWAITED}, ${MISSING}`) === null;
+
+        return submission && { ...submission, plugins: submission.plugins?.filter((_, index) => isReady(index)) };
+    }
+
+    private async hasDataChanged(assign: AddonModAssignAssign, submission: AddonModAssignSubmission): Promise<boolean> {
+        const loading = this.domUtils.showModalLoading();
+        try {
             return await this.helper.hasSubmissionDataChanged(assign, submission, this.getInputData());
         } finally {
             void loading.dismiss();

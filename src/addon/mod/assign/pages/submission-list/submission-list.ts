@@ -35,6 +35,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 
+import { AddonModAssignShownGroup } from '../../classes/shown-group';
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import type { AddonModAssignAssign, AddonModAssignListedSubmission, AddonModAssignSubmission } from '../../providers/records';
@@ -113,8 +114,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     protected readonly trackRow = ({ submitid }: AddonModAssignListedSubmission) => submitid;
 
     private submissions: AddonModAssignSubmission[] = [];
-    /** Changes with each choice of a group, so that what comes for the one before is dropped. */
-    private lastRows = 0;
+    private readonly shownGroup = new AddonModAssignShownGroup(this.shownGroupId);
 
     async ngOnInit(): Promise<void> {
         const userId = this.sites.getCurrentSiteUserId();
@@ -157,12 +157,10 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     }
 
     protected async chooseGroup(groupId: number): Promise<void> {
-        const before = this.shownGroupId();
         this.shownGroupId.set(groupId);
         try {
             await this.loadRows();
         } catch (error) {
-            this.shownGroupId.update((current) => (current === groupId ? before : current));
             this.screen.showError(error, 'addon.mod_assign.errorgetassign');
         }
     }
@@ -174,11 +172,13 @@ export class AddonModAssignSubmissionListPage implements OnInit {
 
     /** Never fails: an error is shown, and the rows stay. */
     protected async fetchAssignment(sync: boolean): Promise<void> {
-        const load = this.loads.begin();
+        let load = this.loads.begin();
         try {
             const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
             if (sync) {
                 await this.sync.syncForScreen(assign.id, this.siteId, { context: 'submission-list' });
+                // Others that began while it sent may not know of that.
+                load = this.loads.begin();
             }
             const options = { cmId: assign.cmid, siteId: this.siteId };
             const [result, info] = await Promise.all([
@@ -206,16 +206,17 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         this.loaded.set(true);
     }
 
-    private async loadRows(): Promise<void> {
-        const load = ++this.lastRows;
+    private loadRows(): Promise<void> {
         const isKnown = !!this.sites.getCurrentSite()?.wsAvailable('mod_assign_list_participants');
-        const rows = isKnown
-            ? await this.rowsProvider.getRows(this.assign()!, this.submissions, this.shownGroupId(), this.status(), this.siteId)
-            : [];
-        if (load === this.lastRows) {
-            this.haveAllParticipants.set(isKnown);
-            this.rows.set(rows);
-        }
+
+        return this.shownGroup.load(
+            async (groupId) =>
+                isKnown ? this.rowsProvider.getRows(this.assign()!, this.submissions, groupId, this.status(), this.siteId) : [],
+            (rows) => {
+                this.haveAllParticipants.set(isKnown);
+                this.rows.set(rows);
+            },
+        );
     }
 
     private async refreshAllData(sync: boolean): Promise<void> {

@@ -572,21 +572,27 @@ export class AddonModForumDiscussionPage implements OnInit {
         if (!(await this.endReply('core.confirmcanceledit'))) {
             return;
         }
-        const row = await this.takeWaiting(post);
-        const to = this.posts().find(({ id }) => Number(id) === Number(post.parentid));
-        if (!row || !to) {
-            // It was sent meanwhile.
-            this.closeForm();
-            await this.refresh();
+        try {
+            const row = await this.takeWaiting(post);
+            const to = this.posts().find(({ id }) => Number(id) === Number(post.parentid));
+            if (!row || !to) {
+                // It was sent meanwhile.
+                this.endEditing();
+                await this.refresh();
 
-            return;
+                return;
+            }
+            const files = await this.helper.copyStoredFiles(
+                await this.helper.getStoredFiles(row, this.offline.getReplyFolder(row, this.siteId)),
+            );
+            this.isPrivate.set(!!row.options.private);
+            this.reply.set({ to, waiting: row, start: { subject: row.subject, message: row.message, files } });
+            this.showForm();
+        } catch (error) {
+            this.screen.showError(error, 'core.unexpectederror');
+        } finally {
+            this.letWaitingGo();
         }
-        const files = await this.helper.copyStoredFiles(
-            await this.helper.getStoredFiles(row, this.offline.getReplyFolder(row, this.siteId)),
-        );
-        this.isPrivate.set(!!row.options.private);
-        this.reply.set({ to, waiting: row, start: { subject: row.subject, message: row.message, files } });
-        this.showForm();
     }
 
     private async discardWaiting(post: AddonModForumPost): Promise<void> {
@@ -601,9 +607,14 @@ export class AddonModForumDiscussionPage implements OnInit {
         } catch (error) {
             this.screen.showError(error, 'core.unexpectederror');
         } finally {
-            if (!this.reply()?.waiting) {
-                this.endEditing();
-            }
+            this.letWaitingGo();
+        }
+    }
+
+    /** Has what waits sent again, unless it stands in the form. */
+    private letWaitingGo(): void {
+        if (!this.reply()?.waiting) {
+            this.endEditing();
         }
     }
 

@@ -276,10 +276,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     protected async behaviourButtonClicked(button: CoreQuestionField): Promise<void> {
         try {
             await this.dom.showConfirm(this.translate.instant('core.areyousure'));
-            if (this.isBusy()) {
-                // Both taps of a double one are asked the same question, and get its answer.
-                return;
-            }
             await this.work(async () => {
                 await this.answers.press(button);
                 this.keepHeight();
