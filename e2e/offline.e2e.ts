@@ -1,5 +1,5 @@
 import { cpSync, globSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import type { Server } from 'node:http';
+import type { RequestListener, Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -31,6 +31,23 @@ function stopServer(): void {
     server.closeAllConnections();
 }
 
+/** Some hosts show no file twice, and say that their answers vary with the browser. */
+function behaveLikeOtherHosts(): void {
+    const [serve] = server.listeners('request') as RequestListener[];
+    server.removeAllListeners('request');
+    server.on('request', (request, response) => {
+        if (request.url === '/index.html') {
+            response.writeHead(308, { Location: '/' }).end();
+
+            return;
+        }
+        const writeHead = response.writeHead.bind(response) as (status: number, headers: object) => typeof response;
+        response.writeHead = ((status: number, headers: object) =>
+            writeHead(status, { ...headers, Vary: 'Accept-Encoding, User-Agent, Accept' })) as typeof response.writeHead;
+        serve(request, response);
+    });
+}
+
 /** As the browser does after half a minute. */
 async function letWorkerSleep(page: Page): Promise<void> {
     const session = await page.context().newCDPSession(page);
@@ -53,6 +70,7 @@ function writeFiles(page: Page, files: Record<string, string>): Promise<void> {
 }
 
 test('the app opens without a network, and nothing that it keeps runs as its own page', async ({ page }) => {
+    behaveLikeOtherHosts();
     await page.goto(address);
     await appIsKept(page);
     await writeFiles(page, {
@@ -107,7 +125,7 @@ test('a new build takes over whole, once the pages of the old one are closed or 
     await appIsKept(page);
 
     let build = /\bid:(\d+)/.exec(readFileSync(join(folder, 'sw.js'), 'utf8'))![1];
-    const publish = (title: string) => {
+    const publish = (title: string, files?: Record<string, string>) => {
         const next = String(Number(build) + 1);
         // A script's name changes with its content, and with the names in it.
         const rename = (text: string) => text.replace(/(-[\w-]{7})[\w-](?=\.js)/g, `$1${next.at(-1)}`);
@@ -121,7 +139,7 @@ test('a new build takes over whole, once the pages of the old one are closed or 
         }
         writeFileSync(join(folder, 'assets', 'build.json'), JSON.stringify(title));
         build = next;
-        buildWorker(join(folder, 'sw.js'), { id: Number(build), files: listFiles(folder) });
+        buildWorker(join(folder, 'sw.js'), { id: Number(build), files: files ?? listFiles(folder) });
     };
     const builds = (tab: Page) =>
         tab.evaluate(async () => [document.title, await fetch('assets/build.json').then((response) => response.json())]);
@@ -156,4 +174,12 @@ test('a new build takes over whole, once the pages of the old one are closed or 
     await page.reload();
     await expect(page).toHaveTitle('Four');
     expect(await builds(page)).toEqual(['Four', 'Four']);
+
+    // One that is being developed names no files, since all of it must come fresh.
+    await appIsKept(page);
+    publish('Five', {});
+    await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
+    await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
+    await page.reload();
+    await expect(page).toHaveTitle('Five');
 });

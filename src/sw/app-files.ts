@@ -99,6 +99,10 @@ export class AppFiles {
             ...(await cache.keys()).filter(({ url }) => !own.has(url)).map((request) => cache.delete(request)),
             ...(await this.listOtherStarts()).map((name) => caches.delete(name)),
         ]);
+        if (await this.isWhole()) {
+            // A build that comes back after another one may find what that one has left in its place.
+            await this.copyToStart('index.html', '');
+        }
     }
 
     private get startCache(): string {
@@ -143,17 +147,22 @@ export class AppFiles {
         };
         await Promise.all(Array.from({ length: 6 }, fetchNext));
 
-        const start = await caches.open(this.startCache);
-        const copy = async (name: string, address = name) =>
-            start.put(this.base + address, (await cache.match(this.keyOf(name)))!);
         await Promise.all(
             Object.keys(this.build.files)
                 .filter((name) => readFirst.test(name))
-                .map((name) => copy(name)),
+                .map((name) => this.copyToStart(name)),
         );
         // Once the page is there, the browser may start from here, and needs the rest.
-        await copy('index.html', '');
+        await this.copyToStart('index.html', '');
         await cache.put(this.mark, new Response());
+    }
+
+    private async copyToStart(name: string, address = name): Promise<void> {
+        const kept = await (await caches.open(cacheName)).match(this.keyOf(name));
+        // While the app is being developed its build names no files.
+        if (kept) {
+            await (await caches.open(this.startCache)).put(this.base + address, kept);
+        }
     }
 
     /** Fetches a file and keeps it. Fails when the server holds it with another content. */
@@ -162,8 +171,24 @@ export class AppFiles {
         if (!response.ok) {
             throw new Error(`${name}: ${response.status}`);
         }
-        await (await caches.open(cacheName)).put(this.keyOf(name), response.clone());
+        await (await caches.open(cacheName)).put(this.keyOf(name), fitForAll(response.clone()));
 
         return response;
     }
+}
+
+/**
+ * Some servers lead from the page's file to its folder, or name headers that their answers vary with. Browsers open no page whose answer
+ * was redirected, and for what varies they find nothing in a cache when they look there by themselves.
+ */
+function fitForAll(response: Response): Response {
+    const varies = !/^(accept-encoding)?$/i.test(response.headers.get('Vary') ?? '');
+    if (!varies && !response.redirected) {
+        // As it is, the browser may keep a script's compiled form with it.
+        return response;
+    }
+    const headers = new Headers(response.headers);
+    headers.delete('Vary');
+
+    return new Response(response.body, { headers });
 }

@@ -19,6 +19,7 @@ export function followEventProperties(): void {
                 HTMLElement.prototype,
                 SVGElement.prototype,
                 XMLHttpRequestEventTarget.prototype,
+                XMLHttpRequest.prototype,
                 FileReader.prototype,
                 WebSocket.prototype,
             ].forEach((target) => api.patchOnProperties(target, null)),

@@ -187,13 +187,19 @@ describe('Login pages', () => {
         school.control.setPublicConfig('tool_mobile_disabledfeatures', 'NoDelegate_ForgottenPassword');
         const checked = vi.fn();
         TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.LOGIN_SITE_CHECKED, checked);
-        const page = create(CoreLoginReconnectPage, { siteId, infoSiteUrl: school.url }).componentInstance as unknown as Members<
-            CoreLoginReconnectPage,
-            { showForgottenPassword(): boolean }
-        >;
-
+        const open = () =>
+            create(CoreLoginReconnectPage, { siteId, infoSiteUrl: school.url }).componentInstance as unknown as Members<
+                CoreLoginReconnectPage,
+                { showForgottenPassword(): boolean }
+            >;
+        const page = open();
         await vi.waitUntil(() => !page.showForgottenPassword());
         expect(checked).toHaveBeenCalledOnce();
+
+        // Also to those who looked at another page meanwhile, and come back.
+        const covered = open();
+        covered.ionViewDidLeave();
+        await vi.waitUntil(() => !covered.showForgottenPassword());
     });
 
     it('leaves no other account when it hears late that a site tells no policy', async () => {

@@ -209,6 +209,17 @@ describe('CoreLoginHelperProvider', () => {
             expect(stack.names).toEqual([MENU]);
         });
 
+        it('keeps nobody waiting for a silent site', async () => {
+            const siteId = await logIn(school.url);
+            vi.spyOn(sites, 'checkSite').mockReturnValue(new Promise(() => undefined));
+            vi.useFakeTimers();
+            void helper.sessionExpired({ siteId });
+            const waited = helper.whenSiteChecked();
+            await vi.advanceTimersByTimeAsync(10_000);
+            vi.useRealTimers();
+            await waited;
+        });
+
         it('asks once before it opens a browser', async () => {
             const siteId = await logIn(school.url);
             school.control.setPublicConfig('typeoflogin', CoreConstants.LOGIN_SSO_CODE);

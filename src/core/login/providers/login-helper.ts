@@ -9,6 +9,7 @@ import { CoreConfigConstants } from '@configconstants';
 import type { CoreEventSessionExpiredData } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -24,6 +25,9 @@ import * as settings from './site-settings';
 export type { CoreInputErrorsMessages } from '@components/input-errors/input-errors';
 export type { CoreLoginSSOData } from './sign-on';
 export type { CoreLoginProfileField, CoreLoginSignupCategory } from './site-settings';
+
+/** For how many milliseconds people are kept from choosing another account while a site says nothing. */
+const CHECK_PATIENCE = 10_000;
 
 /** What a site answers to a request for a new password. */
 export interface CoreLoginPasswordResetResponse {
@@ -113,9 +117,9 @@ export class CoreLoginHelperProvider {
         return this.session.sessionExpired(data);
     }
 
-    /** Completes when the site whose session ended last has said how to log in again. Never fails. */
+    /** Completes when the site whose session ended last has said how to log in again, or says nothing. Never fails. */
     async whenSiteChecked(): Promise<void> {
-        await this.session.siteChecked;
+        await promiseWorks(timeoutPromise(this.session.siteChecked, CHECK_PATIENCE));
     }
 
     passwordChangeForced(siteId?: string): void {

@@ -18,6 +18,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { NavController, NavParams } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
 import type { CoreSite, CoreSiteIdentityProvider, CoreSitePublicConfig } from '@providers/site';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreShowPasswordComponent } from '@components/show-password/show-password';
@@ -68,6 +69,7 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
     });
 
     private readonly nav = inject(NavController);
+    private readonly screen = new CoreScreen();
     private readonly app = inject(CoreAppProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -200,8 +202,8 @@ export class CoreLoginReconnectPage implements OnInit, OnDestroy {
 
     private async readConfig(site: CoreSite): Promise<void> {
         const config = await site.getPublicConfig().catch(() => undefined);
-        // Whoever has left is asked nothing here any more, and may be in another account, which must not be left for this one.
-        if (!config || this.viewLeft) {
+        // Whoever has left may be in another account, which must not be left for this one.
+        if (!config || this.screen.isGone) {
             return;
         }
 
