@@ -223,13 +223,13 @@ describe('The screens of quizzes', () => {
         fixture.autoDetectChanges();
         let isComplete = false;
         const completing = fixture.componentInstance.complete().then(() => (isComplete = true));
-        await vi.waitFor(() => expect(Object.keys(getAnswersFromForm(element))).toHaveLength(10));
+        await vi.waitFor(() => expect(Object.keys(getAnswersFromForm(element))).toHaveLength(8));
         await new Promise((resolve) => setTimeout(resolve, 50));
         expect(isComplete).toBe(false);
 
         files.resolve([]);
         await completing;
-        expect(Object.keys(getAnswersFromForm(element))).toHaveLength(10);
+        expect(Object.keys(getAnswersFromForm(element))).toHaveLength(8);
     });
 
     it('sum up what a review is about', () => {

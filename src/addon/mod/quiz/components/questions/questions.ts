@@ -19,7 +19,7 @@ import { goToQuestion } from '../question/go-to-question';
 import { AddonModQuizQuestionComponent } from '../question/question';
 
 /** What fills most screens. */
-const AT_ONCE = 5;
+const AT_ONCE = 4;
 
 /** So few that a tap is not held up. */
 const STEP = 3;
