@@ -6,7 +6,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import type { AccountGuard } from '../classes/account-guard';
-import { followEventProperties } from '../classes/event-properties';
 import type { TemplateCompiler } from '../classes/template-compiler';
 
 type Runtime = typeof import('../classes/runtime');
@@ -24,7 +23,6 @@ export class CoreCompileProvider {
     private readonly injector = inject(Injector);
     private readonly sites = inject(CoreSitesProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCompileProvider');
-    private followsEvents = false;
 
     // Scripts get this service too, and must not reach what keeps them to their account.
     #runtime?: { module: Runtime; compiler: TemplateCompiler; guard: AccountGuard };
@@ -87,20 +85,12 @@ export class CoreCompileProvider {
 
     /** Runs a script with an object as its `this`. Gives the value of its last statement, or nothing when it fails. */
     executeJavascript(instance: object, script: string): unknown {
-        this.followEvents();
         try {
             return this.evalInContext.call(instance, script);
         } catch (error) {
             this.logger.error('Error evaluating javascript', error);
 
             return undefined;
-        }
-    }
-
-    private followEvents(): void {
-        if (!this.followsEvents) {
-            this.followsEvents = true;
-            followEventProperties();
         }
     }
 

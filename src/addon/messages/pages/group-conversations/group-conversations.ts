@@ -113,8 +113,9 @@ export class AddonMessagesGroupConversationsPage {
         try {
             await this.load(refreshUnreadCounts);
         } catch (error) {
-            if (this.expanded() !== undefined || !(await this.showOtherList())) {
-                this.screen.showLoadError(error, 'addon.messages.errorwhileretrievingdiscussions', this.expanded() !== undefined);
+            const hasContent = this.expanded() !== undefined;
+            if (hasContent || !(await this.showOtherList())) {
+                this.screen.showLoadError(error, 'addon.messages.errorwhileretrievingdiscussions', hasContent);
             }
         }
         this.loaded.set(true);
