@@ -2,9 +2,9 @@ import type { Exchange, ReceivedRequest } from './exchange.ts';
 
 /**
  * How a failing answer looks: an error page with status 500, a connection that breaks, a page in place of data, data that end
- * in the middle, or an answer that never comes.
+ * in the middle, an answer that stops there without an end, or one that never comes.
  */
-export type Failure = 'error500' | 'cut' | 'html' | 'truncated' | 'silence';
+export type Failure = 'error500' | 'cut' | 'html' | 'truncated' | 'stall' | 'silence';
 
 interface FailureRule {
     on: string;
@@ -85,6 +85,10 @@ export class Switches {
             case 'truncated':
                 await work?.();
                 exchange.send(200, 'application/json', '{"courses":[{"id":2,"fullna');
+                return true;
+            case 'stall':
+                exchange.response.writeHead(200, { 'Content-Type': 'application/json' });
+                exchange.response.write('{"courses":[{"id":2,"fullna');
                 return true;
             case 'silence':
                 return true;

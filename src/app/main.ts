@@ -39,7 +39,13 @@ const config: ApplicationConfig = {
         // to take events together would hold each of them up for a timer, and the start consists of many.
         provideZoneChangeDetection(),
         provideCoreHttpClient(),
-        provideToolkit({ useSetInputAPI: true, navAnimation: corePageTransition, innerHTMLTemplatesEnabled: false }),
+        provideToolkit({
+            useSetInputAPI: true,
+            navAnimation: corePageTransition,
+            // Its own animations are out of reach of the style sheet that stops all others.
+            animated: !window.matchMedia('(prefers-reduced-motion: reduce)').matches,
+            innerHTMLTemplatesEnabled: false,
+        }),
         provideTranslateService({ fallbackLang: 'en', loader: provideTranslateLoader(CoreLangLoader) }),
         ...browserDeviceServices,
         browserStart,

@@ -33,9 +33,6 @@ import { AddonMessagesSyncProvider } from '../../providers/messages-sync';
 import { AddonMessagesConversationLists, AddonMessagesConversationOption } from './conversation-lists';
 import type { AddonMessagesListedConversation } from './waiting';
 
-/** How long a list that was never read is waited for before another one shows, in milliseconds. */
-const PATIENCE = 3000;
-
 /** The user's conversations, in three lists of which one is open at a time. */
 @Component({
     selector: 'page-addon-messages-group-conversations',
@@ -180,8 +177,8 @@ export class AddonMessagesGroupConversationsPage {
         await this.utils.ignoreErrors(this.showStored());
         const fetching = this.fetchData();
         if (this.expanded() === undefined) {
-            await Promise.race([fetching, this.utils.wait(PATIENCE)]);
-            if (this.expanded() === undefined && (await this.showOtherList())) {
+            const isLate = await this.site.outlasts(fetching);
+            if (isLate && this.expanded() === undefined && (await this.showOtherList())) {
                 this.loaded.set(true);
             }
         }

@@ -1,0 +1,206 @@
+import type { Locator, Page } from '@playwright/test';
+
+import { expect, logInAs, packagesPlay, test } from './support.ts';
+
+/** How long people may wait for what they saw before, in milliseconds, on a machine that does nothing else. */
+const LIMIT = 5000;
+/** How long such a machine takes for a screen while the site answers, in milliseconds: the mean of those below. */
+const USUAL_TIME = 350;
+/** How many screens of each account find out by themselves that the site is silent; the others know it from them. */
+const silences = Number(process.env['E2E_SILENCES'] ?? 3);
+
+type Sight = string | RegExp | ((app: Page) => Locator);
+type Step = [tap: string | RegExp, sight: Sight, find?: (app: Page) => Locator];
+
+/** What opens a screen (a link, an entry of the menu, or the name of an activity), what is there, and where it leads on to. */
+interface Way {
+    link?: string;
+    menu?: string;
+    activity?: string;
+    sight: Sight;
+    taps?: Step[];
+}
+
+const ways: Record<'student' | 'teacher', Way[]> = {
+    student: [
+        { menu: 'Home', sight: 'Functions and change', taps: [['Site home', 'Course categories']] },
+        {
+            link: '/course/view.php?id=2',
+            sight: /^Who lives where/,
+            taps: [
+                ['People', 'Mateo Quispe'],
+                ['Grades', 'Field notes'],
+                ['Completion', 'In progress'],
+                ['Blog', 'A storm changed the beach'],
+                ['Competencies', 'Tells when the tide turns'],
+            ],
+        },
+        { activity: 'Who lives where', sight: 'A limpet always comes home.' },
+        {
+            activity: 'A book',
+            sight: 'Look up the tide',
+            taps: [['Next', /Boots, a warm jacket/, (app) => app.getByRole('button', { name: 'Next: What to pack' })]],
+        },
+        { activity: 'A folder', sight: 'packing list.pdf', taps: [[/^more$/, 'notes.txt']] },
+        {
+            activity: 'A content package',
+            sight: (app) =>
+                app
+                    .locator('core-iframe iframe')
+                    .contentFrame()
+                    .locator('iframe')
+                    .contentFrame()
+                    .getByText('Written by the script.'),
+        },
+        { activity: 'A picture', sight: (app) => app.locator('core-format-text img') },
+        { activity: 'A file', sight: 'tide-calendar.pdf' },
+        { activity: 'A link to a picture', sight: 'Drawn for the harbour office.' },
+        { activity: 'Which beach shall we clean?', sight: 'Harbour beach' },
+        { activity: 'A survey', sight: 'Learning outdoors' },
+        {
+            activity: 'What did you find?',
+            sight: 'A crab without a shell',
+            taps: [['A crab without a shell', /Two or three days\./]],
+        },
+        { activity: 'Your square metre', sight: 'Nothing handed in yet' },
+        { activity: 'Birds, once a day', sight: /Attempt 1/ },
+        {
+            link: '/grade/report/overview/index.php',
+            sight: 'Life on the shore',
+            taps: [
+                ['Life on the shore', 'Field notes'],
+                ['Field notes', '17.00'],
+            ],
+        },
+        { link: '/user/profile.php?id=3', sight: 'Visby, Sweden', taps: [['Contact and details', '+44 1632 960123']] },
+        { menu: 'Calendar', sight: (app) => app.getByRole('button', { name: /events: [1-9]/ }) },
+        { link: '/calendar/view.php?view=upcoming', sight: 'Dentist', taps: [['Dentist', 'Mill Lane 4']] },
+        { menu: 'Messages', sight: 'Private' },
+        { link: '/message/index.php?id=11', sight: 'Of course. I bring the buckets.' },
+        { menu: 'Notifications', sight: 'Field trip on Saturday' },
+        { link: '/blog/index.php', sight: 'My first limpet' },
+        {
+            link: '/badges/mybadges.php',
+            sight: 'First week at Tidewater',
+            taps: [['First week at Tidewater', /Found the way around/]],
+        },
+        {
+            link: '/admin/tool/lp/plans.php',
+            sight: 'Out on the shore',
+            taps: [
+                ['Out on the shore', '1 of 3 reached'],
+                ['Tells when the tide turns', 'You had us all off the sandbank in time.'],
+            ],
+        },
+        { link: '/tag/index.php?tc=1&tag=shore', sight: 'People', taps: [['People', 'Jonas Lindqvist']] },
+        {
+            menu: 'More',
+            sight: 'App settings',
+            taps: [
+                ['Files', 'Timetable.pdf'],
+                ['Shore', 'Postcards'],
+            ],
+        },
+        { link: '/course/index.php', sight: 'Sciences', taps: [['Sciences', 'Mathematics']] },
+        {
+            menu: 'More',
+            sight: 'App settings',
+            taps: [
+                ['Preferences', (app) => app.locator('page-core-site-preferences').getByText('Notifications')],
+                [
+                    'Notifications',
+                    'Subscribed forum posts',
+                    (app) => app.locator('page-core-site-preferences').getByText('Notifications'),
+                ],
+            ],
+        },
+    ],
+    teacher: [
+        {
+            link: '/user/view.php?id=12&course=2',
+            sight: 'Yuki Tanabe',
+            taps: [['Notes', 'Needs waterproof boots before we go out again.']],
+        },
+        {
+            activity: 'Sketches of a stone',
+            sight: 'Needs grading',
+            taps: [
+                ['Needs grading', 'Hanna Virtanen'],
+                ['Hanna Virtanen', 'Submitted for grading'],
+            ],
+        },
+    ],
+};
+
+test.use({ ...packagesPlay, contextOptions: { reducedMotion: 'reduce' } });
+
+for (const { account, failure } of [
+    { account: 'student', failure: 'silence' },
+    { account: 'teacher', failure: 'stall' },
+] as const) {
+    test(`a site that goes silent hides nothing for long that a ${account} read before`, async ({ app, site }) => {
+        test.setTimeout(900_000);
+        const find = (sight: Sight): Locator =>
+            (typeof sight === 'function' ? sight(app) : app.getByText(sight)).filter({ visible: true }).last();
+        const open = async ({ link, menu, activity }: Way) => {
+            if (menu) {
+                await app.getByRole('tablist', { name: 'Main menu' }).getByRole('tab', { name: menu }).click();
+            } else {
+                const address = link ? site.url + link : site.control.findAddress(activity!);
+                await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${address}`);
+            }
+        };
+        const goBack = async () => {
+            const buttons = app.locator('core-back-button ion-button').filter({ visible: true });
+            while (await buttons.count()) {
+                await buttons
+                    .last()
+                    .dispatchEvent('click', {}, { timeout: 1000 })
+                    .catch(() => undefined);
+            }
+        };
+        /** Opens every screen, and gives how long each took to show what it is about, in milliseconds. */
+        const visitAll = async (prepare?: (index: number) => Promise<unknown>) => {
+            const times: Record<string, number> = {};
+            const look = async (name: string, start: () => Promise<unknown>, sight: Sight) => {
+                const started = performance.now();
+                await start();
+                await expect(find(sight), name).toBeVisible({ timeout: 60_000 });
+                times[name] = Math.round(performance.now() - started);
+            };
+            for (const [index, way] of ways[account].entries()) {
+                const name = way.link ?? way.activity ?? way.menu!;
+                await goBack();
+                await prepare?.(index);
+                await look(name, () => open(way), way.sight);
+                for (const [tap, sight, findTap] of way.taps ?? []) {
+                    await look(`${name}: ${tap}`, () => find(findTap ?? tap).click(), sight);
+                }
+            }
+
+            return times;
+        };
+        await logInAs(app, site, account);
+        const usual = Object.values(await visitAll());
+        const slowness = Math.max(1, usual.reduce((sum, time) => sum + time, 0) / usual.length / USUAL_TIME);
+
+        site.control.fail(failure);
+        // By such a clock all that is stored is old.
+        await app.addInitScript(() => {
+            const { now } = Date;
+            Date.now = () => now() - 60 * 60 * 1000;
+        });
+        await app.reload();
+        await expect(app.getByText('Functions and change')).toBeVisible();
+        const times = await visitAll(async (index) => {
+            if (index < silences) {
+                // After a change of networks nobody knows any more that the site is silent.
+                await app.evaluate(() => window.dispatchEvent(new Event('online')));
+            }
+        });
+        console.log(`The machine is ${slowness.toFixed(1)} times as slow as a quiet one.`);
+        console.table(times);
+
+        expect(Object.entries(times).filter(([, time]) => time > LIMIT * slowness)).toEqual([]);
+    });
+}
