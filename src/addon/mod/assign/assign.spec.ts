@@ -325,6 +325,13 @@ describe('Assignments', () => {
         expect((await sync()).updated).toBe(true);
         expect(await getGrade()).toBe(15);
 
+        // Nobody has read it again since.
+        setOnline(false);
+        await grade(14);
+        setOnline(true);
+        expect((await sync()).warnings).toEqual([]);
+        expect(await getGrade()).toBe(14);
+
         setOnline(false);
         await grade(12);
         const form = JSON.stringify('grade=18&addattempt=0&workflowstate=&applytoall=0');

@@ -135,12 +135,14 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     ): Promise<void> {
         const { assignid, userid, courseid } = row;
         const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
-        const { feedback } = await this.assignments.getSubmissionStatus(assignid, {
-            ...fresh,
-            cmId: assign.cmid,
-            userId: userid,
-            isBlind: isBlindMarking(assign),
-        });
+        const readStatus = () =>
+            this.assignments.getSubmissionStatus(assignid, {
+                ...fresh,
+                cmId: assign.cmid,
+                userId: userid,
+                isBlind: isBlindMarking(assign),
+            });
+        const { feedback } = await readStatus();
         const isOwn =
             wasTaken ||
             (Number(feedback?.grade?.grade) === (row.grade === '' ? -1 : row.grade) && this.hasComments(feedback, row));
@@ -160,6 +162,8 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             row.plugindata,
             siteId,
         );
+        // Who corrects this grade must not be told that somebody else has changed it.
+        await this.utils.ignoreErrors(readStatus());
     }
 
     private hasComments({ plugins = [] }: AddonModAssignFeedback = {}, { plugindata }: AddonModAssignOfflineGradeEntry): boolean {

@@ -83,6 +83,12 @@ export class AddonModAssignGradeForms {
         ]);
     }
 
+    /** Asks the site for what a form needs while the grader still looks at the work. */
+    readAhead(assign: AddonModAssignAssign, userId: number, siteId: string): void {
+        void this.utils.ignoreErrors(this.courses.getModuleBasicGradeInfo(assign.cmid, siteId));
+        void this.getGradebookItems(assign, userId, siteId);
+    }
+
     /** Gives nothing for an assignment that is not graded. */
     async create(
         assign: AddonModAssignAssign,
@@ -97,13 +103,7 @@ export class AddonModAssignGradeForms {
         if (!info) {
             return undefined;
         }
-        // By a blind id the gradebook would give the grade of somebody else.
-        const items = isBlindMarking(assign)
-            ? []
-            : await this.utils.ignoreErrors(
-                  this.grades.getGradeModuleItems(assign.course, assign.cmid, userId, undefined, siteId),
-                  [],
-              );
+        const items = await this.getGradebookItems(assign, userId, siteId);
         const isLocked = ({ gradeislocked, gradeisoverridden }: (typeof items)[number]) => !!(gradeislocked || gradeisoverridden);
         const own = items.find(({ outcomeid }) => !outcomeid);
 
@@ -155,5 +155,12 @@ export class AddonModAssignGradeForms {
                 ),
             },
         };
+    }
+
+    /** By a blind id the gradebook would give the grade of somebody else. */
+    private async getGradebookItems(assign: AddonModAssignAssign, userId: number, siteId: string) {
+        return isBlindMarking(assign)
+            ? []
+            : this.utils.ignoreErrors(this.grades.getGradeModuleItems(assign.course, assign.cmid, userId, undefined, siteId), []);
     }
 }

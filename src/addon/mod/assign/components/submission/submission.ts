@@ -46,6 +46,7 @@ import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { isBlindMarking, SubmissionStatus } from '../../providers/statuses';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
+import { AddonModAssignGradeForms } from '../grading/grade-form';
 import { AddonModAssignGradingComponent } from '../grading/grading';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
 import { describeStanding, describeTimeLeft, findFeedback } from './standing';
@@ -102,6 +103,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
+    private readonly gradeForms = inject(AddonModAssignGradeForms);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly loads = new CoreLoads();
@@ -262,7 +264,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                 // Others that began while it sent may not know of that.
                 load = this.loads.begin();
             }
-            const [status, waiting] = await Promise.all([
+            if (this.isOthers()) {
+                this.gradeForms.readAhead(assign, this.submitId()!, this.siteId);
+            }
+            const [status, waiting, user] = await Promise.all([
                 this.assignments.getSubmissionStatus(assign.id, {
                     userId: this.submitId(),
                     isBlind: !!this.blindId(),
@@ -273,13 +278,13 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                 this.isOthers()
                     ? undefined
                     : this.offline.getSubmission(assign.id, undefined, this.siteId).catch(() => undefined),
+                this.getUser(assign),
             ]);
             const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
-            const [unsupported, team, graderName, user] = await Promise.all([
+            const [unsupported, team, graderName] = await Promise.all([
                 this.assignments.getUnsupportedEditPlugins(submission?.plugins ?? []),
                 this.getTeam(assign, status),
                 this.getGraderName(status),
-                this.getUser(assign),
             ]);
             if (!this.loads.show(load)) {
                 return;
