@@ -475,7 +475,7 @@ export const mod_forum_get_discussion_posts = fn(
     { discussionid: int, sortby: optional(text, 'created'), sortdirection: optional(text, 'DESC') },
     (call, { discussionid }) => {
         const { module, discussion } = findDiscussion(call, ({ id }) => id === discussionid);
-        const seen = seenBy(call, module, discussion).sort((one, other) => other.created - one.created);
+        const seen = seenBy(call, module, discussion).toSorted((one, other) => other.created - one.created);
         const posts = seen.map((post) => postRecord(call, module, discussion, post));
         seen.forEach((post) => post.readBy.add(call.user.id));
 
