@@ -199,15 +199,27 @@ describe('Downloading a course', () => {
 
             return Promise.reject(new Error('Lost'));
         });
-        const download = TestBed.inject(CoreCourseLastingDownload).run(read.mockResolvedValue('whole'));
+        const lasting = TestBed.inject(CoreCourseLastingDownload);
+        const download = lasting.run(read.mockResolvedValue('whole'));
+        let failSlowly!: (error: Error) => void;
+        const slow = vi.fn().mockReturnValueOnce(new Promise((_resolve, reject) => (failSlowly = reject)));
+        const slowDownload = lasting.run(slow.mockResolvedValue('slow'));
         await vi.waitUntil(() => toast.mock.calls.length);
         expect(toast).toHaveBeenCalledWith('core.course.waitingforconnection', true);
+        // Its turn comes while the others wait.
+        const late = vi.fn().mockRejectedValueOnce(new Error('Offline')).mockResolvedValue('late');
+        const lateDownload = lasting.run(late);
+        await vi.waitUntil(() => late.mock.calls.length);
 
         isOnline.mockReturnValue(true);
         window.dispatchEvent(new Event('online'));
-        await expect(download).resolves.toBe('whole');
-        // What fails with a connection fails.
-        await expect(TestBed.inject(CoreCourseLastingDownload).run(() => Promise.reject(new Error('No')))).rejects.toThrow('No');
+        failSlowly(new Error('Lost'));
+        await expect(Promise.all([download, slowDownload, lateDownload])).resolves.toEqual(['whole', 'slow', 'late']);
+        // What fails with a connection fails, and so does what is begun without one.
+        const fail = () => lasting.run(() => Promise.reject(new Error('No')));
+        await expect(fail()).rejects.toThrow('No');
+        isOnline.mockReturnValue(false);
+        await expect(fail()).rejects.toThrow('No');
     });
 
     it('goes on after a restart with what is missing', async () => {

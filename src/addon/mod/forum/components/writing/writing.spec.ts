@@ -58,4 +58,32 @@ describe('What is written in a forum', () => {
         // Of what is refused, the draft may be there beside the notice.
         expect(name === 'Plans for the summer' ? places.map((count) => Math.min(count, 1)) : places).toEqual(places.map(() => 1));
     });
+
+    it('comes back with its subject, until it is given up', async () => {
+        const { id, course } = await tests.getModule('What did you find?');
+        const forum = await TestBed.inject(AddonModForumProvider).getForum(course!, id);
+        const open = async () => {
+            const fixture = TestBed.createComponent(AddonModForumWritingComponent);
+            fixture.componentRef.setInput('forum', forum);
+            fixture.componentRef.setInput('start', { subject: '', message: '', files: [] });
+            fixture.componentRef.setInput('draft', DRAFT);
+            fixture.autoDetectChanges();
+            await vi.waitUntil(() => fixture.nativeElement.querySelector('[role=textbox][contenteditable=true]'));
+
+            return { fixture, field: fixture.nativeElement.querySelector('input') as HTMLInputElement };
+        };
+        const first = await open();
+        first.field.value = 'Exam tomorrow';
+        first.field.dispatchEvent(new Event('input'));
+        first.fixture.destroy();
+
+        const second = await open();
+        await vi.waitUntil(() => second.field.value === 'Exam tomorrow');
+        expect(second.fixture.componentInstance.hasChanged()).toBe(true);
+        second.fixture.componentInstance.cancelled(tests.siteId);
+        second.fixture.destroy();
+
+        const third = await open();
+        expect(third.field.value).toBe('');
+    });
 });

@@ -16,8 +16,9 @@ import { AddonModForumProvider } from '../../providers/forum';
 import { AddonModForumWriting } from '../../providers/forum-helper';
 import { AddonModForumData } from '../../providers/records';
 
-/** Id that the editor gives its element, and its drafts. */
+/** Ids of the drafts: that which the editor gives its element, and that of the subject. */
 const EDITOR_ID = 'id_message';
+const SUBJECT_ID = 'id_subject';
 
 /** What was written in one form and goes on in another. */
 export interface AddonModForumBegunWriting extends AddonModForumWriting {
@@ -32,7 +33,19 @@ export interface AddonModForumBegunWriting extends AddonModForumWriting {
         <form #formElement [formGroup]="form" (submit)="$event.preventDefault()">
             <div class="core-field">
                 <label [for]="subjectId">{{ 'addon.mod_forum.subject' | translate }}</label>
-                <input [id]="subjectId" type="text" dir="auto" maxlength="255" formControlName="subject" />
+                <input
+                    [id]="subjectId"
+                    type="text"
+                    dir="auto"
+                    maxlength="255"
+                    formControlName="subject"
+                    [core-field-draft]="{
+                        contextLevel: 'module',
+                        contextInstanceId: forum().cmid,
+                        elementId: SUBJECT_ID,
+                        extraParams: draft(),
+                    }"
+                />
             </div>
             <div class="core-field">
                 <span class="core-field-label">{{ 'addon.mod_forum.message' | translate }}</span>
@@ -88,6 +101,7 @@ export class AddonModForumWritingComponent implements OnInit {
     readonly allowOffline = input(true);
 
     protected readonly component = AddonModForumProvider.COMPONENT;
+    protected readonly SUBJECT_ID = SUBJECT_ID;
     protected readonly form = new FormGroup({
         subject: new FormControl('', { nonNullable: true }),
         message: new FormControl<string | null>(''),
@@ -184,9 +198,7 @@ export class AddonModForumWritingComponent implements OnInit {
 
     /** Has it sent, with its drafts: if it is not taken, it stays here with them. */
     send<T>(send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
-        const begun = (this.begun()?.drafts ?? []).map((key) =>
-            this.storedDrafts.getRemoval('module', this.forum().cmid, EDITOR_ID, key),
-        );
+        const begun = this.getBegunDrafts().map((key) => this.storedDrafts.getRemoval(...key));
 
         return this.drafts.sendForm(this.formElement(), (draft) => send({ ...draft, removal: [...draft.removal, ...begun] }));
     }
@@ -205,8 +217,14 @@ export class AddonModForumWritingComponent implements OnInit {
 
     private finish(siteId: string): void {
         this.original = undefined;
-        for (const draft of this.begun()?.drafts ?? []) {
-            void this.storedDrafts.deleteDraft('module', this.forum().cmid, EDITOR_ID, draft, siteId).catch(() => undefined);
+        for (const key of this.getBegunDrafts()) {
+            void this.storedDrafts.deleteDraft(...key, siteId).catch(() => undefined);
         }
+    }
+
+    private getBegunDrafts() {
+        return (this.begun()?.drafts ?? []).flatMap((draft) =>
+            [EDITOR_ID, SUBJECT_ID].map((id) => ['module', this.forum().cmid, id, draft] as const),
+        );
     }
 }
