@@ -73,6 +73,8 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         this.withdraw = this.drafts.add(this);
         this.newsTimer = setInterval(() => void this.tellNews(), DRAFT_AUTOSAVE_FREQUENCY);
         document.addEventListener('visibilitychange', this.save);
+        // Two windows may stand side by side, and the other one take over what is stored.
+        window.addEventListener('blur', this.save);
         this.formObserver = this.events.on(
             CoreEventsProvider.FORM_ACTION,
             ({ action, form }) => {
@@ -89,6 +91,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         this.formObserver?.off();
         this.withdraw?.();
         document.removeEventListener('visibilitychange', this.save);
+        window.removeEventListener('blur', this.save);
         clearInterval(this.newsTimer);
         clearTimeout(this.restTimer);
         clearTimeout(this.messageTimer);

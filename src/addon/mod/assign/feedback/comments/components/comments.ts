@@ -1,10 +1,10 @@
-import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
 import { FormControl } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { isBlankHtml } from '../../../classes/blank-html';
@@ -79,9 +79,11 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly delegate = inject(AddonModAssignFeedbackDelegate);
     private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly editor = viewChild(CoreEditorRichTextEditorComponent);
 
     constructor() {
         super();
+        effect(() => this.editor()?.focus());
         const { written } = inject(AddonModAssignFeedbackCommentsHandler);
         effect(() => {
             written();
