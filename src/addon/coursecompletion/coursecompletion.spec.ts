@@ -106,8 +106,10 @@ describe('Completion of a course', () => {
 
         // What the site said before will do while it is out of reach.
         await completion.invalidateCourseCompletion(SHORE, student);
-        demo.control.fail('cut', 'core_completion_get_course_completion_status');
-        await expect(completion.isPluginViewEnabledForUser(SHORE, student)).resolves.toBe(true);
-        demo.control.behave();
+        for (const failure of ['cut', 'silence'] as const) {
+            demo.control.fail(failure, 'core_completion_get_course_completion_status');
+            await expect(completion.isPluginViewEnabledForUser(SHORE, student)).resolves.toBe(true);
+            demo.control.behave();
+        }
     });
 });

@@ -41,6 +41,7 @@ interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
 /** A call on its way, which equal ones join. */
 interface OngoingRequest {
     cacheId: string;
+    startTime: number;
     answer: Promise<CoreSiteAnswer>;
     preSets: CoreSiteRequestPreSets;
     isShared: boolean;
@@ -125,7 +126,7 @@ export class CoreSiteRequests {
     private async waitFor<T>(ongoing: OngoingRequest, request: PreparedRequest): Promise<T> {
         const { siteUrl } = request.wsPreSets;
         const wasSilent = this.silence.isSilent(siteUrl);
-        let older = this.silence.isSilentStill(siteUrl) ? await this.findOlder(request) : undefined;
+        let older = this.silence.isSilentStill(siteUrl, ongoing.startTime) ? await this.findOlder(request) : undefined;
         if (!older && (await this.silence.outlasts(siteUrl, ongoing.answer))) {
             older = await this.findOlder(request);
             if (!older && request.preSets.patient === false) {
@@ -191,9 +192,10 @@ export class CoreSiteRequests {
     }
 
     private start(request: PreparedRequest): OngoingRequest {
-        const { cacheId, preSets } = request;
+        const { cacheId, preSets, startTime } = request;
         const ongoing: OngoingRequest = {
             cacheId,
+            startTime,
             answer: Promise.resolve().then(() => this.findAnswer(request, ongoing)),
             preSets,
             isShared: false,

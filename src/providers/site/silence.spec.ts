@@ -72,13 +72,15 @@ describe('A site that is reachable but silent', () => {
         void ask(true);
         await vi.advanceTimersByTimeAsync(0);
         expect(questions).toHaveLength(2);
-        expect(silence.isSilentStill(SITE)).toBe(false);
+        // Who wants what was asked for earlier has nothing to wait for.
+        expect(silence.isSilentStill(SITE, performance.now() - 300)).toBe(true);
+        expect(silence.isSilentStill(SITE, performance.now())).toBe(false);
         await vi.advanceTimersByTimeAsync(300);
-        expect(silence.isSilentStill(SITE)).toBe(true);
+        expect(silence.isSilentStill(SITE, performance.now())).toBe(true);
         // The answer to the first may have been lost while the site was away.
         await vi.advanceTimersByTimeAsync(7700);
         expect(questions).toHaveLength(3);
-        expect(silence.isSilentStill(SITE)).toBe(false);
+        expect(silence.isSilentStill(SITE, performance.now())).toBe(false);
 
         questions[1].resolve('Hello');
         await vi.advanceTimersByTimeAsync(0);

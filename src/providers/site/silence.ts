@@ -46,11 +46,16 @@ export class CoreSiteSilence {
         return this.getState(siteUrl).silentUntil > performance.now();
     }
 
-    /** Whether a silent site was asked a while ago. What is asked now goes out after that, so nobody has to wait for it. */
-    isSilentStill(siteUrl: string): boolean {
+    /**
+     * Whether a silent site was asked a while ago, so that nobody has to wait for it again.
+     *
+     * @param askedAt When it was asked for what is wanted now, as `performance.now()` gives it. That goes out after the one question.
+     */
+    isSilentStill(siteUrl: string, askedAt: number): boolean {
         const { probe, probedAt } = this.getState(siteUrl);
+        const firstAskedAt = probe ? Math.min(probedAt, askedAt) : askedAt;
 
-        return this.isSilent(siteUrl) && !!probe && performance.now() - probedAt >= SHORT_PATIENCE;
+        return this.isSilent(siteUrl) && performance.now() - firstAskedAt >= SHORT_PATIENCE;
     }
 
     /**

@@ -5,6 +5,7 @@ import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesReadingStrategy } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -79,7 +80,7 @@ export class AddonCourseCompletionProvider {
         }
 
         const stored = await this.utils.ignoreErrors(
-            this.getCompletion(courseId, userId, { emergencyCache: false, omitExpires: true }),
+            this.getCompletion(courseId, userId, this.sites.getReadingStrategyPreSets(CoreSitesReadingStrategy.OnlyCache)),
         );
 
         return stored && true;
