@@ -38,9 +38,24 @@ describe('Answers that are saved on the way', () => {
         expect(page.save).toHaveBeenCalledOnce();
     });
 
+    it('wait only where a request would be spared, also for somebody who never stops typing', async () => {
+        autoSave.noteChange();
+        await seconds(4);
+        expect(page.save).not.toHaveBeenCalled();
+        page.getDelay.mockReturnValue(0);
+        for (const text of ['a', 'ab', 'abc', 'abcd', 'abcde']) {
+            answers = { one: text };
+            autoSave.noteChange();
+            await seconds(0.3);
+        }
+        expect(page.save.mock.calls.length).toBeGreaterThan(1);
+        await seconds(1);
+        expect(autoSave.hasChanges()).toBe(false);
+    });
+
     it('count a change that nothing announced', async () => {
         answers = { one: 'a' };
-        autoSave.startCheckChangesProcess('');
+        autoSave.noteChange();
         expect(autoSave.hasChanges()).toBe(true);
         await seconds(66);
         expect(page.save).toHaveBeenCalledOnce();

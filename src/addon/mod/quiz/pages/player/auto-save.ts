@@ -16,6 +16,8 @@ export interface AddonModQuizAnswersPage {
 
 /** Milliseconds between two looks at the answers. */
 const CHECK_CHANGES_INTERVAL = 5000;
+/** What costs no request is saved so soon after a change: who is on the road may lose the app at any moment. */
+const SOON = 500;
 
 /**
  * Saves what people answer on the way, until they hand the page in. Looks at the answers from the first touch on: a page that is only
@@ -49,6 +51,14 @@ export class AddonModQuizAutoSave {
             this.saved = saved;
             this.looks = setInterval(() => this.checkChanges(), CHECK_CHANGES_INTERVAL);
             document.addEventListener('visibilitychange', this.saveWhenHidden);
+        }
+    }
+
+    /** To be called when an answer changes. */
+    noteChange(): void {
+        this.startCheckChangesProcess('');
+        if (this.pending === undefined && this.page.getDelay() === 0) {
+            this.setAutoSaveTimer(SOON);
         }
     }
 
@@ -101,13 +111,13 @@ export class AddonModQuizAutoSave {
         }
     }
 
-    private setAutoSaveTimer(): void {
+    private setAutoSaveTimer(atLeast = 0): void {
         const delay = this.page.canSave() ? this.page.getDelay() : undefined;
         if (delay !== undefined) {
             this.pending = setTimeout(() => {
                 this.pending = undefined;
                 void this.saveNow();
-            }, delay * 1000);
+            }, Math.max(delay * 1000, atLeast));
         }
     }
 
