@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
@@ -53,7 +54,12 @@ describe('The tab of the messages', () => {
 
         site.control.behave();
         const { conversations } = await messages.getConversations(1, false);
-        await messages.markAllConversationMessagesRead(conversations.find(({ isread }) => !isread)!.id);
+        const { id } = conversations.find(({ isread }) => !isread)!;
+        expect((await messages.getConversation(id)).unreadcount).toBeGreaterThan(0);
+        await messages.markAllConversationMessagesRead(id);
+        // What is read without a network next time.
+        const stored = await messages.getConversation(id, { readingStrategy: CoreSitesReadingStrategy.OnlyCache });
+        expect(stored.unreadcount).toBeFalsy();
         events.trigger(AddonMessagesProvider.READ_CHANGED_EVENT, {}, studentId);
         await vi.waitFor(() => expect(handler.getDisplayData().badge).toBe('4'));
     });

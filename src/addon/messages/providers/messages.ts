@@ -158,11 +158,18 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         const userid = site.getUserId();
         const data = { userid, conversationid: conversationId };
         await site.write('core_message_mark_all_conversation_messages_as_read', data, { responseExpected: false });
-        await this.changeStoredLists(site, userid, (conversations) =>
-            conversations.map((listed) =>
-                Number(listed.id) === conversationId ? { ...listed, isread: true, unreadcount: null } : listed,
+        const read = { isread: true, unreadcount: null };
+        await Promise.all([
+            this.changeStoredLists(site, userid, (conversations) =>
+                conversations.map((listed) => (Number(listed.id) === conversationId ? { ...listed, ...read } : listed)),
             ),
-        );
+            // It opens from this, and would show old messages as new.
+            this.utils.ignoreErrors(
+                site.changeStored<object>(this.getCacheKeyForConversation(userid, conversationId), (conversation) =>
+                    Object.assign(conversation, read),
+                ),
+            ),
+        ]);
     }
 
     async markAllMessagesRead(userIdFrom: number, siteId?: string): Promise<boolean> {
