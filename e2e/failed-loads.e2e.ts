@@ -74,8 +74,8 @@ test.describe('before the app is kept for offline use', () => {
         await app.context().setOffline(true);
         await row(/^A book( Book)?$/).click();
         await expect(activity).toContainText('There was a problem connecting to the site');
+        // Nobody has to ask for it again.
         await app.context().setOffline(false);
-        await activity.getByRole('button', { name: 'Try again' }).click();
         await expect(activity.locator('core-course-activity')).toBeVisible();
 
         await leaveAccount(app);

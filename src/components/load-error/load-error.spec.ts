@@ -33,4 +33,14 @@ it('tries again once at a time, and can do so after another failure', async () =
     await vi.waitUntil(() => !button.disabled);
     button.click();
     expect(loads).toHaveLength(2);
+
+    // A connection that comes while it is being tried is another chance, should that fail.
+    window.dispatchEvent(new Event('online'));
+    expect(loads).toHaveLength(2);
+    loads[1].reject(new Error());
+    await vi.waitUntil(() => loads.length === 3);
+    loads[2].reject(new Error());
+    await vi.waitUntil(() => !button.disabled);
+    window.dispatchEvent(new Event('online'));
+    expect(loads).toHaveLength(4);
 });
