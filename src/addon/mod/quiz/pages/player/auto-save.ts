@@ -114,10 +114,13 @@ export class AddonModQuizAutoSave {
     private setAutoSaveTimer(atLeast = 0): void {
         const delay = this.page.canSave() ? this.page.getDelay() : undefined;
         if (delay !== undefined) {
-            this.pending = setTimeout(() => {
-                this.pending = undefined;
-                void this.saveNow();
-            }, Math.max(delay * 1000, atLeast));
+            this.pending = setTimeout(
+                () => {
+                    this.pending = undefined;
+                    void this.saveNow();
+                },
+                Math.max(delay * 1000, atLeast),
+            );
         }
     }
 
