@@ -372,6 +372,11 @@ export class CoreSite {
         return this.silence.outlasts(this.siteUrl, answer, patience);
     }
 
+    /** Whether somebody waited for it in vain a short while ago. */
+    isSilent(): boolean {
+        return this.silence.isSilent(this.siteUrl);
+    }
+
     /** What `read` and `write` do, with no presets filled in. */
     request<T = unknown>(method: string, data: object, preSets: CoreSiteRequestPreSets): Promise<T> {
         return this.requests.request<T>(method, data ?? {}, preSets);

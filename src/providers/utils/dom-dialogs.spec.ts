@@ -2,6 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreCanceledError } from '@classes/canceled-error';
+import type { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
@@ -14,7 +16,14 @@ describe('Dialogs', () => {
     beforeEach(() => {
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         TestBed.inject(TranslateService).setTranslation('en', {
-            core: { cancel: 'Cancel', delete: 'Delete', loading: 'Loading', login: { password: 'Password' }, ok: 'OK' },
+            core: {
+                cancel: 'Cancel',
+                delete: 'Delete',
+                loading: 'Loading',
+                login: { password: 'Password' },
+                ok: 'OK',
+                sitesilent: 'No answer yet',
+            },
         });
         dom = TestBed.inject(CoreDomUtilsProvider);
         overlays = TestBed.inject(TestOverlays);
@@ -117,5 +126,22 @@ describe('Dialogs', () => {
         expect(overlays.loadings).toMatchObject([{ isOpen: true, options: { message: 'Loading' } }]);
         await Promise.all([long.dismiss(), long.dismiss()]);
         expect(overlays.loadings[0].isOpen).toBe(false);
+    });
+
+    it('says on it while the site is silent, and no longer', async () => {
+        vi.useFakeTimers();
+        const isSilent = vi.fn(() => true);
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue({ isSilent } as unknown as CoreSite);
+        const loading = dom.showModalLoading('Sending');
+        await vi.advanceTimersByTimeAsync(2999);
+        expect(overlays.loadings[0]).toMatchObject({ message: 'Sending' });
+        await vi.advanceTimersByTimeAsync(1);
+        expect(overlays.loadings[0]).toMatchObject({ message: 'No answer yet' });
+
+        isSilent.mockReturnValue(false);
+        await vi.advanceTimersByTimeAsync(3000);
+        expect(overlays.loadings[0]).toMatchObject({ message: 'Sending' });
+        await loading.dismiss();
+        expect(vi.getTimerCount()).toBe(0);
     });
 });

@@ -5,6 +5,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { ReplaySubject } from 'rxjs';
 
 import { DeviceInAppBrowser } from '@device/in-app-browser';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { injectLazy } from '@singletons/lazy-service';
 
@@ -21,6 +22,8 @@ import { CoreTextUtilsProvider } from './text';
 
 /** Work that ends sooner shows no loading overlay. */
 const LOADING_DELAY = 40;
+/** How often people who wait are told whether that is because the site is silent, in milliseconds. */
+const SILENCE_INTERVAL = 3000;
 
 /** The role of the button that says yes. */
 const CONFIRM = 'confirm';
@@ -165,11 +168,18 @@ export class CoreDialogs {
             await element.present();
         };
         const timer = setTimeout(() => void present(), LOADING_DELAY);
+        const watch = setInterval(() => {
+            const isSilent = this.injector.get(CoreSitesProvider).getCurrentSite()?.isSilent();
+            if (overlay) {
+                overlay.message = isSilent ? this.translate.instant('core.sitesilent') : text;
+            }
+        }, SILENCE_INTERVAL);
         const release = holdClicks();
 
         return {
             dismiss: async () => {
                 clearTimeout(timer);
+                clearInterval(watch);
                 release();
                 if (!dismissed) {
                     dismissed = true;

@@ -10,6 +10,7 @@ import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
 import type { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -149,6 +150,15 @@ export class CoreDomUtilsProvider {
         const key = text || 'core.loading';
 
         return this.dialogs.showLoading(needsTranslate || !text ? this.translate.instant(key) : text);
+    }
+
+    /** Gives the answer of the current site, and says meanwhile why it takes long, where no loading overlay does. */
+    async explainSilence<T>(answer: Promise<T>): Promise<T> {
+        if (await this.injector.get(CoreSitesProvider).getCurrentSite()?.outlasts(answer)) {
+            this.showToast('core.sitesilent', true, 4000);
+        }
+
+        return answer;
     }
 
     showDownloadAppNoticeModal(message: string, link?: string): void {

@@ -46,7 +46,7 @@ export class AddonMessagesAddContactUserHandler extends AddonMessagesUserActionH
         const userId = Number(user.id);
         if (await this.messages.isContact(userId)) {
             await this.confirm('addon.messages.removecontactconfirm', user, 'core.remove');
-            await this.messages.removeContact(userId);
+            await this.domUtils.explainSilence(this.messages.removeContact(userId));
         } else {
             await this.addContact(user);
         }
@@ -56,7 +56,7 @@ export class AddonMessagesAddContactUserHandler extends AddonMessagesUserActionH
     async addContact(user: CoreUserProfile): Promise<void> {
         const userId = Number(user.id);
         if (!this.messages.isGroupMessagingEnabled()) {
-            return this.messages.addContact(userId);
+            return this.domUtils.explainSilence(this.messages.addContact(userId));
         }
         const { contactrequests = [] } = await this.messages.getMemberInfo(userId);
         const isPending = contactrequests.some(
@@ -68,7 +68,7 @@ export class AddonMessagesAddContactUserHandler extends AddonMessagesUserActionH
             return;
         }
         await this.confirm('addon.messages.addcontactconfirm', user, 'core.add');
-        await this.messages.createContactRequest(userId);
+        await this.domUtils.explainSilence(this.messages.createContactRequest(userId));
         await this.domUtils.showAlert(undefined, this.getText('addon.messages.contactrequestsent'));
     }
 
@@ -104,10 +104,10 @@ export class AddonMessagesBlockContactUserHandler extends AddonMessagesUserActio
         const userId = Number(user.id);
         if (await this.messages.isBlocked(userId)) {
             await this.confirm('addon.messages.unblockuserconfirm', user, 'addon.messages.unblockuser');
-            await this.messages.unblockContact(userId);
+            await this.domUtils.explainSilence(this.messages.unblockContact(userId));
         } else {
             await this.confirm('addon.messages.blockuserconfirm', user, 'addon.messages.blockuser');
-            await this.messages.blockContact(userId);
+            await this.domUtils.explainSilence(this.messages.blockContact(userId));
         }
     }
 

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 
@@ -58,6 +59,27 @@ describe('CoreUserDelegate', () => {
         await vi.waitUntil(() => delegate.areHandlersLoaded(5));
         expect(second().map(({ data }) => data.title)).toEqual(['message 3', 'notes 3', 'plain 3']);
         expect(first()).toEqual(second());
+    });
+
+    it('keeps no entry back for one that waits for a silent site, nor loses any while they are read anew', async () => {
+        vi.spyOn(TestBed.inject(CoreSitesProvider).getCurrentSite()!, 'outlasts').mockResolvedValue(true);
+        const answer = Promise.withResolvers<boolean>();
+        delegate.registerHandler(handler('slow', { priority: 500, isEnabledForUser: () => answer.promise }));
+        await delegate.updateHandlers();
+        const entries = delegate.getProfileHandlersFor(user);
+        const getNames = () => entries().map(({ name }) => name);
+        await vi.waitUntil(() => delegate.areHandlersLoaded(5));
+        expect(getNames()).toEqual(['message', 'notes', 'plain']);
+
+        answer.resolve(true);
+        await vi.waitUntil(() => getNames().length === 4);
+        expect(getNames()).toEqual(['message', 'slow', 'notes', 'plain']);
+
+        delegate.getProfileHandlersFor(user);
+        const data = { handler: 'notes', userId: 5, data: { spinner: true } };
+        TestBed.inject(CoreEventsProvider).trigger(CoreUserDelegate.UPDATE_HANDLER_EVENT, data);
+        expect(getNames()).toHaveLength(4);
+        expect(entries()[2].data.spinner).toBe(true);
     });
 
     it('ends loading when the courses cannot be read, and forgets users with the account', async () => {

@@ -115,26 +115,34 @@ export class CoreUserDelegate extends CoreDelegate<CoreUserProfileHandler> {
 
     private async loadEntries(entries: UserEntries, user: CoreUserProfile, courseId?: number): Promise<void> {
         const handlers: CoreUserProfileHandlerToDisplay[] = (entries.handlers = []);
+        let isLate = false;
+        const publish = () => {
+            // A later request for the same user, or a logout, may have taken over.
+            if (entries.handlers === handlers) {
+                handlers.sort((a, b) => b.priority - a.priority);
+                entries.loaded = true;
+                entries.published.set([...handlers]);
+            }
+        };
         try {
             const { navOptions, admOptions } = await this.getOptions(courseId);
-            await Promise.allSettled(
+            const asking = Promise.allSettled(
                 Object.values(this.enabledHandlers).map(async (handler) => {
                     if (await handler.isEnabledForUser(user, courseId, navOptions, admOptions)) {
                         const { name, priority = 0, type = CoreUserDelegate.TYPE_NEW_PAGE } = handler;
                         handlers.push({ name, data: handler.getDisplayData(user, courseId), priority, type });
+                        if (isLate) {
+                            publish();
+                        }
                     }
                 }),
             );
+            // What one handler asks a silent site, and nobody has stored, keeps back no other.
+            isLate = !!(await this.sitesProvider.getCurrentSite()?.outlasts(asking));
         } catch (error) {
             this.logger.warn('Cannot read what the user may do in the course', error);
         }
-
-        // A later request for the same user, or a logout, has taken over.
-        if (entries.handlers === handlers) {
-            handlers.sort((a, b) => b.priority - a.priority);
-            entries.loaded = true;
-            entries.published.set([...handlers]);
-        }
+        publish();
     }
 
     private async getOptions(
@@ -151,11 +159,18 @@ export class CoreUserDelegate extends CoreDelegate<CoreUserProfileHandler> {
 
     private updateEntry({ handler, userId, data }: CoreUserUpdateHandlerData): void {
         const entries = this.users.get(Number(userId));
-        const entry = entries?.handlers.find(({ name }) => name === handler);
-        if (entries && entry) {
-            entry.data = { ...entry.data, ...data };
-            entries.published.set([...entries.handlers]);
-        }
+        const change = (entry: CoreUserProfileHandlerToDisplay) => {
+            if (entry.name === handler) {
+                entry.data = { ...entry.data, ...data };
+            }
+        };
+        // While the handlers are asked anew, those of the last time are on screen.
+        entries?.handlers.forEach(change);
+        entries?.published.update((published) => {
+            published.forEach(change);
+
+            return [...published];
+        });
     }
 }
 

@@ -147,11 +147,12 @@ export class AddonMessagesSettingsPage {
         const chosen = processors.filter((processor) => this.isChecked(processor, state)).map((processor) => processor.name);
 
         this.updating.update((keys) => new Set([...keys, preferencekey]));
-        await this.save(
+        const saving = this.save(
             states.map((each) => `${preferencekey}_${processors[0][each].name}`),
             chosen.join(',') || 'none',
             () => this.setChecked(preferencekey, name, { loggedin: loggedin.checked, loggedoff: loggedoff.checked }),
         );
+        await this.domUtils.explainSilence(saving);
         this.updating.update((keys) => new Set([...keys].filter((key) => key !== preferencekey)));
     }
 
@@ -178,7 +179,8 @@ export class AddonMessagesSettingsPage {
             );
         } catch (error) {
             undo();
-            this.screen.showError(error, 'core.unexpectederror');
+            // Also when the user has left meanwhile: the change is lost.
+            void this.domUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
 
             return;
         }

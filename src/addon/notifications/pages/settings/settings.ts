@@ -167,11 +167,12 @@ export class AddonNotificationsSettingsPage {
         const value = processors.filter((processor) => processor[state].checked).map((processor) => processor.name);
         this.setUpdating(name, true);
         try {
-            await this.users.updateUserPreference(name, value.join(',') || 'none', this.siteId);
+            await this.domUtils.explainSilence(this.users.updateUserPreference(name, value.join(',') || 'none', this.siteId));
             await this.keep(change(checked));
         } catch (error) {
             this.changeShown(change(!checked));
-            this.screen.showError(error, 'core.unexpectederror');
+            // Also when the user has left meanwhile: the change is lost.
+            void this.domUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
         }
         this.setUpdating(name, false);
     }

@@ -18,6 +18,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonMessageOutputAirnotifierDevice, AddonMessageOutputAirnotifierProvider } from '../../providers/airnotifier';
@@ -100,6 +101,7 @@ export class AddonMessageOutputAirnotifierDevicesPage {
     protected readonly devicesLoaded = signal(false);
 
     private readonly airnotifier = inject(AddonMessageOutputAirnotifierProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly pushId = inject(CorePushNotificationsProvider).getPushId();
     protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -121,12 +123,13 @@ export class AddonMessageOutputAirnotifierDevicesPage {
         }
         this.change(device.id, { enable, isUpdating: true });
         try {
-            await this.airnotifier.enableDevice(device.id, enable, this.siteId);
+            await this.domUtils.explainSilence(this.airnotifier.enableDevice(device.id, enable, this.siteId));
             this.change(device.id, { isUpdating: false });
             await this.utils.ignoreErrors(this.airnotifier.invalidateUserDevices(this.siteId));
         } catch (error) {
             this.change(device.id, { enable: !enable, isUpdating: false });
-            this.screen.showError(error, 'core.unexpectederror');
+            // Also when the user has left meanwhile: the change is lost.
+            void this.domUtils.showErrorModalDefault(error, 'core.unexpectederror', true);
         }
     }
 
