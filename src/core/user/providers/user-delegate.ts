@@ -125,6 +125,7 @@ export class CoreUserDelegate extends CoreDelegate<CoreUserProfileHandler> {
             }
         };
         try {
+            await this.handlersInitPromise;
             const { navOptions, admOptions } = await this.getOptions(courseId);
             const asking = Promise.allSettled(
                 Object.values(this.enabledHandlers).map(async (handler) => {

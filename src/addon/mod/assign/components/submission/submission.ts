@@ -93,6 +93,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     protected readonly user = signal<CoreUserProfile | undefined>(undefined);
     /** What is on this device and not on the site. */
     protected readonly waiting = signal<AddonModAssignOfflineSubmissionEntry | undefined>(undefined);
+    /** Whether the grade that a grader gave is on this device and not on the site. */
+    private readonly isGradeWaiting = signal(false);
     protected readonly unsupportedPlugins = signal<string[]>([]);
     protected readonly groupName = signal('');
     protected readonly membersToSubmit = signal<string[]>([]);
@@ -143,7 +145,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     protected readonly standing = computed(() => describeStanding(this.assign()!, this.status(), this.waiting()));
     protected readonly timeLeft = computed(() => describeTimeLeft(this.assign()!, this.status(), this.translate, this.times));
     protected readonly gradingStatus = computed(() =>
-        this.assignments.getSubmissionGradingStatusTranslationId(this.lastAttempt()?.gradingstatus),
+        this.isGradeWaiting()
+            ? 'addon.mod_assign.gradenotsynced'
+            : this.assignments.getSubmissionGradingStatusTranslationId(this.lastAttempt()?.gradingstatus),
     );
 
     protected readonly hasOfflineContent = computed(() => Object.keys(this.waiting()?.plugindata ?? {}).length > 0);
@@ -267,7 +271,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             if (this.isOthers()) {
                 this.gradeForms.readAhead(assign, this.submitId()!, this.siteId);
             }
-            const [status, waiting, user] = await Promise.all([
+            const [status, waiting, user, isGradeWaiting] = await Promise.all([
                 this.assignments.getSubmissionStatus(assign.id, {
                     userId: this.submitId(),
                     isBlind: !!this.blindId(),
@@ -279,6 +283,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                     ? undefined
                     : this.offline.getSubmission(assign.id, undefined, this.siteId).catch(() => undefined),
                 this.getUser(assign),
+                this.isOthers() &&
+                    this.utils.promiseWorks(this.offline.getSubmissionGrade(assign.id, this.submitId(), this.siteId)),
             ]);
             const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
             const [unsupported, team, graderName] = await Promise.all([
@@ -295,6 +301,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             this.graderName.set(graderName);
             this.user.set(user);
             this.waiting.set(waiting);
+            this.isGradeWaiting.set(isGradeWaiting);
             this.status.set(status);
             this.assign.set(assign);
             this.screen.loadError.set('');
