@@ -38,6 +38,8 @@ interface ShownView {
             position: absolute;
             inset: 0;
             contain: layout size style;
+            /* Pages on their way in and out stay off what stands beside them. */
+            overflow: clip;
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
