@@ -3,8 +3,6 @@ import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -13,6 +11,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { CoreUserProfile } from '@core/user/providers/records';
@@ -43,12 +42,11 @@ import { AddonBadgesBadge, AddonBadgesProvider } from '../../providers/badges';
         CoreLinkDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonBadge,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -94,10 +92,9 @@ export class AddonBadgesIssuedBadgePage implements OnInit {
         await Promise.all([this.fetchUser(), this.fetchBadge()]);
     }
 
-    async refreshBadge(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshBadge(): Promise<void> {
         await this.utils.ignoreErrors(this.badgesProvider.invalidateUserBadges(this.where(), this.whose(), this.siteId));
         await this.fetchIssuedBadge();
-        refresher?.complete();
     }
 
     /** A badge is worth seeing also without its owner's name. */

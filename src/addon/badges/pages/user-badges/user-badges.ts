@@ -6,8 +6,6 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -16,6 +14,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
@@ -41,6 +40,7 @@ import { AddonBadgesBadge, AddonBadgesProvider } from '../../providers/badges';
         CoreFormatDatePipe,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreSplitViewComponent,
         CoreUserHeadingComponent,
         IonBadge,
@@ -50,8 +50,6 @@ import { AddonBadgesBadge, AddonBadgesProvider } from '../../providers/badges';
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -106,10 +104,9 @@ export class AddonBadgesUserBadgesPage implements OnInit {
         }
     }
 
-    async refreshBadges(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshBadges(): Promise<void> {
         await this.utils.ignoreErrors(this.badgesProvider.invalidateUserBadges(this.where(), this.whose(), this.siteId));
         await this.fetchBadges();
-        refresher?.complete();
     }
 
     loadIssuedBadge(badgeHash: string): void {

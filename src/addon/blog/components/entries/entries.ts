@@ -2,8 +2,6 @@ import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, si
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -13,6 +11,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCommentsCommentsComponent } from '@core/comments/components/comments/comments';
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
@@ -62,13 +61,12 @@ const AUDIENCES: Record<string, string> = {
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreTagListComponent,
         CoreUserAvatarComponent,
         IonAvatar,
         IonContent,
         IonItem,
-        IonRefresher,
-        IonRefresherContent,
         IonToggle,
         TranslatePipe,
     ],
@@ -145,7 +143,7 @@ export class AddonBlogEntriesComponent implements OnInit {
         }
     }
 
-    async refresh(refresher?: { complete(): unknown }): Promise<void> {
+    async refresh(): Promise<void> {
         const filters = [this.getFilter(), ...(this.showMyEntriesToggle() ? [this.getFilter(true)] : [])];
         await Promise.allSettled([
             ...filters.map((filter) => this.blog.invalidateEntries(filter, this.siteId)),
@@ -155,7 +153,6 @@ export class AddonBlogEntriesComponent implements OnInit {
         ]);
         this.events.trigger(CoreCommentsProvider.REFRESH_COMMENTS_EVENT, { component: 'blog' }, this.siteId);
         await this.fetchEntries(true);
-        refresher?.complete();
     }
 
     private async loadPage(refresh: boolean): Promise<void> {

@@ -5,8 +5,6 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -17,6 +15,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFabDirective } from '@directives/fab';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
@@ -52,14 +51,13 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonFab,
         IonFabButton,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -115,11 +113,10 @@ export class AddonCalendarDayPage implements OnInit {
         await this.load();
     }
 
-    protected async refresh(refresher?: { complete(): unknown }): Promise<void> {
+    protected async refresh(): Promise<void> {
         const keys = [this.getCacheKey(this.shown())];
         await Promise.all([this.state.refresh(), this.utils.ignoreErrors(this.calendar.invalidateKeys(keys, this.siteId))]);
         await this.load();
-        refresher?.complete();
     }
 
     /** Shows another day; if it cannot be read, this one stays. */

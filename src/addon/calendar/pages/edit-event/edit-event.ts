@@ -16,8 +16,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -27,6 +25,7 @@ import { CoreInputErrorsComponent } from '@components/input-errors/input-errors'
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesCategory, CoreCoursesCourseBase } from '@core/courses/providers/records';
@@ -62,12 +61,11 @@ import { AddonCalendarDuration, AddonCalendarEventType } from '../../providers/r
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreMarkRequiredComponent,
+        CoreRefresherComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         ReactiveFormsModule,
@@ -157,7 +155,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     }
 
     /** Reads anew what can be chosen. What was typed stays, also if that fails. */
-    protected async refresh(refresher: { complete(): unknown }): Promise<void> {
+    protected async refresh(): Promise<void> {
         await this.utils.ignoreErrors(
             Promise.all([
                 this.calendar.invalidateSettings(this.siteId),
@@ -172,7 +170,6 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         } catch (error) {
             this.screen.showError(error, 'core.errorloadingcontent');
         }
-        refresher.complete();
     }
 
     protected async chooseGroupCourse(): Promise<void> {

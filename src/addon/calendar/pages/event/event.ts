@@ -3,8 +3,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -14,6 +12,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
@@ -52,12 +51,11 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
         CoreLinkDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -127,11 +125,10 @@ export class AddonCalendarEventPage implements OnInit {
         await this.load();
     }
 
-    protected async refresh(refresher?: { complete(): unknown }): Promise<void> {
+    protected async refresh(): Promise<void> {
         const keys = [true, false].map((filter) => this.calendar.getEventCacheKey(this.id(), filter));
         await this.utils.ignoreErrors(this.calendar.invalidateKeys(keys, this.siteId));
         await this.load();
-        refresher?.complete();
     }
 
     protected openDay(): void {

@@ -5,14 +5,13 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreFabDirective } from '@directives/fab';
 import { NavController } from '@navigation/nav-controller';
@@ -37,6 +36,7 @@ import { AddonCalendarShownEvent } from '../../providers/records';
         CoreBackButtonComponent,
         CoreFabDirective,
         CoreIconComponent,
+        CoreRefresherComponent,
         CoreRefusedWorkComponent,
         IonButton,
         IonButtons,
@@ -44,8 +44,6 @@ import { AddonCalendarShownEvent } from '../../providers/records';
         IonFab,
         IonFabButton,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -77,10 +75,9 @@ export class AddonCalendarIndexPage {
         }
     }
 
-    protected async refresh(refresher: { complete(): unknown }): Promise<void> {
+    protected async refresh(): Promise<void> {
         await this.state.refresh();
         await this.view()?.refresh();
-        refresher.complete();
     }
 
     protected openDay(day: { year: number; month: number; day: number }): void {

@@ -15,8 +15,6 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -27,6 +25,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
@@ -65,6 +64,7 @@ const MAX_EMPTY_SPANS = 5;
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreRefusedWorkComponent,
         CoreSplitViewComponent,
         IonButtons,
@@ -72,8 +72,6 @@ const MAX_EMPTY_SPANS = 5;
         IonFab,
         IonFabButton,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -136,10 +134,9 @@ export class AddonCalendarListPage implements OnInit, AfterViewInit {
         }
     }
 
-    protected async refresh(refresher?: { complete(): unknown }): Promise<void> {
+    protected async refresh(): Promise<void> {
         await Promise.all([this.state.refresh(), this.utils.ignoreErrors(this.calendar.invalidateEventsList(this.siteId))]);
         await this.load();
-        refresher?.complete();
     }
 
     protected openEvent({ id }: Pick<AddonCalendarShownEvent, 'id'>): void {

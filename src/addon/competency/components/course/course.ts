@@ -1,12 +1,11 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
@@ -33,9 +32,8 @@ import { AddonCompetencyListComponent } from '../list/list';
         CoreEmptyBoxComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonContent,
-        IonRefresher,
-        IonRefresherContent,
         TranslatePipe,
     ],
 })
@@ -82,10 +80,9 @@ export class AddonCompetencyCourseComponent implements OnInit {
         }
     }
 
-    async refreshCourseCompetencies(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshCourseCompetencies(): Promise<void> {
         await this.utils.ignoreErrors(this.provider.invalidateCourseCompetencies(this.courseId(), this.userId(), this.siteId));
         await this.fetchCourseCompetencies();
-        refresher?.complete();
     }
 
     openCompetency(competencyId: number): void {

@@ -12,16 +12,15 @@ import {
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreScreen } from '@navigation/screen';
@@ -43,15 +42,13 @@ import { AddonCompetencyEntry } from '../../providers/records';
         CoreBackButtonComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreSplitViewComponent,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
-        TranslatePipe,
     ],
 })
 export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
@@ -107,7 +104,7 @@ export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
         }
     }
 
-    async refreshCompetencies(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshCompetencies(): Promise<void> {
         const [planId, courseId] = [this.planId(), this.courseId()];
         await this.utils.ignoreErrors(
             planId
@@ -115,7 +112,6 @@ export class AddonCompetencyCompetenciesPage implements OnInit, AfterViewInit {
                 : this.provider.invalidateCourseCompetencies(courseId!, this.userId(), this.siteId),
         );
         await this.fetchCompetencies();
-        refresher?.complete();
     }
 
     openCompetency(competencyId: number): void {

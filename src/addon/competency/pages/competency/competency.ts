@@ -6,8 +6,6 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -16,6 +14,7 @@ import { CoreError } from '@classes/error';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import type { CoreUserProfile } from '@core/user/providers/records';
 import { CoreExternalContentDirective } from '@directives/external-content';
@@ -52,6 +51,7 @@ import {
         CoreLinkDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonBadge,
         IonButtons,
         IonContent,
@@ -59,8 +59,6 @@ import {
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -121,7 +119,7 @@ export class AddonCompetencyCompetencyPage implements OnInit {
         }
     }
 
-    async refreshCompetency(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshCompetency(): Promise<void> {
         const [planId, competencyId] = [this.planId(), this.competencyId()!];
         await this.utils.ignoreErrors(
             planId
@@ -129,7 +127,6 @@ export class AddonCompetencyCompetencyPage implements OnInit {
                 : this.competencies.invalidateCompetencyInCourse(this.courseId()!, competencyId, this.userId(), this.siteId),
         );
         await this.fetchCompetency();
-        refresher?.complete();
     }
 
     openCompetencySummary(competencyId: number): void {

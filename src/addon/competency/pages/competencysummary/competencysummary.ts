@@ -4,8 +4,6 @@ import { IonCard } from '@ionic/angular/ion-card';
 import { IonCardContent } from '@ionic/angular/ion-card-content';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -13,6 +11,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
@@ -34,13 +33,12 @@ import { AddonCompetencySummary } from '../../providers/records';
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButtons,
         IonCard,
         IonCardContent,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -91,12 +89,11 @@ export class AddonCompetencyCompetencySummaryPage implements OnInit {
         }
     }
 
-    async refreshCompetency(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshCompetency(): Promise<void> {
         await this.utils.ignoreErrors(
             this.competencies.invalidateCompetencySummary(this.competencyId()!, undefined, this.siteId),
         );
         await this.fetchCompetency();
-        refresher?.complete();
     }
 
     openCompetencySummary(competencyId: number): void {

@@ -2,8 +2,6 @@ import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } fro
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -12,6 +10,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
@@ -42,11 +41,10 @@ import { AddonCompetencyPlan, AddonCompetencyPlanPageData } from '../../provider
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -86,10 +84,9 @@ export class AddonCompetencyPlanPage implements OnInit {
         }
     }
 
-    async refreshLearningPlan(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshLearningPlan(): Promise<void> {
         await this.utils.ignoreErrors(this.competencies.invalidateLearningPlan(this.planId()!, this.siteId));
         await this.fetchLearningPlan();
-        refresher?.complete();
     }
 
     openCompetency(competencyId: number): void {

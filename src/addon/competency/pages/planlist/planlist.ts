@@ -16,8 +16,6 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -26,6 +24,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreScreen } from '@navigation/screen';
@@ -56,6 +55,7 @@ const STATUS_COLORS: Record<number, string> = {
         CoreFormatDatePipe,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreSplitViewComponent,
         IonBadge,
         IonButtons,
@@ -64,8 +64,6 @@ const STATUS_COLORS: Record<number, string> = {
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -126,10 +124,9 @@ export class AddonCompetencyPlanListPage implements OnInit, AfterViewInit {
         }
     }
 
-    async refreshLearningPlans(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshLearningPlans(): Promise<void> {
         await this.utils.ignoreErrors(this.competencies.invalidateLearningPlans(this.userId(), this.siteId));
         await this.fetchLearningPlans();
-        refresher?.complete();
     }
 
     openPlan(planId: number): void {

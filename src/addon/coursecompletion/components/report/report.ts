@@ -4,14 +4,13 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -40,14 +39,13 @@ import {
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreUserHeadingComponent,
         IonButton,
         IonContent,
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         TranslatePipe,
     ],
 })
@@ -106,10 +104,9 @@ export class AddonCourseCompletionReportComponent implements OnInit {
         }
     }
 
-    async refreshCompletion(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshCompletion(): Promise<void> {
         await this.utils.ignoreErrors(this.completionProvider.invalidateCourseCompletion(Number(this.courseId()), this.whose()));
         await this.fetchCompletion();
-        refresher?.complete();
     }
 
     /** Calls the course complete, which only the user themselves can. */

@@ -6,14 +6,13 @@ import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
@@ -52,6 +51,7 @@ import { AddonFilesHelperProvider } from '../../providers/files-helper';
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButtons,
         IonContent,
         IonFab,
@@ -59,8 +59,6 @@ import { AddonFilesHelperProvider } from '../../providers/files-helper';
         IonHeader,
         IonItem,
         IonLabel,
-        IonRefresher,
-        IonRefresherContent,
         IonSelect,
         IonSelectOption,
         IonTitle,
@@ -138,9 +136,8 @@ export class AddonFilesListPage implements OnInit {
         await this.fetchFiles();
     }
 
-    protected async refreshData(refresher?: { complete(): void }): Promise<void> {
+    protected async refreshData(): Promise<void> {
         await this.refreshFiles();
-        refresher?.complete();
     }
 
     protected openFolder(path: AddonFilesFolder, title?: string): void {

@@ -17,7 +17,7 @@ import { AddonMessagesPeopleListComponent } from '../people-list/people-list';
             [selectedUserId]="selectedUserId()"
             [emptyMessage]="'addon.messages.nocontactsgetstarted' | translate"
             (choose)="selectUser($event)"
-            (refresh)="refreshData($event)"
+            (refresh)="$event(refreshData())"
         />
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,

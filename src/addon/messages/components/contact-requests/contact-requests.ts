@@ -18,7 +18,7 @@ import { AddonMessagesPeopleListComponent } from '../people-list/people-list';
             [note]="'addon.messages.wouldliketocontactyou' | translate"
             [emptyMessage]="'addon.messages.nocontactrequests' | translate"
             (choose)="selectUser($event)"
-            (refresh)="refreshData($event)"
+            (refresh)="$event(refreshData())"
         />
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -38,10 +38,10 @@ export class AddonMessagesContactRequestsComponent extends AddonMessagesPeopleCh
         );
     }
 
-    override async refreshData(refresher?: { complete(): unknown }): Promise<void> {
+    override async refreshData(): Promise<void> {
         // Whoever shows their number is told of it.
         await this.messages.refreshContactRequestsCount(this.siteId).catch(() => undefined);
-        await super.refreshData(refresher);
+        await super.refreshData();
     }
 
     protected async readPage(first: number, readingStrategy?: CoreSitesReadingStrategy): Promise<AddonMessagesPeoplePage> {

@@ -1,12 +1,11 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreScreen } from '@navigation/screen';
@@ -38,10 +37,9 @@ const byName = (one: AddonMessagesMember, other: AddonMessagesMember): number =>
         CoreEmptyBoxComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreSearchBoxComponent,
         IonContent,
-        IonRefresher,
-        IonRefresherContent,
         TranslatePipe,
     ],
 })
@@ -96,14 +94,13 @@ export class AddonMessagesContactsComponent implements OnInit {
         this.loaded.set(true);
     }
 
-    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshData(): Promise<void> {
         if (this.found()) {
             await this.performSearch(this.searchString());
         } else {
             await this.messages.invalidateAllContactsCache(this.site.getUserId(), this.site.getId()).catch(() => undefined);
             await this.fetchData();
         }
-        refresher?.complete();
     }
 
     async performSearch(query: string): Promise<void> {

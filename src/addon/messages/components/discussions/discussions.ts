@@ -1,13 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreLoads } from '@classes/loads';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreOngoingSearch } from '@core/search/classes/ongoing-search';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { CoreScreen } from '@navigation/screen';
@@ -45,10 +44,9 @@ interface ListedDiscussion extends Omit<AddonMessagesDiscussion, 'unread'> {
         CoreEmptyBoxComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreSearchBoxComponent,
         IonContent,
-        IonRefresher,
-        IonRefresherContent,
         TranslatePipe,
     ],
 })
@@ -119,10 +117,9 @@ export class AddonMessagesDiscussionsComponent implements OnInit {
         this.loaded.set(true);
     }
 
-    async refreshData(refresher?: { complete(): unknown }, refreshUnreadCounts = true): Promise<void> {
+    async refreshData(refreshUnreadCounts = true): Promise<void> {
         await this.invalidate(refreshUnreadCounts);
         await this.fetchData();
-        refresher?.complete();
     }
 
     async searchMessage(query: string): Promise<void> {

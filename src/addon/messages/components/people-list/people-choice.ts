@@ -44,9 +44,8 @@ export abstract class AddonMessagesPeopleChoice implements OnInit {
         }
     }
 
-    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshData(): Promise<void> {
         await this.list.load(true);
-        refresher?.complete();
     }
 
     selectUser(userId: number, onInit = false): void {

@@ -1,13 +1,11 @@
 import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 
 import { AddonMessagesRowComponent } from '../row/row';
 import type { AddonMessagesPagedPeople } from './paged-people';
@@ -17,12 +15,10 @@ import type { AddonMessagesPagedPeople } from './paged-people';
     selector: 'addon-messages-people-list',
     template: `
         <ion-content>
-            <ion-refresher slot="fixed" [disabled]="!list().loaded()" (ionRefresh)="refresh.emit($event.target)">
-                <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
-            </ion-refresher>
+            <core-refresher [disabled]="!list().loaded()" (refresh)="refresh.emit($event)" />
             <core-loading [hideUntil]="list().loaded()">
                 @if (list().screen.loadError()) {
-                    <core-load-error [message]="list().screen.loadError()" (retry)="$event(tryAgain())" />
+                    <core-load-error [message]="list().screen.loadError()" (retry)="refresh.emit($event)" />
                 } @else {
                     <div class="core-page">
                         @for (person of list().people(); track person.id) {
@@ -59,10 +55,8 @@ import type { AddonMessagesPagedPeople } from './paged-people';
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonContent,
-        IonRefresher,
-        IonRefresherContent,
-        TranslatePipe,
     ],
 })
 export class AddonMessagesPeopleListComponent {
@@ -73,10 +67,6 @@ export class AddonMessagesPeopleListComponent {
     readonly selectedUserId = input<number>();
 
     readonly choose = output<number>();
-    readonly refresh = output<{ complete(): unknown }>();
-
-    /** Completes when the list was read again. */
-    protected tryAgain(): Promise<void> {
-        return new Promise((complete) => this.refresh.emit({ complete }));
-    }
+    /** Asks to read the list again, and for the work that this is. */
+    readonly refresh = output<(work: unknown) => void>();
 }

@@ -4,8 +4,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -14,6 +12,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreScreen } from '@navigation/screen';
@@ -41,13 +40,12 @@ const ERROR = 'addon.messages.errorwhileretrievingmembers';
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonAvatar,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -96,13 +94,12 @@ export class AddonMessagesConversationInfoPage implements OnInit {
         }
     }
 
-    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshData(): Promise<void> {
         await Promise.allSettled([
             this.messages.invalidateConversation(this.conversationId(), this.siteId),
             this.messages.invalidateConversationMembers(this.conversationId(), this.siteId),
         ]);
         await this.fetchData();
-        refresher?.complete();
     }
 
     closeModal(userId?: number): void {

@@ -4,8 +4,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
@@ -17,6 +15,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { NavController } from '@navigation/nav-controller';
@@ -47,14 +46,13 @@ import type { AddonMessagesListedConversation } from './waiting';
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreSplitViewComponent,
         IonBadge,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonSpinner,
         IonTitle,
         IonToolbar,
@@ -118,9 +116,8 @@ export class AddonMessagesGroupConversationsPage {
         this.loaded.set(true);
     }
 
-    async refreshData(refresher?: { complete(): unknown }, refreshUnreadCounts = true): Promise<void> {
+    async refreshData(refreshUnreadCounts = true): Promise<void> {
         await this.fetchData(refreshUnreadCounts);
-        refresher?.complete();
     }
 
     async toggle(option: AddonMessagesConversationOption): Promise<void> {

@@ -2,8 +2,6 @@ import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@a
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
@@ -12,6 +10,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
@@ -41,11 +40,10 @@ type State = 'loggedin' | 'loggedoff';
         CoreBackButtonComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToggle,
         IonToolbar,
@@ -117,10 +115,9 @@ export class AddonMessagesSettingsPage {
         this.preferencesLoaded.set(true);
     }
 
-    async refreshPreferences(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshPreferences(): Promise<void> {
         await this.utils.ignoreErrors(this.messages.invalidateMessagePreferences(this.site.getId()));
         await this.fetchPreferences();
-        refresher?.complete();
     }
 
     async saveContactablePrivacy(value: number): Promise<void> {

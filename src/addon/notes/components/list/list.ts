@@ -3,8 +3,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -12,6 +10,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreRemarkComponent } from '@components/remark/remark';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
@@ -64,6 +63,7 @@ type ShownNote = AddonNotesNote & { text: string };
         CoreFabDirective,
         CoreIconComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreRefusedWorkComponent,
         CoreRemarkComponent,
         CoreUserHeadingComponent,
@@ -71,8 +71,6 @@ type ShownNote = AddonNotesNote & { text: string };
         IonContent,
         IonFab,
         IonFabButton,
-        IonRefresher,
-        IonRefresherContent,
         IonSelect,
         IonSelectOption,
         TranslatePipe,
@@ -152,10 +150,9 @@ export class AddonNotesListComponent implements OnInit {
         }
     }
 
-    async refreshNotes(showErrors: boolean, refresher?: { complete(): unknown }): Promise<void> {
+    async refreshNotes(showErrors: boolean): Promise<void> {
         await this.utils.ignoreErrors(this.provider.invalidateNotes(this.courseId(), this.userId(), this.siteId));
         await this.fetchNotes(true, showErrors);
-        refresher?.complete();
     }
 
     protected async changeType(type: AddonNotesPublishState): Promise<void> {

@@ -4,8 +4,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
@@ -17,6 +15,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -54,6 +53,7 @@ interface ShownNotification extends AddonNotificationsRecord {
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
         IonAvatar,
@@ -61,8 +61,6 @@ interface ShownNotification extends AddonNotificationsRecord {
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonSpinner,
         IonTitle,
         IonToolbar,
@@ -146,10 +144,9 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
         this.notificationsLoaded.set(true);
     }
 
-    async refreshNotifications(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshNotifications(): Promise<void> {
         await this.utils.ignoreErrors(this.notificationsProvider.invalidateNotificationsList(this.siteId));
         await this.fetchNotifications(true);
-        refresher?.complete();
     }
 
     async loadMore(complete: () => void): Promise<void> {

@@ -2,8 +2,6 @@ import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, signa
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
@@ -16,6 +14,7 @@ import { CoreContextMenuComponent } from '@components/context-menu/context-menu'
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSettingsHelper } from '@core/settings/providers/settings-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { NavController } from '@navigation/nav-controller';
@@ -53,11 +52,10 @@ const REREAD_DELAY = 5000;
         CoreContextMenuItemComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToggle,
         IonToolbar,
@@ -138,10 +136,9 @@ export class AddonNotificationsSettingsPage {
         this.preferencesLoaded.set(true);
     }
 
-    async refreshPreferences(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshPreferences(): Promise<void> {
         await this.utils.ignoreErrors(this.notifications.invalidateNotificationPreferences(this.siteId));
         await this.fetchPreferences();
-        refresher?.complete();
     }
 
     loadProcessor(name: string): void {

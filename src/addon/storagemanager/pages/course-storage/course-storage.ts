@@ -5,12 +5,11 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
@@ -57,14 +56,13 @@ interface StoredSection {
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButtons,
         IonContent,
         IonHeader,
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -91,9 +89,8 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
         void this.load();
     }
 
-    protected async refresh(refresher?: { complete(): void }): Promise<void> {
+    protected async refresh(): Promise<void> {
         await this.load();
-        refresher?.complete();
     }
 
     protected deleteForCourse(): Promise<void> {

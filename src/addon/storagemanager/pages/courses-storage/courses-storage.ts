@@ -6,13 +6,12 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
@@ -54,6 +53,7 @@ interface DownloadedCourse extends CoreCoursesUserCourse {
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButton,
         IonButtons,
         IonContent,
@@ -61,8 +61,6 @@ interface DownloadedCourse extends CoreCoursesUserCourse {
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonSpinner,
         IonTitle,
         IonToolbar,
@@ -96,9 +94,8 @@ export class AddonStorageManagerCoursesStoragePage {
         void this.load();
     }
 
-    protected async refresh(refresher?: { complete(): void }): Promise<void> {
+    protected async refresh(): Promise<void> {
         await this.load();
-        refresher?.complete();
     }
 
     protected open(course: DownloadedCourse): void {

@@ -5,8 +5,6 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -19,6 +17,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreRemarkComponent } from '@components/remark/remark';
 import { CoreUserProvider } from '@core/user/providers/user';
@@ -54,6 +53,7 @@ import { CoreCommentsSyncProvider } from '../../providers/sync';
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreRefusedWorkComponent,
         CoreRemarkComponent,
         IonButton,
@@ -62,8 +62,6 @@ import { CoreCommentsSyncProvider } from '../../providers/sync';
         IonFab,
         IonFabButton,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -142,11 +140,10 @@ export class CoreCommentsViewerPage implements OnInit {
     }
 
     /** Reads the list anew, after it has sent what waits. */
-    async refreshComments(showErrors: boolean, refresher?: { complete(): unknown }): Promise<void> {
+    async refreshComments(showErrors: boolean): Promise<void> {
         this.isBusy.set(true);
         await this.utils.ignoreErrors(this.invalidateComments());
         await this.startOver(true, showErrors);
-        refresher?.complete();
     }
 
     protected async loadMore(complete: () => void): Promise<void> {

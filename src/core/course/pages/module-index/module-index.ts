@@ -13,12 +13,10 @@ import {
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NAV_PAGE } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
@@ -46,14 +44,12 @@ import { CoreCourseModuleData } from '../../providers/records';
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
-        TranslatePipe,
     ],
 })
 export class CoreCourseModuleIndexPage implements OnInit {
@@ -112,8 +108,7 @@ export class CoreCourseModuleIndexPage implements OnInit {
             : undefined;
     }
 
-    protected async refresh({ target }: Event): Promise<void> {
+    protected async refresh(): Promise<void> {
         await this.component()?.callComponentFunction('doRefresh', [undefined, undefined, true]);
-        await (target as HTMLIonRefresherElement).complete();
     }
 }

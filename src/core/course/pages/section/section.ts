@@ -19,12 +19,11 @@ import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController, NavParams } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
@@ -83,6 +82,7 @@ import { CoreCoursePageData, CoreCoursePageSections } from './page-data';
         CoreFormatTextDirective,
         CoreLoadingComponent,
         CoreNavBarButtonsComponent,
+        CoreRefresherComponent,
         CoreRefusedWorkComponent,
         CoreTabComponent,
         CoreTabsComponent,
@@ -90,8 +90,6 @@ import { CoreCoursePageData, CoreCoursePageSections } from './page-data';
         IonContent,
         IonHeader,
         IonProgressBar,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -226,7 +224,6 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         if (this.displayRefresher()) {
             await this.utils.ignoreErrors(Promise.resolve(this.format()?.doRefresh(refresher)));
         }
-        refresher?.complete();
     }
 
     async onCompletionChange(completionData: CoreCourseModuleCompletionData): Promise<void> {

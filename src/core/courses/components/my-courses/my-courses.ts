@@ -19,11 +19,6 @@ import { CoreCoursesUserCourse } from '../../providers/records';
 import { CoreCoursesCourseGridComponent } from '../course-grid/course-grid';
 import { CoreCoursesFilterComponent } from '../filter/filter';
 
-/** What a page has that is pulled down to refresh it. */
-export interface CoreCoursesRefresher {
-    complete(): void;
-}
-
 /** The menu that the filter is opened from takes the focus back when it closes. */
 const FOCUS_DELAY = 500;
 
@@ -120,7 +115,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
         }
     }
 
-    async refreshCourses(refresher?: CoreCoursesRefresher): Promise<void> {
+    async refreshCourses(): Promise<void> {
         await Promise.allSettled([
             this.coursesProvider.invalidateUserCourses(this.siteId),
             this.courseOptions.clearAndInvalidateCoursesOptions(),
@@ -128,7 +123,6 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
         ]);
         this.prefetchIconInitialized = false;
         await this.fetchCourses();
-        refresher?.complete();
     }
 
     switchFilter(): void {

@@ -3,8 +3,6 @@ import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -13,12 +11,12 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
 import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../../components/list-end/list-end';
-import { CoreCoursesRefresher } from '../../components/my-courses/my-courses';
 import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesCatalogueCourse } from '../../providers/records';
 
@@ -34,12 +32,11 @@ import { CoreCoursesCatalogueCourse } from '../../providers/records';
         CoreEmptyBoxComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButtons,
         IonContent,
         IonHeader,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -71,12 +68,11 @@ export class CoreCoursesAvailableCoursesPage implements OnInit {
         }
     }
 
-    protected async refreshCourses(refresher?: CoreCoursesRefresher): Promise<void> {
+    protected async refreshCourses(): Promise<void> {
         await Promise.allSettled([
             this.coursesProvider.invalidateUserCourses(this.siteId),
             this.coursesProvider.invalidateCoursesByField('', '', this.siteId),
         ]);
         await this.loadCourses();
-        refresher?.complete();
     }
 }

@@ -7,12 +7,11 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
@@ -26,7 +25,6 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
 import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../../components/list-end/list-end';
-import { CoreCoursesRefresher } from '../../components/my-courses/my-courses';
 import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesCatalogueCourse, CoreCoursesCategory } from '../../providers/records';
 
@@ -45,6 +43,7 @@ import { CoreCoursesCatalogueCourse, CoreCoursesCategory } from '../../providers
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonBadge,
         IonButtons,
         IonContent,
@@ -53,8 +52,6 @@ import { CoreCoursesCatalogueCourse, CoreCoursesCategory } from '../../providers
         IonItemDivider,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -104,7 +101,7 @@ export class CoreCoursesCategoriesPage implements OnInit {
         }
     }
 
-    protected async refreshCategories(refresher?: CoreCoursesRefresher): Promise<void> {
+    protected async refreshCategories(): Promise<void> {
         const siteId = this.site?.getId();
         await Promise.allSettled([
             this.coursesProvider.invalidateUserCourses(siteId),
@@ -113,7 +110,6 @@ export class CoreCoursesCategoriesPage implements OnInit {
             this.site?.invalidateConfig(),
         ]);
         await this.fetchCategories();
-        refresher?.complete();
     }
 
     protected openCategory(categoryId: number): void {

@@ -4,14 +4,13 @@ import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFooter } from '@ionic/angular/ion-footer';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreModals } from '@navigation/modals';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
@@ -30,7 +29,6 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreCoursesCourseDownload } from '../../classes/course-download';
 import { CoreCoursesPaypalEnrolment } from '../../classes/paypal-enrolment';
 import { CoreCoursesCourseNameComponent } from '../../components/course-name/course-name';
-import { CoreCoursesRefresher } from '../../components/my-courses/my-courses';
 import { EnrolmentType } from '../../constants';
 import { CoreCoursesEnrolError, CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesEnrolmentWaiter } from '../../providers/enrolment-waiter';
@@ -49,13 +47,12 @@ import { CoreCoursesAnyCourse, CoreCoursesEnrolmentMethod, CoreCoursesMyCoursesU
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonFooter,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonSpinner,
         IonTitle,
         IonToolbar,
@@ -165,7 +162,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
         }
     }
 
-    async refreshData(refresher?: CoreCoursesRefresher): Promise<void> {
+    async refreshData(): Promise<void> {
         const { id } = this.course();
         await Promise.allSettled([
             this.coursesProvider.invalidateUserCourses(this.siteId),
@@ -180,7 +177,6 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
                 : undefined,
         ]);
         await this.getCourse();
-        refresher?.complete();
     }
 
     protected paypalEnrol(): void {

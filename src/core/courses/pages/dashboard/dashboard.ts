@@ -3,12 +3,11 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -25,7 +24,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCoursesCourseGridComponent } from '../../components/course-grid/course-grid';
-import { CoreCoursesMyCoursesComponent, CoreCoursesRefresher } from '../../components/my-courses/my-courses';
+import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
 import { UserHomePage } from '../../constants';
 import { CoreCoursesProvider } from '../../providers/courses';
 import { CoreCoursesDashboardProvider } from '../../providers/dashboard';
@@ -43,6 +42,7 @@ const FALLBACK_BLOCKS = ['myoverview', 'timeline'];
         CoreCoursesCourseGridComponent,
         CoreCoursesMyCoursesComponent,
         CoreIconComponent,
+        CoreRefresherComponent,
         CoreSiteHomeIndexComponent,
         CoreTabComponent,
         CoreTabsComponent,
@@ -50,8 +50,6 @@ const FALLBACK_BLOCKS = ['myoverview', 'timeline'];
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -138,24 +136,22 @@ export class CoreCoursesDashboardPage implements OnInit {
         }
     }
 
-    async refreshDashboard(refresher: CoreCoursesRefresher): Promise<void> {
+    async refreshDashboard(): Promise<void> {
         await Promise.allSettled([
             this.dashboardProvider.invalidateDashboardBlocks(undefined, this.siteId),
             ...this.blockHosts().map((host) => host.invalidate()),
         ]);
         await this.loadDashboardContent().catch(() => undefined);
-        refresher.complete();
     }
 
-    async refreshMyCourses(refresher: CoreCoursesRefresher): Promise<void> {
+    async refreshMyCourses(): Promise<void> {
         // A block may have come that makes a dashboard of the list.
         await this.dashboardProvider.invalidateDashboardBlocks(undefined, this.siteId).catch(() => undefined);
         await this.loadDashboardContent().catch(() => undefined);
         if (this.dashboardEnabled()) {
             this.tabs()?.selectTab(1);
-            refresher.complete();
         } else {
-            await this.myCourses()?.refreshCourses(refresher);
+            await this.myCourses()?.refreshCourses();
         }
     }
 

@@ -3,12 +3,11 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
@@ -28,12 +27,11 @@ import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-co
         CoreContextMenuItemComponent,
         CoreCoursesMyCoursesComponent,
         CoreIconComponent,
+        CoreRefresherComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,

@@ -12,8 +12,6 @@ import {
     signal,
 } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
@@ -21,6 +19,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreExternalContentDirective } from '@directives/external-content';
@@ -54,10 +53,9 @@ import { toShownRows } from './report';
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
+        CoreRefresherComponent,
         CoreUserHeadingComponent,
         IonContent,
-        IonRefresher,
-        IonRefresherContent,
         NgTemplateOutlet,
         TranslatePipe,
     ],
@@ -132,9 +130,8 @@ export class CoreGradesCourseComponent implements OnInit {
         }
     }
 
-    async refreshGrades(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshGrades(): Promise<void> {
         await this.fetchData(true);
-        refresher?.complete();
     }
 
     /** Opens an item beside the table where there is room, else above it. */

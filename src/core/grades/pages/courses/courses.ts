@@ -6,8 +6,6 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -16,6 +14,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFormatTextDirective } from '@directives/format-text';
@@ -39,6 +38,7 @@ import { CoreGradesCourseGrade } from '../../providers/records';
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreSplitViewComponent,
         IonBadge,
         IonButtons,
@@ -47,8 +47,6 @@ import { CoreGradesCourseGrade } from '../../providers/records';
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -94,10 +92,9 @@ export class CoreGradesCoursesPage implements OnInit {
         }
     }
 
-    async refreshGrades(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshGrades(): Promise<void> {
         await this.utils.ignoreErrors(this.gradesProvider.invalidateCoursesGradesData(this.siteId));
         await this.fetchData();
-        refresher?.complete();
     }
 
     gotoCourseGrades(courseId: number): void {

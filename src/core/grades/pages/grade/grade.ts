@@ -3,8 +3,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -13,6 +11,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
 import { CoreScreen } from '@navigation/screen';
@@ -42,12 +41,11 @@ const SHOWN = ['grade', ...CORE_GRADES_COLUMNS.filter((column) => column !== 'gr
         CoreGradesItemIconComponent,
         CoreLinkDirective,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -97,9 +95,8 @@ export class CoreGradesGradePage implements OnInit {
         }
     }
 
-    async refreshGrade(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshGrade(): Promise<void> {
         await this.utils.ignoreErrors(this.grades.invalidateCourseGradesData(Number(this.courseId()), this.userId()));
         await this.fetchData();
-        refresher?.complete();
     }
 }

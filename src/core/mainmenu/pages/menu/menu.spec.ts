@@ -155,12 +155,11 @@ describe('CoreMainMenuPage', () => {
         publish();
         const fixture = await open();
         redirect('TestOtherPage', { id: 'first' });
-        await settle();
         const tab = fixture.debugElement.query(By.directive(CoreIonTabComponent)).componentInstance as CoreIonTabComponent;
+        const ids = () => tab.controller?.pages().map(({ params }) => params['id']);
+        await vi.waitFor(() => expect(ids()).toEqual(['first']));
         await tab.controller!.push('TestOtherPage', { id: 'second' });
         redirect('TestOtherPage', { id: 'third' });
-        await settle();
-        const ids = () => tab.controller!.pages().map(({ params }) => params['id']);
         await vi.waitFor(() => expect(ids()).toEqual(['first', 'second', 'third']));
         expect(TestBed.inject(TestOverlays).alerts).toEqual([]);
     });

@@ -8,8 +8,6 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonNote } from '@ionic/angular/ion-note';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -18,6 +16,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreScreen } from '@navigation/screen';
@@ -39,6 +38,7 @@ import type { CoreRatingItem, CoreRatingItemRating } from '../../providers/recor
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreUserAvatarComponent,
         IonAvatar,
         IonButton,
@@ -49,8 +49,6 @@ import type { CoreRatingItem, CoreRatingItemRating } from '../../providers/recor
         IonLabel,
         IonList,
         IonNote,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -78,12 +76,11 @@ export class CoreRatingRatingsPage implements OnInit {
         return this.fetchData();
     }
 
-    protected async refreshRatings(refresher?: { complete(): unknown }): Promise<void> {
+    protected async refreshRatings(): Promise<void> {
         await this.utils.ignoreErrors(
             this.provider.invalidateRatingItems(this.getItem(), this.scaleId(), undefined, this.siteId),
         );
         await this.fetchData();
-        refresher?.complete();
     }
 
     protected closeModal(): void {

@@ -6,8 +6,6 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -16,6 +14,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreBytesToSizePipe } from '@pipes/bytes-to-size';
 import { CoreSitesProvider } from '@providers/sites';
@@ -40,6 +39,7 @@ type SiteEntry = CoreStoredSiteSummary & Partial<CoreSiteStorageUsage>;
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButton,
         IonButtons,
         IonContent,
@@ -47,8 +47,6 @@ type SiteEntry = CoreStoredSiteSummary & Partial<CoreSiteStorageUsage>;
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -68,10 +66,6 @@ export class CoreSettingsSpaceUsagePage {
         void this.loadSiteData().finally(() => this.loaded.set(true));
     }
 
-    protected refreshData(refresher: { complete(): void }): void {
-        void this.loadSiteData().finally(() => refresher.complete());
-    }
-
     protected async deleteSiteStorage(site: SiteEntry): Promise<void> {
         // The user may think better of it, and the service tells of failures.
         const usage = await this.settings.deleteSiteStorage(site.siteName, site.id).catch(() => undefined);
@@ -84,7 +78,7 @@ export class CoreSettingsSpaceUsagePage {
         void this.domUtils.showAlertTranslated('core.help', 'core.settings.spaceusagehelp');
     }
 
-    private async loadSiteData(): Promise<void> {
+    protected async loadSiteData(): Promise<void> {
         const sites = await this.sitesProvider.getSortedSites().catch(() => []);
         const usages = await Promise.all(sites.map(({ id }) => this.settings.getSiteSpaceUsage(id).catch(() => undefined)));
         this.sites.set(sites.map((site, index) => ({ ...site, ...usages[index] })));

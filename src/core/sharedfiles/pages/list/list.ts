@@ -15,8 +15,6 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -26,6 +24,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLocalFileComponent } from '@components/local-file/local-file';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSitePickerComponent } from '@components/site-picker/site-picker';
 import { CoreModalRef } from '@navigation/modals';
 import { NavController } from '@navigation/nav-controller';
@@ -48,6 +47,7 @@ import { CoreSharedFilesProvider } from '../../providers/sharedfiles';
         CoreIconComponent,
         CoreLoadingComponent,
         CoreLocalFileComponent,
+        CoreRefresherComponent,
         CoreSitePickerComponent,
         IonButton,
         IonButtons,
@@ -55,8 +55,6 @@ import { CoreSharedFilesProvider } from '../../providers/sharedfiles';
         IonHeader,
         IonItem,
         IonLabel,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -99,9 +97,8 @@ export class CoreSharedFilesListPage implements OnInit {
         await this.load();
     }
 
-    protected async refresh(refresher: { complete(): void }): Promise<void> {
+    protected async refresh(): Promise<void> {
         await this.read();
-        refresher.complete();
     }
 
     protected changeSite(siteId: string): void {

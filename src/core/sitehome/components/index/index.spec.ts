@@ -28,14 +28,12 @@ describe('CoreSiteHomeIndexComponent', () => {
         vi.spyOn(courses, 'logView').mockResolvedValue(undefined);
         vi.spyOn(courses, 'invalidateSections').mockRejectedValue(new Error('broken'));
         vi.spyOn(TestBed.inject(CoreSiteHomeProvider), 'invalidateNewsForum').mockResolvedValue(undefined);
-        const complete = vi.fn();
 
-        const refreshing = TestBed.createComponent(CoreSiteHomeIndexComponent).componentInstance.doRefresh({ complete });
+        const refreshing = TestBed.createComponent(CoreSiteHomeIndexComponent).componentInstance.doRefresh();
         await new Promise((resolve) => setTimeout(resolve, 10));
         expect(getSections).not.toHaveBeenCalled();
         config.resolve();
         await refreshing;
         expect(getSections).toHaveBeenCalledOnce();
-        expect(complete).toHaveBeenCalledOnce();
     });
 });

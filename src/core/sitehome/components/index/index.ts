@@ -117,7 +117,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
         }
     }
 
-    async doRefresh(refresher?: { complete(): unknown }): Promise<void> {
+    async doRefresh(): Promise<void> {
         const modules = this.section()?.modules;
         // A part that fails must not have the others loaded before they are done.
         await Promise.allSettled([
@@ -128,7 +128,6 @@ export class CoreSiteHomeIndexComponent implements OnInit {
             this.courseBlocks()?.invalidateBlocks(),
         ]);
         await Promise.allSettled([this.loadContent(), this.courseBlocks()?.loadContent()]);
-        refresher?.complete();
     }
 
     private async refreshConfig(): Promise<void> {

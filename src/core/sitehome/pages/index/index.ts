@@ -3,12 +3,11 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -27,13 +26,12 @@ import { CoreSiteHomeIndexComponent } from '../../components/index/index';
     imports: [
         CoreBackButtonComponent,
         CoreIconComponent,
+        CoreRefresherComponent,
         CoreSiteHomeIndexComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,

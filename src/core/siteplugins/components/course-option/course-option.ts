@@ -1,9 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, viewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
-import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreSitePluginsProvider } from '../../providers/siteplugins';
@@ -14,9 +12,7 @@ import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-
     selector: 'core-site-plugins-course-option',
     template: `
         <ion-content>
-            <ion-refresher slot="fixed" [disabled]="!canRefresh()" (ionRefresh)="refreshData($event.target)">
-                <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
-            </ion-refresher>
+            <core-refresher [disabled]="!canRefresh()" (refresh)="$event(refreshData())" />
             @if (handler(); as shown) {
                 @if (shown.handlerSchema.method) {
                     <core-site-plugins-plugin-content
@@ -30,7 +26,7 @@ import { CoreSitePluginsPluginContentComponent } from '../plugin-content/plugin-
         </ion-content>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreSitePluginsPluginContentComponent, IonContent, IonRefresher, IonRefresherContent, TranslatePipe],
+    imports: [CoreRefresherComponent, CoreSitePluginsPluginContentComponent, IonContent],
 })
 export class CoreSitePluginsCourseOptionComponent {
     readonly courseId = input<number>();
@@ -46,8 +42,7 @@ export class CoreSitePluginsCourseOptionComponent {
     private readonly sitePlugins = inject(CoreSitePluginsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    protected async refreshData(refresher: { complete(): unknown }): Promise<void> {
+    protected async refreshData(): Promise<void> {
         await this.content()?.refreshContent(false);
-        refresher.complete();
     }
 }

@@ -2,13 +2,11 @@ import { ChangeDetectionStrategy, Component, computed, input, viewChild } from '
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 
 import { CoreSitePluginsScreen } from '../../classes/plugin-screen';
@@ -21,15 +19,13 @@ import { CoreSitePluginsModuleIndexComponent } from '../../components/module-ind
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
+        CoreRefresherComponent,
         CoreSitePluginsModuleIndexComponent,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
-        TranslatePipe,
     ],
 })
 export class CoreSitePluginsModuleIndexPage extends CoreSitePluginsScreen {
@@ -41,7 +37,7 @@ export class CoreSitePluginsModuleIndexPage extends CoreSitePluginsScreen {
     protected override readonly content = computed(() => this.index()?.content());
     protected readonly canRefresh = computed(() => !!this.index()?.ptrEnabled() && this.index()!.loaded());
 
-    protected async refreshData(refresher: { complete(): unknown }): Promise<void> {
-        await this.index()?.doRefresh(refresher);
+    protected async refreshData(): Promise<void> {
+        await this.index()?.doRefresh();
     }
 }

@@ -2,13 +2,12 @@ import { ChangeDetectionStrategy, Component, computed, inject, input, viewChild 
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import type { CoreSiteWSPreSets } from '@providers/site';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -23,12 +22,11 @@ import type { CoreSitePluginsContent } from '../../providers/records';
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
+        CoreRefresherComponent,
         CoreSitePluginsPluginContentComponent,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -54,8 +52,7 @@ export class CoreSitePluginsPluginPage extends CoreSitePluginsScreen {
 
     private readonly utils = inject(CoreUtilsProvider);
 
-    protected async refreshData(refresher: { complete(): unknown }): Promise<void> {
+    protected async refreshData(): Promise<void> {
         await this.content()?.refreshContent(false);
-        refresher.complete();
     }
 }

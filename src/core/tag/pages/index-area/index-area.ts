@@ -14,8 +14,6 @@ import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -26,6 +24,7 @@ import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-comp
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreScreen } from '@navigation/screen';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -43,9 +42,7 @@ import { CoreTagProvider } from '../../providers/tag';
             </ion-toolbar>
         </ion-header>
         <ion-content>
-            <ion-refresher slot="fixed" [disabled]="!loaded()" (ionRefresh)="refreshData($event.target)">
-                <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
-            </ion-refresher>
+            <core-refresher [disabled]="!loaded()" (refresh)="$event(refreshData())" />
             <core-loading [hideUntil]="loaded()">
                 @if (screen.loadError()) {
                     <core-load-error [message]="screen.loadError()" (retry)="$event(refreshData())" />
@@ -67,12 +64,11 @@ import { CoreTagProvider } from '../../providers/tag';
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButtons,
         IonContent,
         IonHeader,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -136,10 +132,9 @@ export class CoreTagIndexAreaPage implements OnInit {
         this.loaded.set(true);
     }
 
-    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshData(): Promise<void> {
         await this.utils.ignoreErrors(this.tags.invalidateTagIndexPerArea(...this.request()));
         await this.fetchData(true);
-        refresher?.complete();
     }
 
     async loadMore(infiniteComplete: () => void): Promise<void> {

@@ -6,8 +6,6 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -17,6 +15,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreScreen } from '@navigation/screen';
@@ -47,6 +46,7 @@ interface Area {
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreSplitViewComponent,
         IonBadge,
         IonButtons,
@@ -55,8 +55,6 @@ interface Area {
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -109,10 +107,9 @@ export class CoreTagIndexPage implements OnInit {
         this.loaded.set(true);
     }
 
-    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshData(): Promise<void> {
         await this.utils.ignoreErrors(this.tags.invalidateTagIndexPerArea(...this.request()));
         await this.fetchData();
-        refresher?.complete();
     }
 
     protected openArea({ id, nameKey, componentName, itemType, items, canLoadMore }: Area): void {

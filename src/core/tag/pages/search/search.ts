@@ -2,8 +2,6 @@ import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSign
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -12,6 +10,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { NavController } from '@navigation/nav-controller';
@@ -32,12 +31,11 @@ import { CoreTagCloud, CoreTagCloudTag, CoreTagCollection, CoreTagProvider } fro
         CoreEmptyBoxComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreSearchBoxComponent,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -71,13 +69,12 @@ export class CoreTagSearchPage implements OnInit {
         this.loaded.set(true);
     }
 
-    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshData(): Promise<void> {
         await Promise.allSettled([
             this.tags.invalidateTagCollections(),
             this.tags.invalidateTagCloud(this.chosenCollection(), undefined, undefined, this.searched()),
         ]);
         await this.fetchData();
-        refresher?.complete();
     }
 
     async searchTags(query: string): Promise<void> {

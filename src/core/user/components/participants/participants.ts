@@ -15,14 +15,13 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
@@ -46,6 +45,7 @@ import { CoreUserProvider } from '../../providers/user';
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,
         CoreTimeAgoPipe,
@@ -55,8 +55,6 @@ import { CoreUserProvider } from '../../providers/user';
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         TranslatePipe,
     ],
 })
@@ -110,14 +108,13 @@ export class CoreUserParticipantsComponent implements OnInit {
         );
     }
 
-    async refreshData(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshData(): Promise<void> {
         if (this.displaySearchResults()) {
             await this.search(this.searchQuery);
         } else {
             await this.utils.ignoreErrors(this.users.invalidateParticipantsList(this.courseId(), this.siteId));
             await this.fetchData(true);
         }
-        refresher?.complete();
     }
 
     async loadMoreData(infiniteComplete?: () => void): Promise<void> {

@@ -6,8 +6,6 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonListHeader } from '@ionic/angular/ion-list-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -16,6 +14,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
 import { CoreScreen } from '@navigation/screen';
@@ -42,6 +41,7 @@ import { CoreUserHelperProvider } from '../../providers/user-helper';
         CoreLinkDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreUserProfileFieldComponent,
         IonButtons,
         IonContent,
@@ -50,8 +50,6 @@ import { CoreUserHelperProvider } from '../../providers/user-helper';
         IonLabel,
         IonList,
         IonListHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -105,7 +103,7 @@ export class CoreUserAboutPage implements OnInit {
         this.userLoaded.set(true);
     }
 
-    async refreshUser(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshUser(): Promise<void> {
         await this.utils.ignoreErrors(this.users.invalidateUserCache(this.userId(), this.siteId));
         await this.fetchUser();
         const user = this.user();
@@ -114,7 +112,6 @@ export class CoreUserAboutPage implements OnInit {
             { courseId: this.courseId(), userId: this.userId(), user: user.id ? (user as CoreUserProfile) : undefined },
             this.siteId,
         );
-        refresher?.complete();
     }
 
     private async fetchUser(): Promise<void> {

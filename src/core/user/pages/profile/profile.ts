@@ -7,8 +7,6 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
@@ -18,6 +16,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
@@ -47,6 +46,7 @@ import { CoreUserHelperProvider } from '../../providers/user-helper';
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         CoreUserAvatarComponent,
         IonAvatar,
         IonButton,
@@ -56,8 +56,6 @@ import { CoreUserHelperProvider } from '../../providers/user-helper';
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonSpinner,
         IonTitle,
         IonToolbar,
@@ -126,7 +124,7 @@ export class CoreUserProfilePage implements OnInit {
         this.userLoaded.set(true);
     }
 
-    async refreshUser(refresher?: { complete(): unknown }): Promise<void> {
+    async refreshUser(): Promise<void> {
         const siteId = this.site.getId();
         await Promise.allSettled([
             this.users.invalidateUserCache(this.userId(), siteId),
@@ -139,7 +137,6 @@ export class CoreUserProfilePage implements OnInit {
             { courseId: this.courseId(), userId: this.userId(), user: this.user() },
             siteId,
         );
-        refresher?.complete();
     }
 
     async changeProfilePicture(): Promise<void> {

@@ -4,8 +4,6 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
@@ -15,6 +13,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
@@ -40,9 +39,7 @@ interface ShownDevice extends AddonMessageOutputAirnotifierDevice {
             </ion-toolbar>
         </ion-header>
         <ion-content>
-            <ion-refresher slot="fixed" [disabled]="!devicesLoaded()" (ionRefresh)="refreshDevices($event.target)">
-                <ion-refresher-content [pullingText]="'core.pulltorefresh' | translate" />
-            </ion-refresher>
+            <core-refresher [disabled]="!devicesLoaded()" (refresh)="$event(refreshDevices())" />
             <core-loading [hideUntil]="devicesLoaded()">
                 @if (screen.loadError()) {
                     <core-load-error [message]="screen.loadError()" (retry)="$event(refreshDevices())" />
@@ -82,13 +79,12 @@ interface ShownDevice extends AddonMessageOutputAirnotifierDevice {
         CoreEmptyBoxComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButtons,
         IonContent,
         IonHeader,
         IonItem,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToggle,
         IonToolbar,
@@ -111,10 +107,9 @@ export class AddonMessageOutputAirnotifierDevicesPage {
         void this.fetchDevices();
     }
 
-    protected async refreshDevices(refresher?: { complete(): unknown }): Promise<void> {
+    protected async refreshDevices(): Promise<void> {
         await this.utils.ignoreErrors(this.airnotifier.invalidateUserDevices(this.siteId));
         await this.fetchDevices();
-        refresher?.complete();
     }
 
     protected async enableDevice(device: ShownDevice, enable: boolean): Promise<void> {

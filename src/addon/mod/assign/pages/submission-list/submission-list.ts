@@ -16,8 +16,6 @@ import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -28,6 +26,7 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
@@ -54,6 +53,7 @@ import { AddonModAssignSubmissionRows } from '../../providers/submission-rows';
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
+        CoreRefresherComponent,
         CoreSplitViewComponent,
         CoreUserAvatarComponent,
         IonAvatar,
@@ -63,8 +63,6 @@ import { AddonModAssignSubmissionRows } from '../../providers/submission-rows';
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -165,9 +163,8 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         }
     }
 
-    protected async refresh(refresher: { complete(): unknown }): Promise<void> {
+    protected async refresh(): Promise<void> {
         await this.refreshAllData(true);
-        refresher.complete();
     }
 
     /** Never fails: an error is shown, and the rows stay. */

@@ -3,13 +3,12 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
@@ -31,12 +30,11 @@ import type { AddonModAssignAssign } from '../../providers/records';
         AddonModAssignSubmissionComponent,
         CoreBackButtonComponent,
         CoreFormatTextDirective,
+        CoreRefresherComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -82,10 +80,9 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
         }
     }
 
-    protected async refresh(refresher: { complete(): unknown }): Promise<void> {
+    protected async refresh(): Promise<void> {
         await this.submission()?.invalidateAndRefresh(true);
         await this.load();
-        refresher.complete();
     }
 
     private async load(): Promise<void> {

@@ -7,14 +7,13 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreChoices } from '@components/choices/choices';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
@@ -54,6 +53,7 @@ const ADD_TEXTS: Record<string, string> = { news: 'addanewtopic', blog: 'addanew
         CoreEmptyBoxComponent,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
+        CoreRefresherComponent,
         CoreSplitViewComponent,
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
@@ -64,8 +64,6 @@ const ADD_TEXTS: Record<string, string> = { news: 'addanewtopic', blog: 'addanew
         IonItem,
         IonLabel,
         IonList,
-        IonRefresher,
-        IonRefresherContent,
         NgTemplateOutlet,
         TranslatePipe,
     ],

@@ -17,8 +17,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -30,6 +28,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
 import { CoreRatingProvider } from '@core/rating/providers/rating';
@@ -101,13 +100,12 @@ interface Reply {
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
+        CoreRefresherComponent,
         CoreRefusedWorkComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         NgTemplateOutlet,
@@ -245,10 +243,9 @@ export class AddonModForumDiscussionPage implements OnInit {
         return this.endReply('core.confirmcanceledit');
     }
 
-    protected async doRefresh(event: Event): Promise<void> {
+    protected async doRefresh(): Promise<void> {
         await this.sendWaiting(true);
         await this.refresh();
-        await (event.target as HTMLIonRefresherElement).complete();
     }
 
     /** Reads all posts anew. What the user writes stays. */

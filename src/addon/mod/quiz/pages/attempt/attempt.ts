@@ -3,8 +3,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -13,6 +11,7 @@ import { CoreError } from '@classes/error';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
@@ -42,12 +41,11 @@ interface Shown {
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -73,10 +71,9 @@ export class AddonModQuizAttemptPage implements OnInit {
         void this.load();
     }
 
-    protected async refresh(refresher?: { complete(): unknown }): Promise<void> {
+    protected async refresh(): Promise<void> {
         await this.quizzes.invalidateWithAttempt(this.quizId(), this.courseId(), this.attemptId(), this.siteId);
         await this.load();
-        refresher?.complete();
     }
 
     protected openReview(): void {

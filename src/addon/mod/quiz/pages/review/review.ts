@@ -15,8 +15,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
-import { IonRefresher } from '@ionic/angular/ion-refresher';
-import { IonRefresherContent } from '@ionic/angular/ion-refresher-content';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -25,6 +23,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { CoreScreen } from '@navigation/screen';
@@ -59,12 +58,11 @@ const ALL = -1;
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefresherComponent,
         IonButton,
         IonButtons,
         IonContent,
         IonHeader,
-        IonRefresher,
-        IonRefresherContent,
         IonTitle,
         IonToolbar,
         TranslatePipe,
@@ -139,10 +137,9 @@ export class AddonModQuizReviewPage implements OnInit {
         }
     }
 
-    protected async refresh(refresher?: { complete(): unknown }): Promise<void> {
+    protected async refresh(): Promise<void> {
         await this.quizzes.invalidateWithAttempt(this.quizId(), this.courseId(), this.attemptId(), this.siteId);
         await this.load();
-        refresher?.complete();
     }
 
     protected async changePage(page: number, slot?: number): Promise<void> {
