@@ -48,3 +48,15 @@ test('people walk through folders and chapters, and follow links to where they l
     await course.getByRole('button', { name: /^A link into another course/ }).click();
     await expect(app.getByText('The moon pulls at the earth')).toBeVisible();
 });
+
+test('all of a page comes out on paper, and nothing that stands around it', async ({ app, site }) => {
+    await logInAs(app, site);
+    const page = await openActivity(app, site, 'Who lives where');
+    await app.setViewportSize({ width: 720, height: 300 });
+    await app.emulateMedia({ media: 'print' });
+
+    await expect(app.getByRole('tablist', { name: 'Main menu' })).toBeHidden();
+    const end = await page.getByText('A limpet always comes home').boundingBox();
+    expect(end!.y).toBeGreaterThan(300);
+    expect(await app.evaluate(() => document.documentElement.scrollHeight)).toBeGreaterThan(end!.y + end!.height);
+});
