@@ -1,4 +1,4 @@
-import { expect, logInAs, openActivity, screen, test } from './support.ts';
+import { dialog, expect, followLink, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 /** People wait some three seconds, and a busy machine takes longer. A request alone waits 30 seconds for its answer. */
 const timeout = 20_000;
@@ -40,4 +40,28 @@ test('a site that is reachable but silent hides nothing that was read before', a
     });
     await app.reload();
     await visitAll({ timeout });
+});
+
+test('a link finds what was only opened from its course, and people need not wait for what is not there', async ({
+    app,
+    site,
+}) => {
+    await logInAs(app, site);
+    await screen(app, 'courses-dashboard').getByText('Life on the shore').first().click();
+    await screen(app, 'course-section')
+        .getByRole('button', { name: /^What did you find/ })
+        .click();
+    const discussion = app.getByText('A crab without a shell').filter({ visible: true });
+    await expect(discussion).toBeVisible();
+    await openTab(app, 'Calendar');
+    await expect(discussion).toBeHidden();
+
+    site.control.fail('silence');
+    await followLink(app, site.control.findAddress('What did you find?'), discussion);
+
+    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.control.findAddress('A book')}`);
+    await expect(dialog(app)).toContainText('The site does not answer', { timeout });
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    await expect(app.locator('ion-alert, ion-loading')).toHaveCount(0);
+    await openTab(app, 'Messages');
 });

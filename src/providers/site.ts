@@ -391,6 +391,20 @@ export class CoreSite {
 
     // What the site said before. An invalidated answer still serves offline.
 
+    /**
+     * Looks for something in the stored answers whose keys begin alike, the newest first: for the `standIn` of another question.
+     *
+     * @param text What an answer that has it holds, such as an id.
+     * @param pick Gives what is wanted of an answer, if it has it.
+     */
+    async findStored<Answer, Found>(
+        keyStart: string,
+        text: string,
+        pick: (answer: Answer, cacheKey: string) => Found | undefined,
+    ): Promise<Found | undefined> {
+        return this.getCache().find(keyStart, text, pick as (answer: unknown, cacheKey: string) => Found | undefined);
+    }
+
     async invalidateWsCache(): Promise<void> {
         this.requests.forget(() => true);
         try {

@@ -2,6 +2,7 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
+    effect,
     inject,
     input,
     OnChanges,
@@ -15,6 +16,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { flag } from '@components/flag';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { SILENCE_INTERVAL } from '@providers/utils/dom-dialogs';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 /** How wide the texts of a list look from afar, in per cent. */
@@ -42,9 +45,27 @@ export class CoreLoadingComponent implements OnChanges, OnInit, OnDestroy {
     protected readonly isLoaded = computed(() => !!this.hideUntil());
     /** Whether the screen gave no message of its own to begin with. */
     protected readonly needsDefault = signal(false);
+    /** Whether it is the site that keeps people waiting. */
+    protected readonly isSiteSilent = signal(false);
 
     private readonly events = inject(CoreEventsProvider);
     private readonly timers = new Set<ReturnType<typeof setTimeout>>();
+    private readonly sites = inject(CoreSitesProvider);
+
+    constructor() {
+        effect((onCleanup) => {
+            if (!this.isLoaded()) {
+                const watch = setInterval(
+                    () => this.isSiteSilent.set(!!this.sites.getCurrentSite()?.isSilent()),
+                    SILENCE_INTERVAL,
+                );
+                onCleanup(() => {
+                    clearInterval(watch);
+                    this.isSiteSilent.set(false);
+                });
+            }
+        });
+    }
 
     ngOnChanges({ hideUntil }: SimpleChanges): void {
         if (!hideUntil) {

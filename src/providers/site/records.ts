@@ -55,11 +55,17 @@ export interface CoreSiteReadPreSets<T = unknown> extends CoreSiteWSPreSets {
      * not stored, and a stored one counts as none.
      */
     shape?: CoreAnswerShape<T>;
+    /**
+     * Finds something else on the device that will do, for when the site cannot be asked and was never asked this: see `findStored`.
+     * Without it an activity that people opened from its course would be unknown to a link.
+     */
+    standIn?: () => Promise<T | undefined>;
 }
 
 /** What a call needs, whoever reads its answer. */
 export interface CoreSiteRequestPreSets extends CoreSiteWSPreSets {
     shape?: unknown;
+    standIn?: () => Promise<unknown>;
 }
 
 export interface CoreSiteInfoFunction {

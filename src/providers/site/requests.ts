@@ -51,13 +51,14 @@ interface OngoingRequest {
     age: CoreSiteAnswerAge;
 }
 
-/** Whether what comes of a call on its way is good enough for another: as fresh, as surely there, kept for later, and checked. */
+/** Whether what comes of a call on its way is as good for another: as fresh, as surely there, kept for later, and checked. */
 function isGoodFor(running: CoreSiteRequestPreSets, wanted: CoreSiteRequestPreSets): boolean {
     return (
         (!running.omitExpires || !!wanted.omitExpires) &&
         (running.emergencyCache !== false || wanted.emergencyCache === false) &&
         (!!running.saveToCache || !wanted.saveToCache) &&
-        (running.shape !== undefined || wanted.shape === undefined)
+        (running.shape !== undefined || wanted.shape === undefined) &&
+        !running.standIn === !wanted.standIn
     );
 }
 
@@ -332,7 +333,8 @@ export class CoreSiteRequests {
             throw error;
         }
 
-        const answer = await this.findOlder(request);
+        // A site that refuses may have taken away what the stand-in would show.
+        const answer = await this.findOlder(request, !CoreUtils.instance.isWebServiceError(error));
         if (!answer) {
             throw error;
         }
@@ -340,11 +342,19 @@ export class CoreSiteRequests {
         return answer;
     }
 
-    /** What the site said before, however long ago, if that will do. */
-    private async findOlder(request: PreparedRequest): Promise<CoreSiteAnswer | undefined> {
-        const { emergencyCache, getEmergencyCacheUsingCacheKey, getCacheUsingCacheKey } = request.preSets;
+    /** What the site said before, however long ago, if that will do; else what may stand in for it. */
+    private async findOlder(request: PreparedRequest, mayStandIn = true): Promise<CoreSiteAnswer | undefined> {
+        const { emergencyCache, getEmergencyCacheUsingCacheKey, getCacheUsingCacheKey, standIn } = request.preSets;
+        if (emergencyCache === false) {
+            return undefined;
+        }
         const byKey = getEmergencyCacheUsingCacheKey || getCacheUsingCacheKey;
+        const older = await this.site.responseCache?.get(request, { byKey }).catch(() => undefined);
+        if (older || !standIn || !mayStandIn) {
+            return older;
+        }
+        const value = await standIn().catch(() => undefined);
 
-        return emergencyCache === false ? undefined : this.site.responseCache?.get(request, { byKey }).catch(() => undefined);
+        return value === undefined ? undefined : CoreSiteAnswer.fromValue(value);
     }
 }

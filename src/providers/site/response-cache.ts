@@ -66,6 +66,36 @@ export class CoreSiteResponseCache {
         }
     }
 
+    /**
+     * Looks for something in the answers whose keys begin alike, the newest first.
+     *
+     * @param text What an answer holds that is worth a look. Most are long, and take their time to parse.
+     * @param pick Gives what is wanted of an answer, if it has it.
+     */
+    async find<T>(
+        keyStart: string,
+        text: string,
+        pick: (answer: unknown, cacheKey: string) => T | undefined,
+    ): Promise<T | undefined> {
+        const rows = await this.db.getRecordsSql<{ id: string; key: string }>(
+            `SELECT id, key FROM ${TABLE} WHERE key LIKE ? AND instr(data, ?) ORDER BY rowid DESC`,
+            [`${keyStart}%`, text],
+        );
+        for (const { id, key } of rows) {
+            const [row] = await this.db.getRecords<CoreSiteCacheRow>(TABLE, { id });
+            try {
+                const found = pick(JSON.parse(row.data ?? ''), key);
+                if (found !== undefined) {
+                    return found;
+                }
+            } catch {
+                // An answer of another form, or gone meanwhile.
+            }
+        }
+
+        return undefined;
+    }
+
     /** @param age How the answer stands to what has happened on the site since it was asked for. */
     async save({ cacheId, preSets }: CoreSiteCacheRequest, data: string, age: CoreSiteAnswerAge): Promise<void> {
         const { cacheKey, component, componentId, uniqueCacheKey } = preSets;

@@ -133,15 +133,35 @@ describe('Dialogs', () => {
         const isSilent = vi.fn(() => true);
         vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue({ isSilent } as unknown as CoreSite);
         const loading = dom.showModalLoading('Sending');
-        await vi.advanceTimersByTimeAsync(2999);
+        await vi.advanceTimersByTimeAsync(3999);
         expect(overlays.loadings[0]).toMatchObject({ message: 'Sending' });
         await vi.advanceTimersByTimeAsync(1);
         expect(overlays.loadings[0]).toMatchObject({ message: 'No answer yet' });
 
         isSilent.mockReturnValue(false);
-        await vi.advanceTimersByTimeAsync(3000);
+        await vi.advanceTimersByTimeAsync(4000);
         expect(overlays.loadings[0]).toMatchObject({ message: 'Sending' });
         await loading.dismiss();
         expect(vi.getTimerCount()).toBe(0);
+    });
+
+    it('lets people leave what only reads while the site is silent', async () => {
+        vi.useFakeTimers();
+        const silentSite = { isSilent: () => true } as unknown as CoreSite;
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue(silentSite);
+        const left = dom.showModalLoading();
+        const answer = left.orCancel(new Promise(() => undefined));
+        await vi.advanceTimersByTimeAsync(9000);
+        expect(overlays.loadings[0].isOpen).toBe(false);
+        expect(overlays.alerts).toMatchObject([{ isOpen: true, options: { message: 'No answer yet' } }]);
+        void overlays.alerts[0].press('Cancel');
+        await expect(answer).rejects.toBeInstanceOf(CoreCanceledError);
+        await left.dismiss();
+
+        const answered = dom.showModalLoading();
+        await expect(answered.orCancel(vi.advanceTimersByTimeAsync(4000).then(() => 1))).resolves.toBe(1);
+        expect(overlays.alerts[1].isOpen).toBe(true);
+        await answered.dismiss();
+        expect(overlays.alerts[1].isOpen).toBe(false);
     });
 });

@@ -5,6 +5,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { ReplaySubject } from 'rxjs';
 
 import { DeviceInAppBrowser } from '@device/in-app-browser';
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { injectLazy } from '@singletons/lazy-service';
@@ -22,8 +23,11 @@ import { CoreTextUtilsProvider } from './text';
 
 /** Work that ends sooner shows no loading overlay. */
 const LOADING_DELAY = 40;
-/** How often people who wait are told whether that is because the site is silent, in milliseconds. */
-const SILENCE_INTERVAL = 3000;
+/**
+ * How often people who wait are told whether that is because the site is silent, in milliseconds. What is stored shows sooner, and
+ * then there is nothing to tell.
+ */
+export const SILENCE_INTERVAL = 4000;
 
 /** The role of the button that says yes. */
 const CONFIRM = 'confirm';
@@ -155,6 +159,10 @@ export class CoreDialogs {
         let text = message;
         let dismissed = false;
         let overlay: HTMLIonLoadingElement | undefined;
+        let question: Promise<CoreAlertHandle> | undefined;
+        let mayCancel = false;
+        const canceled = Promise.withResolvers<never>();
+        canceled.promise.catch(() => undefined);
 
         const present = async () => {
             const element = await (await this.overlays()).create({ message: text, keyboardClose: false });
@@ -170,7 +178,10 @@ export class CoreDialogs {
         const timer = setTimeout(() => void present(), LOADING_DELAY);
         const watch = setInterval(() => {
             const isSilent = this.injector.get(CoreSitesProvider).getCurrentSite()?.isSilent();
-            if (overlay) {
+            if (isSilent && mayCancel) {
+                question ??= this.offerToLeave(() => canceled.reject(new CoreCanceledError()));
+                void overlay?.dismiss().catch(() => undefined);
+            } else if (overlay) {
                 overlay.message = isSilent ? this.translate.instant('core.sitesilent') : text;
             }
         }, SILENCE_INTERVAL);
@@ -183,8 +194,13 @@ export class CoreDialogs {
                 release();
                 if (!dismissed) {
                     dismissed = true;
-                    await overlay?.dismiss().catch(() => undefined);
+                    await Promise.allSettled([overlay?.dismiss(), question?.then((alert) => alert.dismiss())]);
                 }
+            },
+            orCancel: (work) => {
+                mayCancel = true;
+
+                return Promise.race([work, canceled.promise]);
             },
             setText: (newText) => {
                 text = newText;
@@ -193,6 +209,15 @@ export class CoreDialogs {
                 }
             },
         };
+    }
+
+    /** @param leave Called however the alert is closed. */
+    private async offerToLeave(leave: () => void): Promise<CoreAlertHandle> {
+        const buttons = [{ text: this.translate.instant('core.cancel') as string, role: 'cancel' }];
+        const alert = await this.showPlainAlert(this.translate.instant('core.sitesilent'), buttons);
+        alert.willDismiss.subscribe(leave);
+
+        return alert;
     }
 
     private async createAlert(options: CoreAlertOptions, isHtml: boolean, onClosing?: () => void): Promise<CoreAlertHandle> {

@@ -41,6 +41,11 @@ export interface CoreLoadingHandle {
     dismiss(): Promise<void>;
     /** Changes the text, for work that can tell how far it is. */
     setText(text: string): void;
+    /**
+     * Gives what comes of the work. While the site does not answer, people may cancel: then this fails with a `CoreCanceledError`.
+     * That does not stop the work, so this is for work that changes nothing.
+     */
+    orCancel<T>(work: Promise<T>): Promise<T>;
 }
 
 /** The size of a set of files to download. */

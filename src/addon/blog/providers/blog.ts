@@ -82,6 +82,7 @@ export class AddonBlogProvider {
                 cacheKey,
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 shape: { entries: [{ id: 0, userid: 0, summary: '', created: 0 }], totalentries: 0 },
+                ...(filter.entryid && { standIn: () => this.findInOthers(site, filter.entryid!) }),
             },
         );
     }
@@ -101,6 +102,15 @@ export class AddonBlogProvider {
         void this.pushNotifications.logViewListEvent('blog', method, { ...filter }, siteId);
         const site = await this.sites.getSite(siteId);
         await site.write(method, { filters });
+    }
+
+    /** An entry out of a list in which it was read. */
+    private findInOthers(site: CoreSite, entryId: number): Promise<AddonBlogEntries | undefined> {
+        return site.findStored(AddonBlogProvider.ROOT_CACHE_KEY, String(entryId), ({ entries }: AddonBlogEntries) => {
+            const entry = entries.find(({ id }) => id === entryId);
+
+            return entry && { entries: [entry], totalentries: 1 };
+        });
     }
 
     private toParameter(filter: AddonBlogFilter): { name: string; value: unknown }[] {

@@ -9,9 +9,13 @@ import { CoreMainMenuProvider } from '@core/mainmenu/providers/mainmenu';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreContentLinksDelegate, CoreContentLinksFullAction } from './delegate';
+
+/** A link that takes longer to be found out about, in milliseconds, shows that something is under way. */
+const QUICK = 500;
 
 /** Opens links of sites inside the app. */
 @Service()
@@ -74,7 +78,7 @@ export class CoreContentLinksHelperProvider {
             }
         }
 
-        const action = this.getFirstValidAction(await this.linksDelegate.getActionsFor(url, undefined, username));
+        const action = await this.findAction(url, username);
         if (!action) {
             return false;
         }
@@ -117,6 +121,18 @@ export class CoreContentLinksHelperProvider {
     /** Lets the user choose the account in which a link opens. */
     goToChooseSite(url: string): void {
         void this.appProvider.getRootNavController().setRoot('CoreContentLinksChooseSitePage', { url });
+    }
+
+    /** Some features ask the site whether they may open a link. */
+    private async findAction(url: string, username?: string): Promise<CoreContentLinksFullAction | undefined> {
+        const actions = this.linksDelegate.getActionsFor(url, undefined, username);
+        const isQuick = await promiseWorks(timeoutPromise(actions, QUICK));
+        const loading = isQuick ? undefined : this.domUtils.showModalLoading();
+        try {
+            return this.getFirstValidAction(await actions);
+        } finally {
+            void loading?.dismiss();
+        }
     }
 
     private async run(operation: () => Promise<void>): Promise<void> {

@@ -77,12 +77,14 @@ export class CoreCourseNavigation {
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
         const modal = this.domUtils.showModalLoading();
-        const course = await this.getCourse(courseId, siteId)
+        const course = await modal
+            .orCancel(this.getCourse(courseId, siteId))
             .then((found) => found.course)
-            .catch(() => ({ id: Number(courseId) }))
+            .catch((error) => (this.domUtils.isCanceledError(error) ? undefined : { id: Number(courseId) }))
             .finally(() => void modal.dismiss());
-
-        return this.openCourse(navCtrl, course, params, siteId);
+        if (course) {
+            await this.openCourse(navCtrl, course, params, siteId);
+        }
     }
 
     openModule(
@@ -104,9 +106,11 @@ export class CoreCourseNavigation {
         const siteId = target.siteId || this.sites.getCurrentSiteId();
         const modal = this.domUtils.showModalLoading();
         try {
-            const { courseId, sectionId } = await this.getPlace(moduleId, siteId, target);
             const { modName, modParams, navCtrl } = target;
-            const module = await this.courseProvider.getModule(moduleId, courseId, sectionId, false, false, siteId, modName);
+            const { courseId, sectionId } = await modal.orCancel(this.getPlace(moduleId, siteId, target));
+            const module = await modal.orCancel(
+                this.courseProvider.getModuleToOpen(moduleId, courseId, sectionId, siteId, modName),
+            );
 
             if (navCtrl && this.sites.isCurrentSite(siteId)) {
                 module.handlerData = this.moduleDelegate.getModuleDataFor(module.modname, module, courseId, sectionId, false);
@@ -146,7 +150,7 @@ export class CoreCourseNavigation {
         const modal = this.domUtils.showModalLoading();
         let info;
         try {
-            info = await this.courseProvider.getModuleBasicInfoByInstance(instanceId, modName, siteId);
+            info = await modal.orCancel(this.courseProvider.getModuleBasicInfoByInstance(instanceId, modName, siteId));
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
 

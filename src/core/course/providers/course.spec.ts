@@ -87,6 +87,26 @@ describe('CoreCourseProvider', () => {
         expect(received()).toEqual([]);
     });
 
+    it('finds what was only read in its course, by either id, unless the site refuses to tell', async () => {
+        // What the page of a course asks for.
+        const sections = await courses.getSections(COURSE, false, true);
+        const section = sections.at(-1)!;
+        const { id, instance, modname } = section.modules.at(-1)!;
+        const expected = { id, instance, modname, course: COURSE, section: section.id };
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+        await expect(courses.getModuleBasicInfo(id)).resolves.toMatchObject(expected);
+        await expect(courses.getModuleBasicInfoByInstance(instance, modname)).resolves.toMatchObject(expected);
+        await expect(courses.getModuleToOpen(id, COURSE, section.id, site.getId())).resolves.toMatchObject({ id, instance });
+        await expect(courses.getModule(id, COURSE)).rejects.toThrow();
+        await expect(courses.getModuleBasicInfoByInstance(instance, 'glossary')).rejects.toThrow();
+        // How it is graded no course tells.
+        await expect(courses.getModuleBasicGradeInfo(id)).rejects.toThrow();
+
+        vi.mocked(TestBed.inject(CoreAppProvider).isOnline).mockReturnValue(true);
+        demo.control.changeModule(id, { visible: false });
+        await expect(courses.getModuleBasicInfo(id)).rejects.toMatchObject({ errorcode: expect.any(String) });
+    });
+
     it('waits for a slow site where the stored course does not know a module yet', async () => {
         const id = demo.control.findModule('Why there are tides');
         vi.spyOn(courses, 'getSections').mockResolvedValue([]);

@@ -190,6 +190,17 @@ export class CoreCourseProvider {
         return this.modules.getModule(moduleId, courseId, sectionId, { preferCache, ignoreCache, modName }, siteId);
     }
 
+    /** One module, to open its page, which reads the contents by itself. So all that was shown in a course can be opened. */
+    getModuleToOpen(
+        moduleId: number,
+        courseId: number,
+        sectionId: number,
+        siteId: string,
+        modName?: string,
+    ): Promise<CoreCourseModuleData> {
+        return this.modules.getModule(moduleId, courseId, sectionId, { modName, mayLackContents: true }, siteId);
+    }
+
     /** The contents of a module in a list of many, which are read together. */
     getModuleContentsInList(
         module: CoreCourseModuleData,
@@ -230,7 +241,11 @@ export class CoreCourseProvider {
 
     /** How a module is graded; false when it is not. */
     async getModuleBasicGradeInfo(moduleId: number, siteId?: string): Promise<CoreCourseModuleGradeInfo | false> {
-        const { advancedgrading, grade, gradecat, gradepass, outcomes, scale } = await this.getModuleBasicInfo(moduleId, siteId);
+        const { advancedgrading, grade, gradecat, gradepass, outcomes, scale } = await this.modules.getBasicInfo(
+            moduleId,
+            siteId,
+            true,
+        );
         const info: CoreCourseModuleGradeInfo = {
             advancedgrading: advancedgrading?.length ? advancedgrading : false,
             grade: grade || false,
@@ -430,7 +445,8 @@ export class CoreCourseProvider {
         this.events.trigger(CoreEventsProvider.SELECT_COURSE_TAB, { ...params, name });
     }
 
-    getSectionsCacheKey(courseId: number): string {
+    /** @param courseId Empty for how the keys of all courses begin. */
+    getSectionsCacheKey(courseId: number | ''): string {
         return `${CoreCourseProvider.ROOT_CACHE_KEY}sections:${courseId}`;
     }
 

@@ -76,10 +76,18 @@ export class CoreUserProvider {
 
     async getUserFromWS(userId: number, courseId?: number, siteId?: string): Promise<CoreUserProfile> {
         const site = await this.sites.getSite(siteId);
+        const cacheKey = this.getUserCacheKey(userId);
         const preSets = {
-            cacheKey: this.getUserCacheKey(userId),
+            cacheKey,
             updateFrequency: CoreSite.FREQUENCY_RARELY,
             shape: USERS_SHAPE,
+            // The profile may have been read in another course, or outside of all.
+            standIn: () =>
+                site.findStored(cacheKey, String(userId), (users: CoreUserProfile[]) => {
+                    const user = users.find(({ id }) => id === userId);
+
+                    return user && [user];
+                }),
         };
         const [user] =
             courseId && courseId !== site.getSiteHomeId()
@@ -206,7 +214,8 @@ export class CoreUserProvider {
             throw new CoreError();
         }
 
-        return this.utils.promiseWorks(this.getParticipants(courseId, 0, 1, siteId));
+        // The list asks the same, so that it shows at once, and what it read serves here without a connection.
+        return this.utils.promiseWorks(this.getParticipants(courseId, 0, undefined, siteId));
     }
 
     canSearchParticipantsInSite(): boolean {

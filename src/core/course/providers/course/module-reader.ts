@@ -20,6 +20,11 @@ import {
 
 const ROOT_CACHE_KEY = 'bvCourse:';
 
+interface BasicInfoAnswer {
+    cm?: CoreCourseModuleBasicInfo;
+    warnings?: CoreWSExternalWarning[];
+}
+
 /** How a module is to be read. */
 export interface ModuleReadingOptions {
     /** Whether a stored answer of any age will do. */
@@ -27,6 +32,8 @@ export interface ModuleReadingOptions {
     ignoreCache?: boolean;
     /** The type: one answer then holds all modules of the type in the course. */
     modName?: string;
+    /** Whether the record that a course shows will do, which lacks the contents. */
+    mayLackContents?: boolean;
 }
 
 /** Reads single modules, for `CoreCourseProvider`. */
@@ -95,8 +102,15 @@ export class CoreCourseModuleReader {
         return (await reading).get(id) ?? [];
     }
 
-    async getBasicInfo(moduleId: number, siteId?: string): Promise<CoreCourseModuleBasicInfo> {
-        return this.readBasicInfo('core_course_get_course_module', { cmid: moduleId }, this.getModuleCacheKey(moduleId), siteId);
+    /** @param withGrade Whether it must say how the module is graded, which the contents of a course do not. */
+    async getBasicInfo(moduleId: number, siteId?: string, withGrade = false): Promise<CoreCourseModuleBasicInfo> {
+        return this.readBasicInfo(
+            'core_course_get_course_module',
+            { cmid: moduleId },
+            this.getModuleCacheKey(moduleId),
+            siteId,
+            withGrade ? undefined : [moduleId, ({ id }) => Number(id) === Number(moduleId)],
+        );
     }
 
     async getBasicInfoByInstance(instanceId: number, modName: string, siteId?: string): Promise<CoreCourseModuleBasicInfo> {
@@ -105,6 +119,7 @@ export class CoreCourseModuleReader {
             { instance: instanceId, module: modName },
             `${ROOT_CACHE_KEY}modulebyinstance:${modName}:${instanceId}`,
             siteId,
+            [instanceId, ({ instance, modname }) => modname === modName && Number(instance) === Number(instanceId)],
         );
     }
 
@@ -137,7 +152,7 @@ export class CoreCourseModuleReader {
         includeStealth: boolean,
         patient = true,
     ): Promise<CoreCourseSection[]> {
-        const { modName } = options;
+        const { modName, mayLackContents } = options;
         const requestOptions = [
             ...(includeStealth ? [{ name: 'includestealthmodules', value: 1 }] : []),
             modName ? { name: 'modname', value: modName } : { name: 'cmid', value: moduleId },
@@ -153,7 +168,11 @@ export class CoreCourseModuleReader {
             return await site.read(
                 'core_course_get_contents',
                 { courseid: courseId, options: requestOptions },
-                { ...preSets, shape: SECTIONS_SHAPE },
+                {
+                    ...preSets,
+                    shape: SECTIONS_SHAPE,
+                    ...(mayLackContents && { standIn: () => this.findCourseOf(site, moduleId, courseId) }),
+                },
             );
         } catch (error) {
             if (options.ignoreCache || this.app.isOnline()) {
@@ -172,18 +191,21 @@ export class CoreCourseModuleReader {
         }
     }
 
+    /** @param search By which id, and how, to find the module in the courses that were read, when the site cannot be asked. */
     private async readBasicInfo(
         method: string,
         params: object,
         cacheKey: string,
-        siteId?: string,
+        siteId: string | undefined,
+        search: [id: number, isMeant: (module: CoreCourseModuleData) => boolean] | undefined,
     ): Promise<CoreCourseModuleBasicInfo> {
         const site = await this.sites.getSite(siteId);
-        const { cm, warnings } = await site.read<{ cm?: CoreCourseModuleBasicInfo; warnings?: CoreWSExternalWarning[] }>(
-            method,
-            params,
-            { cacheKey, updateFrequency: CoreSite.FREQUENCY_RARELY, shape: { 'cm?': { id: 0, course: 0, modname: '' } } },
-        );
+        const { cm, warnings } = await site.read<BasicInfoAnswer>(method, params, {
+            cacheKey,
+            updateFrequency: CoreSite.FREQUENCY_RARELY,
+            shape: { 'cm?': { id: 0, course: 0, modname: '' } },
+            ...(search && { standIn: () => this.findInCourses(site, ...search) }),
+        });
         if (warnings?.length) {
             throw new CoreWSError(warnings[0]);
         }
@@ -192,6 +214,33 @@ export class CoreCourseModuleReader {
         }
 
         return cm;
+    }
+
+    /** The sections of a course, as far as they were read with this module. */
+    private findCourseOf(site: CoreSite, moduleId: number, courseId: number): Promise<CoreCourseSection[] | undefined> {
+        const key = CoreCourse.instance.getSectionsCacheKey(courseId);
+        const isMeant = ({ id }: CoreCourseModuleData) => Number(id) === Number(moduleId);
+
+        return site.findStored(key, String(moduleId), (sections: CoreCourseSection[], cacheKey) =>
+            cacheKey === key && sections.some(({ modules }) => modules.some(isMeant)) ? sections : undefined,
+        );
+    }
+
+    private findInCourses(
+        site: CoreSite,
+        id: number,
+        isMeant: (module: CoreCourseModuleData) => boolean,
+    ): Promise<BasicInfoAnswer | undefined> {
+        const keyStart = CoreCourse.instance.getSectionsCacheKey('');
+
+        return site.findStored(keyStart, String(id), (sections: CoreCourseSection[], cacheKey) => {
+            const section = sections.find(({ modules }) => modules.some(isMeant));
+            const module = section?.modules.find(isMeant);
+
+            return (
+                section && module && { cm: { ...module, course: Number(cacheKey.slice(keyStart.length)), section: section.id } }
+            );
+        });
     }
 
     private getModuleCacheKey(moduleId: number): string {
