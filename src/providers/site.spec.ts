@@ -274,20 +274,23 @@ describe('CoreSite', () => {
             await expect(read({ forceOffline: true })).resolves.toEqual({ count: 5 });
         });
 
-        it('waits longer for a slow site when the stored answer is outdated, unless the site is known to be silent', async () => {
+        it('waits longer for a slow site when the stored answer is outdated, unless it tells what the user changed', async () => {
             await read({ cacheKey: 'bvTest:1' });
-            await site.invalidateWsCacheForKey('bvTest:1');
+            await read({ cacheKey: 'bvTest:2' }, { id: 2 });
+            await site.changeStored<{ count: number }>('bvTest:2', (answer) => void (answer.count = 20));
+            await site.invalidateWsCacheForKeyStartingWith('bvTest:');
             const silence = TestBed.inject(CoreSiteSilence);
             vi.spyOn(silence, 'outlasts').mockResolvedValue(true);
             const { promise, resolve } = Promise.withResolvers<{ count: number }>();
             call.mockReturnValue(promise);
             const refreshed = read({ cacheKey: 'bvTest:1' });
-            await vi.waitFor(() => expect(call).toHaveBeenCalledTimes(2));
+            await vi.waitFor(() => expect(call).toHaveBeenCalledTimes(3));
+            await expect(read({ cacheKey: 'bvTest:2' }, { id: 2 })).resolves.toEqual({ count: 20 });
             vi.spyOn(silence, 'isSilent').mockReturnValue(true);
             await expect(read()).resolves.toEqual({ count: 1 });
 
-            resolve({ count: 2 });
-            await expect(refreshed).resolves.toEqual({ count: 2 });
+            resolve({ count: 3 });
+            await expect(refreshed).resolves.toEqual({ count: 3 });
         });
 
         it('takes and keeps only what the reader can use', async () => {

@@ -148,6 +148,35 @@ describe('Calendar', () => {
         await expect(calendar.getEvent(first.id)).rejects.toMatchObject({ errorcode: 'invalidrecord' });
     });
 
+    it('takes a deletion back only while the site has not done it', async () => {
+        const offline = TestBed.inject(AddonCalendarOfflineProvider);
+        const deleting = 'core_calendar_delete_calendar_events';
+        const waiting = async () => [...(await offline.getDeletedIds(siteId))];
+        for (const name of ['My first', 'My second', 'My third']) {
+            await sync.submitEvent(undefined, eventOn(day, name), siteId);
+        }
+        const [first, second, third] = await getDay().then((events) => events.filter(({ name }) => name.startsWith('My ')));
+
+        site.control.slow(500, deleting);
+        const deletion = sync.deleteEvent(first, false, siteId);
+        await vi.waitFor(async () => expect(await waiting()).toEqual([first.id]));
+        await sync.undoDelete(first.id, siteId);
+        expect(await namesOn()).toEqual([second.name, third.name]);
+        expect(await deletion).toBe(true);
+        site.control.behave();
+
+        site.control.fail('truncated', deleting, 1);
+        expect(await sync.deleteEvent(second, false, siteId)).toBe(false);
+        await sync.undoDelete(second.id, siteId);
+        expect(await waiting()).toEqual([second.id]);
+
+        site.control.fail('cut', '*', 1);
+        expect(await sync.deleteEvent(third, false, siteId)).toBe(false);
+        await sync.undoDelete(third.id, siteId);
+        await sync.syncWaiting(siteId);
+        expect([await waiting(), await namesOn()]).toEqual([[], [third.name]]);
+    });
+
     it('reminds once of each event that is to come, and no more of one that is over or moved into the past', async () => {
         const notifications = TestBed.inject(CoreLocalNotificationsProvider);
         vi.spyOn(notifications, 'isAvailable').mockReturnValue(true);

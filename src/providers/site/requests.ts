@@ -73,8 +73,8 @@ export class CoreSiteRequests {
     private readonly silence = inject(CoreSiteSilence);
     private readonly sessionErrors = new CoreSiteSessionErrors(inject(CoreEventsProvider));
     private readonly ongoing = new Set<OngoingRequest>();
-    /** Which cache keys were made old a moment ago, and when. */
-    private forgotten: { isMeant: (cacheKey: string) => boolean; time: number }[] = [];
+    /** Which cache keys were made old a moment ago, when, and whether what is stored tells the reason. */
+    private forgotten: { isMeant: (cacheKey: string) => boolean; time: number; isEntered: boolean }[] = [];
     private readonly queue: CoreSiteRequestQueue;
 
     constructor(
@@ -106,12 +106,22 @@ export class CoreSiteRequests {
 
     /** Lets nobody join a call whose answer may be old when it comes, nor take that answer for a fresh one. */
     forget(isMeant: (cacheKey: string) => boolean, age: Exclude<CoreSiteAnswerAge, 'current'> = 'invalidated'): void {
-        this.forgotten = [...this.getForgotten(), { isMeant, time: performance.now() }];
+        this.forgotten = [...this.getForgotten(), { isMeant, time: performance.now(), isEntered: age === 'overtaken' }];
         for (const ongoing of this.ongoing) {
             if (ongoing.age !== 'overtaken' && isMeant(ongoing.preSets.cacheKey ?? '')) {
                 ongoing.age = age;
             }
         }
+    }
+
+    /**
+     * Whether people would miss something in the stored answer: they have asked for a new one, or changed what it tells. A change that
+     * was entered into it is there, so a silent site need not keep them waiting.
+     */
+    private isRefresh(cacheKey: string): boolean {
+        const reasons = this.getForgotten().filter(({ isMeant }) => isMeant(cacheKey));
+
+        return reasons.length > 0 && !reasons.some(({ isEntered }) => isEntered);
     }
 
     private getForgotten() {
@@ -200,7 +210,7 @@ export class CoreSiteRequests {
             answer: Promise.resolve().then(() => this.findAnswer(request, ongoing)),
             preSets,
             isShared: false,
-            isRefresh: this.getForgotten().some(({ isMeant }) => isMeant(preSets.cacheKey ?? '')),
+            isRefresh: this.isRefresh(preSets.cacheKey ?? ''),
             age: 'current',
         };
         if (!preSets.forceOffline) {

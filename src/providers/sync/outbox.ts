@@ -336,6 +336,25 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         await Promise.all(underWay.map(({ promise }) => promise));
     }
 
+    /**
+     * Whether the site has what waited of an item, so that it is too late to take it back. A row whose answer got lost is asked about;
+     * when that cannot be, it counts as not taken.
+     */
+    async hasTaken(itemId: string | number, siteId: string): Promise<boolean> {
+        await this.waitForItem(itemId, siteId);
+        const waiting = await this.getItemRows(itemId, siteId);
+        const rows = await this.openRows(siteId);
+        const arrived = await Promise.all(
+            waiting.map(async (row) => {
+                const note = await rows.getNote(row);
+
+                return note?.state === 'sent' && this.options.hasArrived?.(note.content, siteId).catch(() => false);
+            }),
+        );
+
+        return !waiting.length || arrived.some(Boolean);
+    }
+
     private inOrder(rows: Row[]): Row[] {
         return this.options.compare ? rows.toSorted(this.options.compare) : rows;
     }

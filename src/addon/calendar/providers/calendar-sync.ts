@@ -97,10 +97,17 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         }
     }
 
-    /** Takes back a deletion that the site has not heard of. */
+    /** Takes back a deletion, unless the site has done it. */
     async undoDelete(id: number, siteId: string): Promise<void> {
-        await this.offline.unmarkDeleted(id, siteId);
-        await this.announceChange(id, siteId);
+        const editing = this.startEditing(id, siteId);
+        try {
+            if (!(await this.deletions.hasTaken(id, siteId))) {
+                await this.offline.unmarkDeleted(id, siteId);
+            }
+        } finally {
+            editing.end();
+            await this.announceChange(id, siteId);
+        }
     }
 
     /** Takes back what was made or changed offline. */

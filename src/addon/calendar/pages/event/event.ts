@@ -165,10 +165,13 @@ export class AddonCalendarEventPage implements OnInit {
     }
 
     protected async undoDelete(): Promise<void> {
+        const loading = this.domUtils.showModalLoading();
         try {
             await this.sync.undoDelete(this.id(), this.siteId);
         } catch (error) {
             this.screen.showError(error, 'addon.calendar.errorsave');
+        } finally {
+            loading.dismiss();
         }
     }
 
