@@ -40,7 +40,6 @@ test('a site that is reachable but silent hides nothing that was read before', a
     });
     await app.reload();
     await visitAll({ timeout });
-    await expect(app.getByText('The site does not answer at the moment')).toBeVisible();
 });
 
 test('a link finds what was only opened from its course, and people need not wait for what is not there', async ({

@@ -30,8 +30,6 @@ interface SiteState {
  */
 @Service()
 export class CoreSiteSilence {
-    /** Gives the address of a site that has fallen silent. */
-    readonly begun = new Subject<string>();
     /** Gives the address of a silent site that answers again. */
     readonly ended = new Subject<string>();
 
@@ -82,7 +80,7 @@ export class CoreSiteSilence {
             clearTimeout(timer);
             // A site that answered others meanwhile is slow with this one, so the answer is worth waiting for.
             if (!isSettled && state.heardAt <= start) {
-                this.noteSilence(siteUrl, state);
+                state.silentUntil = performance.now() + MEMORY;
 
                 return true;
             }
@@ -116,7 +114,7 @@ export class CoreSiteSilence {
             if ((error as CoreWSError | undefined)?.errorcode) {
                 this.noteAnswer(siteUrl, state);
             } else if (state.heardAt < start && performance.now() - start > PATIENCE) {
-                this.noteSilence(siteUrl, state);
+                state.silentUntil = performance.now() + MEMORY;
             }
             throw error;
         }
@@ -140,14 +138,6 @@ export class CoreSiteSilence {
             clearTimeout(timer);
             state.probe = state.probe === probe ? undefined : state.probe;
         });
-    }
-
-    private noteSilence(siteUrl: string, state: SiteState): void {
-        const wasSilent = this.isSilent(siteUrl);
-        state.silentUntil = performance.now() + MEMORY;
-        if (!wasSilent) {
-            this.begun.next(siteUrl);
-        }
     }
 
     private noteAnswer(siteUrl: string, state: SiteState): void {

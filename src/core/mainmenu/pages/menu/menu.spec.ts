@@ -8,8 +8,6 @@ import { CorePage, CorePages } from '@navigation/pages';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
-import type { CoreSite } from '@providers/site';
-import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreSitesProvider } from '@providers/sites';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
@@ -51,10 +49,7 @@ describe('CoreMainMenuPage', () => {
         vi.spyOn(TestBed.inject(CoreSitesProvider), 'isLoggedIn').mockReturnValue(true);
     });
 
-    afterEach(() => {
-        vi.useRealTimers();
-        vi.unstubAllGlobals();
-    });
+    afterEach(() => vi.unstubAllGlobals());
 
     function resize(width: number, height: number): void {
         vi.stubGlobal('innerWidth', width);
@@ -194,45 +189,6 @@ describe('CoreMainMenuPage', () => {
         events.trigger(CoreEventsProvider.KEYBOARD_CHANGE, 0);
         await settle();
         expect(names()).toHaveLength(3);
-    });
-
-    it('says that the site does not answer, until it does', async () => {
-        const siteUrl = 'https://school.example';
-        const site = { getURL: () => siteUrl, isFeatureDisabled: () => false } as unknown as CoreSite;
-        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue(site);
-        const silence = TestBed.inject(CoreSiteSilence);
-        const fixture = await open();
-        vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
-        const readAfter = async (time: number) => {
-            await vi.advanceTimersByTimeAsync(time);
-            fixture.detectChanges();
-
-            return host.querySelector('.core-network-message')!.textContent.trim();
-        };
-        const waitForAnswer = () => {
-            const question = Promise.withResolvers<void>();
-            void silence.outlasts(
-                siteUrl,
-                silence.ask(siteUrl, true, () => question.promise),
-            );
-
-            return question;
-        };
-
-        const slow = waitForAnswer();
-        expect(await readAfter(4000)).toBe('');
-        slow.resolve();
-        expect(await readAfter(4000)).toBe('');
-
-        const lost = waitForAnswer();
-        expect(await readAfter(5000)).toBe('The site does not answer at the moment');
-        lost.resolve();
-        expect(await readAfter(0)).toBe('');
-
-        waitForAnswer();
-        expect(await readAfter(60000)).not.toBe('');
-        // By then nobody knows any more.
-        expect(await readAfter(6000)).toBe('');
     });
 
     it('leads to the login when nobody is logged in', async () => {

@@ -26,7 +26,6 @@ import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventLoadPageMainMenuData, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreSiteSilence } from '@providers/site/silence';
 
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '../../providers/delegate';
 import { CoreMainMenuProvider } from '../../providers/mainmenu';
@@ -41,8 +40,6 @@ interface MenuTab {
 }
 
 const KEYBOARD_DELAY = 250;
-/** How long a site has to be silent before people are told, in milliseconds, and how often that is looked at again. */
-const SILENCE_DELAY = 2000;
 
 const keyOf = (handler: CoreMainMenuHandlerToDisplay): string => `${handler.title}#${handler.icon}`;
 
@@ -70,8 +67,6 @@ export class CoreMainMenuPage implements OnInit {
     protected readonly loaded = computed(() => this.menuDelegate.areHandlersLoaded());
     protected readonly isOnline = signal(true);
     protected readonly justCameOnline = signal(false);
-    /** Whether the site can be reached but does not answer, so that people know what they wait for. */
-    protected readonly isSiteSilent = signal(false);
 
     private readonly appProvider = inject(CoreAppProvider);
     private readonly injector = inject(Injector);
@@ -81,7 +76,6 @@ export class CoreMainMenuPage implements OnInit {
     private readonly menuProvider = inject(CoreMainMenuProvider);
     private readonly nav = inject(NavController);
     private readonly network = inject(DeviceNetwork);
-    private readonly silence = inject(CoreSiteSilence);
     private readonly sitesProvider = inject(CoreSitesProvider);
     private readonly destroyRef = inject(DestroyRef);
     private readonly screen = new CoreScreen();
@@ -131,7 +125,6 @@ export class CoreMainMenuPage implements OnInit {
         });
 
         this.followNetwork();
-        this.followSilence();
         this.appProvider.setMainMenuOpen(this.mainMenuId, true);
         void this.openUrl();
     }
@@ -208,28 +201,5 @@ export class CoreMainMenuPage implements OnInit {
             }
         });
         this.destroyRef.onDestroy(() => subscription.unsubscribe());
-    }
-
-    private followSilence(): void {
-        const site = this.sitesProvider.getCurrentSite()!;
-        let timer: ReturnType<typeof setTimeout> | undefined;
-        const lookLater = (): void => {
-            clearTimeout(timer);
-            timer = setTimeout(look, SILENCE_DELAY);
-        };
-        const look = (): void => {
-            clearTimeout(timer);
-            this.isSiteSilent.set(this.silence.isSilent(site.getURL()));
-            if (this.isSiteSilent()) {
-                // After a while without questions nobody knows any more, and nobody says so.
-                lookLater();
-            }
-        };
-        const subscription = this.silence.begun.subscribe(lookLater);
-        subscription.add(this.silence.ended.subscribe(look));
-        this.destroyRef.onDestroy(() => {
-            clearTimeout(timer);
-            subscription.unsubscribe();
-        });
     }
 }
