@@ -2,6 +2,8 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreFileProvider } from '@providers/file';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
+import type { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
@@ -81,10 +83,20 @@ describe('CoreIframeComponent', () => {
         expect(frame?.parentElement?.style.width).toBe('100%');
         expect(frame?.getAttribute('allowfullscreen')).toBe('allowfullscreen');
         expect(isCovered()).toBe(true);
+        const getReason = () => (fixture.nativeElement as HTMLElement).querySelector('.core-iframe-unanswered')?.textContent;
+        expect(getReason()).toBeUndefined();
+
+        const site = { isSilent: () => true } as unknown as CoreSite;
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue(site);
+        await vi.advanceTimersByTimeAsync(CoreIframeComponent.UNEXPLAINED_TIME);
+        expect(isCovered()).toBe(true);
+        expect(getReason()).toContain('does not answer');
 
         await vi.advanceTimersByTimeAsync(CoreIframeComponent.IFRAME_TIMEOUT);
         expect(isCovered()).toBe(false);
         frame?.dispatchEvent(new Event('load'));
+        fixture.detectChanges();
+        expect(getReason()).toBeUndefined();
         expect(loaded).toHaveBeenCalledExactlyOnceWith(frame);
         vi.useRealTimers();
     });

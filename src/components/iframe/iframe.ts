@@ -22,6 +22,7 @@ import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFileProvider } from '@providers/file';
 import { CorePackageInterface, CorePackagePlayer, CorePlayedPackage } from '@providers/package-player/package-player';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { maskSecrets } from '@providers/utils/secrets';
 import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
@@ -45,6 +46,9 @@ export class CoreIframeComponent implements OnDestroy {
     /** After this time a page that has told nothing is shown as it is, in milliseconds. */
     static readonly IFRAME_TIMEOUT = 15000;
 
+    /** After this time people are told that a page has not come yet, in milliseconds. */
+    static readonly UNEXPLAINED_TIME = 5000;
+
     readonly src = input<string>();
     readonly iframeWidth = input<string | number>();
     readonly iframeHeight = input<string | number>();
@@ -56,6 +60,8 @@ export class CoreIframeComponent implements OnDestroy {
 
     protected readonly url = signal('');
     protected readonly loading = signal(false);
+    /** Whether the server of the page keeps people waiting for any of it. */
+    protected readonly isUnanswered = signal(false);
     /** Whether another package plays in place of this one. */
     protected readonly isReplaced = signal(false);
     protected readonly width = computed(() => this.dom.formatPixelsSize(this.iframeWidth()) || '100%');
@@ -68,13 +74,14 @@ export class CoreIframeComponent implements OnDestroy {
     private readonly frames = inject(CoreIframeUtilsProvider);
     private readonly files = inject(CoreFileProvider);
     private readonly player = inject(CorePackagePlayer);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreIframe');
     private readonly getNav = injectOpeningNav();
     private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
 
     private frame?: HTMLIFrameElement;
     private played?: CorePlayedPackage;
-    private timer?: ReturnType<typeof setTimeout>;
+    private timers: ReturnType<typeof setTimeout>[] = [];
 
     constructor() {
         effect(() => {
@@ -90,7 +97,7 @@ export class CoreIframeComponent implements OnDestroy {
     }
 
     ngOnDestroy(): void {
-        clearTimeout(this.timer);
+        this.timers.forEach((timer) => clearTimeout(timer));
         this.played?.dispose();
         // A package that is still being started ends then too.
         this.frame = undefined;
@@ -189,6 +196,7 @@ export class CoreIframeComponent implements OnDestroy {
 
         frame.addEventListener('load', () => {
             this.loading.set(false);
+            this.isUnanswered.set(false);
             this.loaded.emit(frame);
         });
         frame.addEventListener('error', () => {
@@ -197,7 +205,18 @@ export class CoreIframeComponent implements OnDestroy {
         });
 
         if (this.loading()) {
-            this.timer = setTimeout(() => this.loading.set(false), CoreIframeComponent.IFRAME_TIMEOUT);
+            // Until something of the page has come, the frame holds the empty document that it was made with.
+            const isEmpty = () => frame.contentDocument?.URL === 'about:blank';
+            this.timers = [
+                setTimeout(
+                    () => this.isUnanswered.set(this.loading() && (isEmpty() || !!this.sites.getCurrentSite()?.isSilent())),
+                    CoreIframeComponent.UNEXPLAINED_TIME,
+                ),
+                setTimeout(() => {
+                    this.loading.set(false);
+                    this.isUnanswered.set(isEmpty());
+                }, CoreIframeComponent.IFRAME_TIMEOUT),
+            ];
         }
     }
 }

@@ -38,7 +38,11 @@ export class CoreSiteAutoLogin {
 
         const modal = showModal ? CoreDomUtils.instance.showModalLoading() : undefined;
         try {
-            const { autologinurl, key } = await this.site.write<AutoLoginKey>(FUNCTION, { privatetoken: privateToken });
+            const { autologinurl, key } = await this.site.write<AutoLoginKey>(
+                FUNCTION,
+                { privatetoken: privateToken },
+                { patient: false },
+            );
             if (!autologinurl || !key) {
                 return url;
             }

@@ -192,30 +192,34 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     }
 
     private async checkAccess(courseId: number): Promise<void> {
-        try {
-            const course = await this.coursesProvider
-                .getUserCourse(courseId, false, this.siteId)
-                .then((found) => {
-                    this.isEnrolled.set(true);
+        const own = await this.coursesProvider.getUserCourse(courseId, false, this.siteId).catch(() => undefined);
+        this.isEnrolled.set(!!own);
+        if (own) {
+            this.showAccessible(own);
 
-                    return found;
-                })
-                .catch(() => {
-                    this.isEnrolled.set(false);
-
-                    // Those who look after courses see them without being enrolled.
-                    return this.coursesProvider.getCourse(courseId, this.siteId);
-                });
-            this.shown.update((shown) => ({
-                ...shown,
-                fullname: course.fullname || shown.fullname,
-                summary: course.summary || shown.summary,
-            }));
-            this.canAccessCourse.set(true);
-        } catch {
-            const needsPassword = await this.canAccessAsGuest().catch(() => true);
-            this.canAccessCourse.set(!needsPassword);
+            return;
         }
+
+        // Those who look after courses see them without being enrolled. For others the site has no answer that could be stored.
+        let isSeen = false;
+        const reading = this.coursesProvider.getCourse(courseId, this.siteId).then((course) => {
+            isSeen = true;
+            this.showAccessible(course);
+        });
+        const isLate = await this.site?.outlasts(reading);
+        if (isLate || !(await this.utils.promiseWorks(reading))) {
+            const needsPassword = await this.canAccessAsGuest().catch(() => true);
+            this.canAccessCourse.set(isSeen || !needsPassword);
+        }
+    }
+
+    private showAccessible({ fullname, summary }: CoreCoursesAnyCourse): void {
+        this.shown.update((shown) => ({
+            ...shown,
+            fullname: fullname || shown.fullname,
+            summary: summary || shown.summary,
+        }));
+        this.canAccessCourse.set(true);
     }
 
     private async loadCustomFields(courseId: number): Promise<void> {

@@ -16,6 +16,7 @@ import { CoreScreen } from '@navigation/screen';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
@@ -46,6 +47,7 @@ interface SiteView {
     styleUrl: './more.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreExternalContentDirective,
         CoreIconComponent,
         IonBadge,
         IonContent,
