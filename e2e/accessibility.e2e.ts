@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 import type { Locator, Page } from '@playwright/test';
 
-import { expect, followLink, logInAs, openTab, screen, test } from './support.ts';
+import { expect, followLink, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 declare const axe: {
     run(context: Document, options: object): Promise<{ violations: { id: string; impact: string; nodes: { html: string }[] }[] }>;
@@ -96,3 +96,22 @@ for (const { account, colours } of [
         expect(barriers).toEqual({});
     });
 }
+
+test('the keyboard alone leads from a row of a list to what it opens beside it, and back', async ({ app, site }) => {
+    await app.setViewportSize({ width: 1280, height: 800 });
+    await logInAs(app, site, 'teacher');
+    const activity = await openActivity(app, site, 'Your square metre');
+    await activity.getByText('Needs grading').click();
+
+    const row = app.locator('page-addon-mod-assign-submission-list ion-item').nth(2);
+    const name = await row.getByRole('heading').innerText();
+    await row.getByRole('button').focus();
+    await app.keyboard.press('Tab');
+    await app.keyboard.press('Shift+Tab');
+    await app.keyboard.press('Enter');
+    const work = app.locator('page-addon-mod-assign-submission-review').filter({ has: app.getByText(name, { exact: true }) });
+    await expect(work).toBeFocused();
+
+    await app.keyboard.press('Shift+Tab');
+    await expect(row).toBeFocused();
+});

@@ -18,6 +18,7 @@ import { isSamePage, NAV_PAGE, NavController, NavPage } from '@navigation/nav-co
 import { CorePage, CorePageParams, CorePages } from '@navigation/pages';
 import { CoreNavComponent } from '@navigation/nav';
 
+import { CoreSplitViewKeyboardWay } from './keyboard-way';
 import { CoreSplitViewRef } from './split-view-ref';
 
 const PAGES = { CoreSplitViewPlaceholderPage: () => import('./placeholder').then((m) => m.CoreSplitViewPlaceholderPage) };
@@ -72,6 +73,7 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly details = viewChild.required(CoreNavComponent);
     private readonly detailsElement = viewChild.required<ElementRef<HTMLElement>>('details');
+    private keyboardWay?: CoreSplitViewKeyboardWay;
     private opening?: NavPage;
     private isTelling = false;
 
@@ -87,6 +89,7 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
             onCleanup(() => media.removeEventListener('change', update));
         });
         afterNextRender(() => {
+            this.keyboardWay = new CoreSplitViewKeyboardWay(this.host, this.detailsElement().nativeElement);
             if (this.page) {
                 this.masterNav.hold(this.page, this.getDetailsNav());
             }
@@ -107,7 +110,11 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
         this.opening = item;
         try {
             const nav = this.getDetailsNav();
+            const isByKeyboard = this.isOn() && this.keyboardWay?.isTaken();
             await (this.isOn() ? nav.setRoot(page, params) : nav.push(page, params));
+            if (isByKeyboard) {
+                this.keyboardWay?.goToItem();
+            }
         } finally {
             this.opening = this.opening === item ? undefined : this.opening;
         }
