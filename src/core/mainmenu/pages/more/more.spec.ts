@@ -1,9 +1,11 @@
+import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { NavController } from '@navigation/nav-controller';
 import { CoreSite } from '@providers/site';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -17,6 +19,7 @@ import { CoreMainMenuMorePage } from './more';
 /** What the template is handed. */
 interface Shown {
     handlers(): CoreMainMenuHandlerToDisplay[];
+    rows(): { name: string; handler?: unknown }[];
     scanQR(): Promise<void>;
 }
 
@@ -43,6 +46,28 @@ describe('CoreMainMenuMorePage', () => {
                 .handlers()
                 .map(({ priority }) => priority),
         ).toEqual([800, 600, 500]);
+    });
+
+    it('holds the places that plug-ins had last time until they are there', async () => {
+        const place = (name: string, priority: number) => ({ name, priority, icon: 'boat', title: name, onlyInMore: true });
+        const handlers = signal([place('Settings', 10)]);
+        const delegate = TestBed.inject(CoreMainMenuDelegate);
+        vi.spyOn(delegate, 'getHandlers').mockImplementation(() => handlers() as CoreMainMenuHandlerToDisplay[]);
+        vi.spyOn(delegate, 'updateHandlers').mockResolvedValue();
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'isCurrentSite').mockReturnValue(true);
+        const getLocalSiteConfig = async () => JSON.stringify([place('Tides', 20), place('Settings', 10), place('Gone', 5)]);
+        const setLocalSiteConfig = vi.fn();
+        Object.assign(site, { getId: () => 'id', getLocalSiteConfig, setLocalSiteConfig });
+        const page = create();
+        const shown = () => page.rows().map((row) => `${row.handler ? '' : 'no '}${row.name}`);
+        await vi.waitFor(() => expect(shown()).toEqual(['no Tides', 'Settings', 'no Gone']));
+
+        handlers.set([place('Tides', 20), place('Settings', 10)]);
+        expect(shown()).toEqual(['Tides', 'Settings', 'no Gone']);
+        TestBed.inject(CoreSitePluginsLoading).setPluginsFetched();
+        await vi.waitFor(() => expect(setLocalSiteConfig).toHaveBeenCalled());
+        expect(shown()).toEqual(['Tides', 'Settings']);
+        expect(JSON.parse(setLocalSiteConfig.mock.lastCall![1])).toMatchObject([{ name: 'Tides' }, { name: 'Settings' }]);
     });
 
     it.each([

@@ -26,6 +26,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '../../providers/delegate';
 import { CoreMainMenuCustomMenuItem, CoreMainMenuProvider } from '../../providers/mainmenu';
+import { HeldPlace, HeldPlaces } from './held-places';
 
 /** What of the site the page shows. */
 interface SiteView {
@@ -37,6 +38,13 @@ interface SiteView {
     logoutLabel: string;
     showWeb: boolean;
     showHelp: boolean;
+}
+
+interface MenuRow {
+    name: string;
+    priority: number;
+    handler?: CoreMainMenuHandlerToDisplay;
+    place?: HeldPlace;
 }
 
 /** Everything that has no tab of its own, and the way out. */
@@ -73,8 +81,23 @@ export class CoreMainMenuMorePage {
 
         return handlers.filter((handler) => !tabs.includes(handler));
     });
+    /** What is listed, and what will be as soon as the plug-ins are there. */
+    protected readonly rows = computed(() => {
+        const handlers = this.handlers();
+        const isThere = ({ name }: HeldPlace) => handlers.some((handler) => handler.name === name);
+        const rows: MenuRow[] = [
+            ...handlers.map((handler) => ({ name: handler.name, priority: handler.priority, handler })),
+            ...this.heldPlaces
+                .places()
+                .filter((place) => !isThere(place))
+                .map((place) => ({ name: place.name, priority: place.priority, place })),
+        ];
+
+        return rows.sort((a, b) => b.priority - a.priority);
+    });
 
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly heldPlaces = new HeldPlaces();
     private readonly linksHelper = inject(CoreContentLinksHelperProvider);
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly menuDelegate = inject(CoreMainMenuDelegate);
@@ -96,6 +119,10 @@ export class CoreMainMenuMorePage {
         screen.on(CoreEventsProvider.LANGUAGE_CHANGED, () => void this.loadSiteInfo());
         screen.on(CoreEventsProvider.SITE_UPDATED, () => void this.loadSiteInfo(), this.sitesProvider.getCurrentSiteId());
         void this.loadSiteInfo();
+        const site = this.sitesProvider.getCurrentSite();
+        if (site) {
+            void this.utils.ignoreErrors(this.heldPlaces.hold(site));
+        }
     }
 
     protected resized(): void {
