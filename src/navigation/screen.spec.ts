@@ -35,4 +35,22 @@ describe('CoreScreen', () => {
         expect(heard).toEqual(['early']);
         expect(overlays.alerts).toHaveLength(1);
     });
+
+    it('tells nobody on another screen that it could not be read anew', () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        const showError = vi.spyOn(CoreScreen.prototype, 'showError').mockReturnValue();
+        const page = document.createElement('div');
+        page.className = 'ion-page';
+        const fixture = TestBed.createComponent(ScreenComponent);
+        page.append(fixture.nativeElement);
+        const { screen } = fixture.componentInstance;
+
+        page.checkVisibility = () => false;
+        screen.showLoadError('Failed', '', true);
+        expect(showError).not.toHaveBeenCalled();
+        page.checkVisibility = () => true;
+        screen.showLoadError('Failed', '', true);
+        expect(showError).toHaveBeenCalledOnce();
+        showError.mockRestore();
+    });
 });

@@ -1,4 +1,4 @@
-import { DestroyRef, inject, signal } from '@angular/core';
+import { DestroyRef, ElementRef, inject, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreEventName, CoreEventObserver, CoreEventsData, CoreEventsProvider } from '@providers/events';
@@ -16,6 +16,7 @@ export class CoreScreen {
     private readonly destroyRef = inject(DestroyRef);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef, { optional: true })?.nativeElement;
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
 
@@ -42,17 +43,24 @@ export class CoreScreen {
     }
 
     /**
-     * Tells once that loading failed: in place of the content as long as there is none, and above it where there is.
+     * Tells once that loading failed: in place of the content as long as there is none, and above it where there is. Who has gone on
+     * to another screen meanwhile would take it for that one's.
      *
      * @param defaultMessage Key or text, for an error without a message of its own.
      */
     showLoadError(error: unknown, defaultMessage: string, hasContent = false): void {
         if (hasContent) {
-            this.showError(error, defaultMessage);
+            if (this.isOnScreen()) {
+                this.showError(error, defaultMessage);
+            }
         } else {
             const own = this.textUtils.getErrorMessageFromError(error) && this.domUtils.getErrorMessage(error);
             this.loadError.set(own || this.translate.instant(defaultMessage));
         }
+    }
+
+    private isOnScreen(): boolean {
+        return this.host?.closest('.ion-page')?.checkVisibility() ?? true;
     }
 
     /** Gives the operation that does it earlier. */

@@ -176,8 +176,9 @@ export class CoreDialogs {
             await element.present();
         };
         const timer = setTimeout(() => void present(), LOADING_DELAY);
+        const sites = this.injector.get(CoreSitesProvider);
         const watch = setInterval(() => {
-            const isSilent = this.injector.get(CoreSitesProvider).getCurrentSite()?.isSilent();
+            const isSilent = sites.getCurrentSite()?.isSilent();
             if (isSilent && mayCancel) {
                 question ??= this.offerToLeave(() => canceled.reject(new CoreCanceledError()));
                 void overlay?.dismiss().catch(() => undefined);

@@ -207,7 +207,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
 
                 return;
             }
-            this.screen.showError(error, 'addon.calendar.errorloadevents');
+            this.screen.showLoadError(error, 'addon.calendar.errorloadevents', true);
             this.lastShown ??= { month, answer: this.answer()! };
             this.shown.set(this.lastShown.month);
             this.answer.set(this.lastShown.answer);
