@@ -1,6 +1,10 @@
 import { effect, inject, Signal, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { merge } from 'rxjs';
 
+import { DeviceNetwork } from '@device/network';
 import { CoreScreen } from '@navigation/screen';
+import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonCalendarProvider } from '../providers/calendar';
@@ -37,6 +41,9 @@ export class AddonCalendarPageState {
         this.screen.on(AddonCalendarProvider.FILTER_CHANGED_EVENT, (filter) => this.filter.set(filter));
         this.screen.on(AddonCalendarProvider.CHANGED_EVENT, () => void this.findOffline(), siteId);
         void this.findOffline();
+        merge(inject(DeviceNetwork).onConnect(), inject(CoreSiteSilence).ended)
+            .pipe(takeUntilDestroyed())
+            .subscribe(() => void this.findRights());
     }
 
     /** Sends what waits. Never fails: what could not be sent is told. */

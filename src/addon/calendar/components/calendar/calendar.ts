@@ -16,6 +16,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import dayjs, { Dayjs } from 'dayjs';
 
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
@@ -62,6 +63,7 @@ interface ShownDay {
         AddonCalendarSwipeDirective,
         AddonCalendarTitlePipe,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         IonButton,
         TranslatePipe,
     ],
@@ -80,7 +82,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly injector = inject(Injector);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
-    private readonly screen = new CoreScreen();
+    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -186,7 +188,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
     }
 
     /** Without a connection a month can always be shown, also if only the user's own changes are known. */
-    private async load(): Promise<void> {
+    protected async load(): Promise<void> {
         const month = this.shown();
         const loadingData = this.utils.ignoreErrors(this.data.load());
         try {
@@ -196,6 +198,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
                 (answer) => {
                     this.answer.set(answer);
                     this.lastShown = { month, answer };
+                    this.screen.loadError.set('');
                 },
             );
             await loadingData;
@@ -207,10 +210,11 @@ export class AddonCalendarCalendarComponent implements OnInit {
 
                 return;
             }
-            this.screen.showLoadError(error, 'addon.calendar.errorloadevents', true);
-            this.lastShown ??= { month, answer: this.answer()! };
-            this.shown.set(this.lastShown.month);
-            this.answer.set(this.lastShown.answer);
+            this.screen.showLoadError(error, 'addon.calendar.errorloadevents', !!this.lastShown);
+            if (this.lastShown) {
+                this.shown.set(this.lastShown.month);
+                this.answer.set(this.lastShown.answer);
+            }
         }
     }
 
