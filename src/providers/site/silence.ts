@@ -141,7 +141,8 @@ export class CoreSiteSilence {
     }
 
     private noteAnswer(siteUrl: string, state: SiteState): void {
-        const wasSilent = this.isSilent(siteUrl);
+        // Also if nobody has asked it since.
+        const wasSilent = state.silentUntil > 0;
         state.heardAt = performance.now();
         state.silentUntil = 0;
         state.probe?.resolve();
