@@ -1,6 +1,7 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import { CoreSiteSilence } from '@providers/site/silence';
 import { provideTesting } from '@testing/providers';
 
 import { CoreLoadErrorComponent } from './load-error';
@@ -40,7 +41,30 @@ it('tries again once at a time, and can do so after another failure', async () =
     loads[1].reject(new Error());
     await vi.waitUntil(() => loads.length === 3);
     loads[2].reject(new Error());
-    await vi.waitUntil(() => !button.disabled);
     window.dispatchEvent(new Event('online'));
     expect(loads).toHaveLength(4);
+});
+
+it('asks a silent site again by itself, ever more seldom, and nobody for an error of another kind', async () => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    HTMLElement.prototype.checkVisibility ??= () => true;
+    TestBed.configureTestingModule({ providers: provideTesting() });
+    const isSilent = vi.spyOn(TestBed.inject(CoreSiteSilence), 'isAnySilent').mockReturnValue(false);
+    const open = () => TestBed.createComponent(TestPage).componentInstance.loads;
+    const refused = open();
+    isSilent.mockReturnValue(true);
+    const silent = open();
+    const minute = 60_000;
+    const counts: number[] = [];
+    for (let passed = 0; passed < 4; passed++) {
+        await vi.advanceTimersByTimeAsync(minute);
+        silent.forEach((load) => load.resolve());
+        await vi.advanceTimersByTimeAsync(0);
+        counts.push(silent.length);
+    }
+    expect(refused).toHaveLength(0);
+    expect(counts[0]).toBe(1);
+    expect(counts.at(-1)).toBeGreaterThan(2);
+    expect(counts.at(-1)).toBeLessThan(6);
 });

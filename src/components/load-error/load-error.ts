@@ -1,4 +1,14 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, DestroyRef, inject, input, output, signal } from '@angular/core';
+import {
+    booleanAttribute,
+    ChangeDetectionStrategy,
+    Component,
+    DestroyRef,
+    ElementRef,
+    inject,
+    input,
+    output,
+    signal,
+} from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
@@ -9,6 +19,10 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSiteSilence } from '@providers/site/silence';
+
+/** How long after a silent site failed it is asked again by itself, in milliseconds. That doubles each time. */
+const FIRST_PAUSE = 8000;
+const MAX_PAUSE = 300000;
 
 /** Says in place of a page's content why there is none, and offers to try again. Does so by itself once there is a connection. */
 @Component({
@@ -50,13 +64,19 @@ export class CoreLoadErrorComponent {
     protected readonly isTrying = signal(false);
 
     private readonly destroyRef = inject(DestroyRef);
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly silence = inject(CoreSiteSilence);
     /** Whether there was a connection again while a try was under way, which may have begun too early. */
     private isDue = false;
+    private pause = FIRST_PAUSE;
+    private timer?: ReturnType<typeof setTimeout>;
 
     constructor() {
-        merge(inject(DeviceNetwork).onConnect(), inject(CoreSiteSilence).ended)
+        merge(inject(DeviceNetwork).onConnect(), this.silence.ended)
             .pipe(takeUntilDestroyed())
-            .subscribe(() => (this.isTrying() ? (this.isDue = true) : this.tryAgain()));
+            .subscribe(() => (this.isTrying() ? (this.isDue = true) : this.tryQuietly()));
+        this.watchSilence();
+        this.destroyRef.onDestroy(() => clearTimeout(this.timer));
     }
 
     protected tryAgain(): void {
@@ -69,6 +89,27 @@ export class CoreLoadErrorComponent {
         await Promise.allSettled([work]);
         this.isTrying.set(false);
         // By then this is gone if the content is there.
-        setTimeout(() => this.isDue && !this.destroyRef.destroyed && this.tryAgain());
+        setTimeout(() => this.isDue && !this.destroyRef.destroyed && this.tryQuietly());
+    }
+
+    /** The user can still try it too: what is asked now may be lost. */
+    private tryQuietly(): void {
+        this.retry.emit((work) => void Promise.allSettled([work]).then(() => this.watchSilence()));
+    }
+
+    /** Nobody else may be asking a site that fell silent, and notice that it is back. */
+    private watchSilence(): void {
+        clearTimeout(this.timer);
+        if (this.destroyRef.destroyed || !this.silence.isAnySilent()) {
+            return;
+        }
+        this.timer = setTimeout(() => {
+            if (document.visibilityState === 'visible' && this.element.checkVisibility()) {
+                this.tryQuietly();
+            } else {
+                this.watchSilence();
+            }
+        }, this.pause);
+        this.pause = Math.min(this.pause * 2, MAX_PAUSE);
     }
 }

@@ -46,6 +46,10 @@ export class CoreSiteSilence {
         return this.getState(siteUrl).silentUntil > performance.now();
     }
 
+    isAnySilent(): boolean {
+        return [...this.states.keys()].some((siteUrl) => this.isSilent(siteUrl));
+    }
+
     /**
      * Whether a silent site was asked a while ago, so that nobody has to wait for it again.
      *
