@@ -150,6 +150,23 @@ describe('CoreFormatTextDirective', () => {
             expect(element.innerHTML).toBe('new');
         });
 
+        it('shows a name before its filters are known, but nothing that they may have to do with', async () => {
+            filter.mockReturnValue(new Promise(() => undefined));
+            fixture.componentInstance.contextLevel.set('course');
+            for (const [text, shown] of [
+                ['Life on the shore', 'Life on the shore'],
+                ['<span lang="de">Strand</span><span lang="en">Shore</span>', ''],
+                ['The length \\(x^2\\)', ''],
+            ]) {
+                element.replaceChildren();
+                filter.mockClear();
+                fixture.componentInstance.text.set(text);
+                fixture.detectChanges();
+                await vi.waitUntil(() => filter.mock.calls.length);
+                expect(element.innerHTML).toBe(shown);
+            }
+        });
+
         it('cleans what filters make, and shows the text when they fail', async () => {
             filter.mockResolvedValueOnce('<b onclick="x()">b</b><nolink>c</nolink>');
             expect(await render('a', { contextLevel: 'course' })).toBe('<b>b</b>c');

@@ -32,6 +32,9 @@ const SMALL_WINDOW = 576;
 /** What somebody taps for its own sake, and not to read on. */
 const CONTROLS = 'button, input, select, textarea, label, summary';
 
+/** A text in which no filter finds anything to do. It has neither tags nor formulas. */
+const PLAIN_TEXT = /^[^<>&\\$`{}[\]\n\r]+$/;
+
 /** Shows a text of a site: filtered, cleaned, with its images, films, frames and links at home in the app. */
 @Directive({
     selector: 'core-format-text',
@@ -134,6 +137,13 @@ export class CoreFormatTextDirective implements OnDestroy {
             this.element.setAttribute('singleLine', String(this.isSet(this.singleLine())));
         }
 
+        const text = this.text()!.trim();
+        if (!maxHeight && PLAIN_TEXT.test(text)) {
+            // Names can be read while the site is still asked which filters there are.
+            this.element.textContent = text;
+            this.element.classList.remove('opacity-hide');
+        }
+
         const { div, filters, options, site } = await this.formatContents();
         if (render !== this.lastRender) {
             return;
@@ -144,7 +154,9 @@ export class CoreFormatTextDirective implements OnDestroy {
         this.hideShowMore();
         // Media that follow the width would falsify the height.
         this.element.classList.add('core-disable-media-adapt');
-        this.element.replaceChildren(...div.childNodes);
+        if (div.childElementCount || this.element.childElementCount || div.textContent !== this.element.textContent) {
+            this.element.replaceChildren(...div.childNodes);
+        }
 
         const isSmallWindow = window.innerWidth < SMALL_WINDOW || window.innerHeight < SMALL_WINDOW;
         if (maxHeight && this.element.hasChildNodes() && (this.fullOnClick() || isSmallWindow)) {

@@ -20,9 +20,9 @@ import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSiteSilence } from '@providers/site/silence';
 
-/** How long after a silent site failed it is asked again by itself, in milliseconds. That doubles each time. */
+/** How soon a silent site is asked again by itself, in milliseconds. That doubles each time. */
 const FIRST_PAUSE = 8000;
-const MAX_PAUSE = 300000;
+const MAX_PAUSE = 60000;
 
 /** Says in place of a page's content why there is none, and offers to try again. Does so by itself once there is a connection. */
 @Component({
@@ -94,20 +94,19 @@ export class CoreLoadErrorComponent {
 
     /** The user can still try it too: what is asked now may be lost. */
     private tryQuietly(): void {
-        this.retry.emit((work) => void Promise.allSettled([work]).then(() => this.watchSilence()));
+        this.retry.emit((work) => void Promise.allSettled([work]));
     }
 
     /** Nobody else may be asking a site that fell silent, and notice that it is back. */
     private watchSilence(): void {
-        clearTimeout(this.timer);
-        if (this.destroyRef.destroyed || !this.silence.isAnySilent()) {
+        if (!this.silence.isAnySilent()) {
             return;
         }
         this.timer = setTimeout(() => {
+            // What is lost now is known to be lost much later.
+            this.watchSilence();
             if (document.visibilityState === 'visible' && this.element.checkVisibility()) {
                 this.tryQuietly();
-            } else {
-                this.watchSilence();
             }
         }, this.pause);
         this.pause = Math.min(this.pause * 2, MAX_PAUSE);
