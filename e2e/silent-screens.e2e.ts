@@ -101,7 +101,7 @@ const ways: Record<'student' | 'teacher', Way[]> = {
                 ['Shore', 'Postcards'],
             ],
         },
-        { link: '/course/index.php', sight: 'Sciences', taps: [['Sciences', 'Mathematics']] },
+        { link: '/course/index.php?categoryid=2', sight: 'Mathematics', taps: [['Mathematics', 'Functions and change']] },
         {
             menu: 'More',
             sight: 'App settings',

@@ -32,8 +32,10 @@ const SMALL_WINDOW = 576;
 /** What somebody taps for its own sake, and not to read on. */
 const CONTROLS = 'button, input, select, textarea, label, summary';
 
-/** A text in which no filter finds anything to do. It has neither tags nor formulas. */
-const PLAIN_TEXT = /^[^<>&\\$`{}[\]\n\r]+$/;
+/** A text in which no filter finds anything to do: it has neither tags nor formulas. Such texts show at once. */
+export function isPlainText(text: string): boolean {
+    return /^[^<>&\\$`{}[\]\n\r]+$/.test(text);
+}
 
 /** Shows a text of a site: filtered, cleaned, with its images, films, frames and links at home in the app. */
 @Directive({
@@ -138,7 +140,7 @@ export class CoreFormatTextDirective implements OnDestroy {
         }
 
         const text = this.text()!.trim();
-        if (!maxHeight && PLAIN_TEXT.test(text)) {
+        if (!maxHeight && isPlainText(text)) {
             // Names can be read while the site is still asked which filters there are.
             this.element.textContent = text;
             this.element.classList.remove('opacity-hide');
