@@ -115,18 +115,15 @@ describe('Login pages', () => {
         await vi.waitUntil(() => stack.top?.name === 'CoreLoginSitesPage');
     });
 
-    it('welcomes new users, but nobody who has begun to type before the welcome was there', async () => {
-        const welcome = async (isTyping: boolean) => {
+    it('welcomes new users, but nobody who has begun before the welcome was there', async () => {
+        const welcome = async (begin?: string) => {
             modals.open.mockClear();
             const fetched = Promise.withResolvers<void>();
             modals.prepare.mockReturnValue(fetched.promise);
-            const page = create(CoreLoginSitePage).componentInstance as unknown as Members<
-                CoreLoginSitePage,
-                { siteForm: { markAsDirty(): void } }
-            >;
+            const page = create(CoreLoginSitePage).nativeElement as HTMLElement;
             await vi.waitUntil(() => modals.prepare.mock.calls.length);
-            if (isTyping) {
-                page.siteForm.markAsDirty();
+            if (begin) {
+                page.dispatchEvent(new Event(begin));
             }
             fetched.resolve();
             await new Promise((resolve) => setTimeout(resolve));
@@ -134,7 +131,7 @@ describe('Login pages', () => {
 
             return modals.open.mock.calls.length;
         };
-        expect([await welcome(false), await welcome(true)]).toEqual([1, 0]);
+        expect([await welcome(), await welcome('input'), await welcome('pointerdown')]).toEqual([1, 0, 0]);
     });
 
     it('shows the sites found for what was typed last, however late others are found', async () => {

@@ -58,6 +58,7 @@ const MAX_BUTTONS = 3;
     selector: 'page-core-login-site',
     templateUrl: './site.html',
     styleUrls: ['../login.scss', './site.scss'],
+    host: { '(pointerdown)': 'isBegun = true', '(input)': 'isBegun = true' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreAutoFocusDirective,
@@ -115,6 +116,9 @@ export class CoreLoginSitePage implements OnInit {
     protected readonly siteForm = new FormGroup({
         siteUrl: new FormControl('', { nonNullable: true, validators: this.brelvoUrlValidator() }),
     });
+
+    /** Whether the user has touched anything here. */
+    protected isBegun = false;
 
     private readonly finderSettings: CoreLoginSiteFinderSettings = {
         displaysitename: true,
@@ -238,8 +242,8 @@ export class CoreLoginSitePage implements OnInit {
             return;
         }
         await this.modals.prepare();
-        // Whoever types an address by then needs no introduction.
-        if (!this.siteForm.dirty) {
+        // With a slow network it comes late. Whoever has begun by then needs no introduction.
+        if (!this.isBegun) {
             await this.modals.open('CoreLoginSiteOnboardingPage');
             // By then the toolkit has given the focus back to what had it before.
             setTimeout(() => this.formElement()?.nativeElement.querySelector('input')?.focus());
