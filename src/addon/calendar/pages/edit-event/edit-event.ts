@@ -266,7 +266,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         }
         // What is being sent must not change meanwhile.
         this.editing ??= this.sync.startEditing(id, this.siteId);
-        await Promise.all([this.editing.ready, this.sync.waitForSync(AddonCalendarSyncProvider.SYNC_ID, this.siteId)]);
+        await this.domUtils.explainSilence(this.editing.ready);
         // An old answer would take back what was changed elsewhere.
         const options = { siteId: this.siteId, filter: false, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
         const [[row], event] = await Promise.all([
