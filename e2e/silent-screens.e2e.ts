@@ -21,7 +21,12 @@ interface Way {
     taps?: Step[];
 }
 
-const ways: Record<'student' | 'teacher', Way[]> = {
+const button = (name: string | RegExp) => (app: Page) => app.getByRole('button', { name });
+const busyDay = button(/events: [1-9]/);
+const inPreferences = (text: string) => (app: Page) => app.locator('page-core-site-preferences').getByText(text);
+
+/** By whom opens them or, for a student once more, by what they are about. */
+const ways: Record<'student' | 'teacher' | 'people', Way[]> = {
     student: [
         { menu: 'Home', sight: 'Functions and change', taps: [['Site home', 'Course categories']] },
         {
@@ -130,15 +135,80 @@ const ways: Record<'student' | 'teacher', Way[]> = {
             ],
         },
     ],
+    people: [
+        {
+            menu: 'Messages',
+            sight: 'Deal.',
+            taps: [
+                ['Starred', 'Do you still have the key of the boat shed?'],
+                ['Groups', 'Buckets and boots'],
+                ['Chess at lunch', 'e4'],
+                ['Information', 'Freya Sørensen', button('Information')],
+                ['Close', 'e4', button('Close')],
+            ],
+        },
+        {
+            menu: 'Calendar',
+            sight: busyDay,
+            taps: [
+                ['Next month', busyDay, button('Next month')],
+                ['Day', (app) => app.locator('page-addon-calendar-day addon-calendar-events'), busyDay],
+                ['New event', (app) => app.getByLabel('Name'), button('New event')],
+            ],
+        },
+        {
+            menu: 'Messages',
+            sight: 'Groups',
+            taps: [
+                ['Contacts', 'Élodie Marchand', button('Contacts')],
+                ['Requests', 'Freya Sørensen', (app) => app.getByRole('tab', { name: 'Requests' })],
+            ],
+        },
+        {
+            menu: 'More',
+            sight: 'App settings',
+            taps: [
+                ['Amara Okafor', 'Blog entries'],
+                ['Contact and details', 'she/her'],
+            ],
+        },
+        { link: '/message/index.php?id=2', sight: 'Library books are due on the 14th' },
+        { link: '/message/index.php?id=12', sight: 'Deal.', taps: [['Information', 'Block user', button('Information')]] },
+        {
+            menu: 'More',
+            sight: 'App settings',
+            taps: [
+                ['Preferences', inPreferences('Messages')],
+                ['Messages', 'Only my contacts', inPreferences('Messages')],
+            ],
+        },
+        {
+            link: '/calendar/view.php?view=upcoming',
+            sight: 'Dentist',
+            taps: [
+                ['Dentist', 'Mill Lane 4'],
+                ['Edit', (app) => app.getByLabel('Name'), button('Edit')],
+            ],
+        },
+        {
+            menu: 'More',
+            sight: 'App settings',
+            taps: [
+                ['Change site', (app) => app.locator('page-core-login-sites').getByText('Amara Okafor')],
+                [/^Amara/, 'Functions and change'],
+            ],
+        },
+    ],
 };
 
 test.use({ ...packagesPlay, contextOptions: { reducedMotion: 'reduce' } });
 
-for (const { account, failure } of [
-    { account: 'student', failure: 'silence' },
-    { account: 'teacher', failure: 'stall' },
+for (const { group, account, failure } of [
+    { group: 'student', account: 'student', failure: 'silence' },
+    { group: 'teacher', account: 'teacher', failure: 'stall' },
+    { group: 'people', account: 'student', failure: 'silence' },
 ] as const) {
-    test(`a site that goes silent hides nothing for long that a ${account} read before`, async ({ app, site }) => {
+    test(`a site that goes silent hides nothing for long that was read before (${group})`, async ({ app, site }) => {
         test.setTimeout(900_000);
         const find = (sight: Sight): Locator =>
             (typeof sight === 'function' ? sight(app) : app.getByText(sight)).filter({ visible: true }).last();
@@ -168,7 +238,7 @@ for (const { account, failure } of [
                 await expect(find(sight), name).toBeVisible({ timeout: 60_000 });
                 times[name] = Math.round(performance.now() - started);
             };
-            for (const [index, way] of ways[account].entries()) {
+            for (const [index, way] of ways[group].entries()) {
                 const name = way.link ?? way.activity ?? way.menu!;
                 await goBack();
                 await prepare?.(index);

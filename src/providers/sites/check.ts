@@ -5,6 +5,7 @@ import { CoreSite, CoreSitePublicConfig } from '../site';
 import { CoreConfigConstants } from '@configconstants';
 import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
+import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -25,6 +26,7 @@ interface TokenAnswer {
 @Service()
 export class CoreSiteCheck {
     private readonly app = inject(CoreAppProvider);
+    private readonly silence = inject(CoreSiteSilence);
     private readonly ws = inject(CoreWSProvider);
     private readonly factory = inject(CoreSitesFactoryProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -121,7 +123,10 @@ export class CoreSiteCheck {
     ): Promise<CoreSiteUserTokenResult> {
         this.checkOnline();
 
-        const answer = await this.postToTokenPage(siteUrl, { username, password, service }).catch(() => null);
+        const asking = this.silence.ask(siteUrl, true, () => this.postToTokenPage(siteUrl, { username, password, service }));
+        // Whoever logs in again is told why it takes long.
+        void this.silence.outlasts(siteUrl, asking);
+        const answer = await asking.catch(() => null);
         if (!answer) {
             throw this.failure('core.cannotconnecttrouble');
         }
