@@ -24,6 +24,8 @@ interface Way {
 const button = (name: string | RegExp) => (app: Page) => app.getByRole('button', { name });
 const busyDay = button(/events: [1-9]/);
 const inPreferences = (text: string) => (app: Page) => app.locator('page-core-site-preferences').getByText(text);
+/** A block of the first screen has the same text. */
+const completionEntry = (app: Page) => app.locator('page-core-user-profile').getByText('Course completion');
 
 /** By whom opens them or, for a student once more, by what they are about. */
 const ways: Record<'student' | 'teacher' | 'people', Way[]> = {
@@ -122,9 +124,9 @@ const ways: Record<'student' | 'teacher' | 'people', Way[]> = {
     ],
     teacher: [
         {
-            link: '/user/view.php?id=12&course=2',
-            sight: 'Yuki Tanabe',
-            taps: [['Notes', 'Needs waterproof boots before we go out again.']],
+            link: '/user/view.php?id=2&course=2',
+            sight: completionEntry,
+            taps: [['Course completion', 'In progress', completionEntry]],
         },
         {
             activity: 'Sketches of a stone',
@@ -132,8 +134,46 @@ const ways: Record<'student' | 'teacher' | 'people', Way[]> = {
             taps: [
                 ['Needs grading', 'Hanna Virtanen'],
                 ['Hanna Virtanen', 'Submitted for grading'],
+                [/^Grade$/, 'Grade, from 0 to 20'],
             ],
         },
+        { activity: 'Marked in steps', sight: 'Participants', taps: [['Participants', 'Not marked']] },
+        {
+            link: '/user/view.php?id=12&course=2',
+            sight: 'Yuki Tanabe',
+            taps: [['Notes', 'Needs waterproof boots before we go out again.']],
+        },
+        {
+            link: '/user/view.php?course=2&id=2',
+            sight: 'Competencies',
+            taps: [
+                ['Competencies', 'Names twenty living things'],
+                ['Names twenty living things', 'Eleven so far.'],
+            ],
+        },
+        {
+            link: '/grade/report/user/index.php?id=2&userid=2',
+            sight: 'Field notes',
+            taps: [['Field notes', '17.00']],
+        },
+        { link: '/admin/tool/lp/plans.php?userid=2', sight: 'Out on the shore', taps: [['Out on the shore', '1 of 3 reached']] },
+        {
+            link: '/course/view.php?id=2',
+            sight: 'Who lives where',
+            taps: [
+                ['People', 'Mateo Quispe'],
+                ['Notes', 'Yuki Tanabe'],
+                ['Blog', 'A storm changed the beach'],
+                ['Comments: 2', /five of the old piles/],
+            ],
+        },
+        {
+            activity: 'What did you find?',
+            sight: 'A crab without a shell',
+            taps: [['A crab without a shell', 'Average of ratings']],
+        },
+        { activity: 'Which beach shall we clean?', sight: /^Harbour beach \(/ },
+        { activity: 'Do you know the tides?', sight: 'Preview the quiz' },
     ],
     people: [
         {

@@ -165,6 +165,18 @@ describe('CoreSite', () => {
             expect(answers).toEqual([{ count: 2 }, { count: 1 }, { count: 1 }]);
         });
 
+        it('joins no read that a silent site has lost, and lets its late answer replace no newer one', async () => {
+            const lost = Promise.withResolvers<{ count: number }>();
+            call.mockReturnValueOnce(lost.promise);
+            const first = read();
+            vi.spyOn(TestBed.inject(CoreSiteSilence), 'hasLost').mockReturnValue(true);
+            await expect(read()).resolves.toEqual({ count: 1 });
+
+            lost.resolve({ count: 7 });
+            await expect(first).resolves.toEqual({ count: 7 });
+            await expect(read({ forceOffline: true })).resolves.toEqual({ count: 1 });
+        });
+
         it('joins no read that is content with less', async () => {
             await read();
             await age(1e9);

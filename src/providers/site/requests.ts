@@ -130,7 +130,15 @@ export class CoreSiteRequests {
 
     /** The latest of equal calls, if its answer will not be old when it comes. */
     private findOngoing(cacheId: string): OngoingRequest | undefined {
-        return [...this.ongoing].findLast((ongoing) => ongoing.cacheId === cacheId && ongoing.age === 'current');
+        const latest = [...this.ongoing].findLast((ongoing) => ongoing.cacheId === cacheId && ongoing.age === 'current');
+        if (latest && this.silence.hasLost(this.site.getURL(), latest.startTime)) {
+            // Should its answer come all the same, it must not take the place of a newer one.
+            latest.age = 'invalidated';
+
+            return undefined;
+        }
+
+        return latest;
     }
 
     /** Gives the answer or, when the site is silent, an older one. Then the call goes on, and what comes of it is stored. */

@@ -41,15 +41,31 @@ describe('A site that is reachable but silent', () => {
     it('is waited for only once, until it answers anything', async () => {
         const ended = vi.fn();
         silence.ended.subscribe(ended);
+        const start = performance.now();
         const slow = ask();
         expect(await measure(slow)).toBe(2500);
         expect(await measure(ask())).toBe(300);
+        expect(silence.hasLost(SITE, start)).toBe(false);
 
         questions[0].resolve('Hello');
         await slow;
         expect(ended).toHaveBeenCalledExactlyOnceWith(SITE);
         expect(silence.isSilent(SITE)).toBe(false);
+        expect(silence.hasLost(SITE, start)).toBe(true);
+        expect(silence.hasLost(SITE, performance.now())).toBe(false);
         expect(await measure(slow)).toBe(-1);
+    });
+
+    it('is known to be silent while somebody has more patience with it', async () => {
+        const outlasted = silence.outlasts(SITE, ask(true), 10000);
+        await vi.advanceTimersByTimeAsync(2500);
+        expect(silence.isSilent(SITE)).toBe(true);
+        const isLost = vi.fn();
+        void outlasted.then(isLost);
+        await vi.advanceTimersByTimeAsync(7400);
+        expect(isLost).not.toHaveBeenCalled();
+        await vi.advanceTimersByTimeAsync(100);
+        expect(isLost).toHaveBeenCalledExactlyOnceWith(true);
     });
 
     it('is not taken for silent while it answers others, or refuses', async () => {

@@ -22,6 +22,8 @@ interface SiteState {
     probe?: PromiseWithResolvers<void>;
     /** When that question was asked. */
     probedAt: number;
+    /** When it last answered after a silence, or might do so by another connection. */
+    backAt: number;
 }
 
 /**
@@ -39,7 +41,12 @@ export class CoreSiteSilence {
         // Another connection is another chance.
         inject(DeviceNetwork)
             .onConnect()
-            .subscribe(() => this.states.forEach((state) => (state.silentUntil = 0)));
+            .subscribe(() =>
+                this.states.forEach((state) => {
+                    state.silentUntil = 0;
+                    state.backAt = performance.now();
+                }),
+            );
     }
 
     isSilent(siteUrl: string): boolean {
@@ -62,6 +69,11 @@ export class CoreSiteSilence {
         return this.isSilent(siteUrl) && performance.now() - firstAskedAt >= SHORT_PATIENCE;
     }
 
+    /** Whether a question from that time was lost, as far as one can tell: the site is back, but has not answered it. */
+    hasLost(siteUrl: string, askedAt: number): boolean {
+        return askedAt < this.getState(siteUrl).backAt && performance.now() - askedAt > PATIENCE;
+    }
+
     /**
      * Completes with true once a site has said nothing for too long, or with false when the answer is there.
      *
@@ -74,18 +86,22 @@ export class CoreSiteSilence {
             () => (isSettled = true),
             () => (isSettled = true),
         );
+        const wait = async (time: number): Promise<void> => {
+            let timer: ReturnType<typeof setTimeout> | undefined;
+            await Promise.race([settled, new Promise((resolve) => (timer = setTimeout(resolve, time)))]);
+            clearTimeout(timer);
+        };
         for (let start = performance.now(); !isSettled; start = state.heardAt) {
             const patience = this.isSilent(siteUrl) ? SHORT_PATIENCE : usualPatience;
-            let timer: ReturnType<typeof setTimeout> | undefined;
-            await Promise.race([
-                settled,
-                new Promise((resolve) => (timer = setTimeout(resolve, start + patience - performance.now()))),
-            ]);
-            clearTimeout(timer);
+            // Others hear of the silence in the usual time, however long this one waits.
+            for (const time of patience > PATIENCE ? [PATIENCE, patience] : [patience]) {
+                await wait(start + time - performance.now());
+                if (!isSettled && state.heardAt <= start) {
+                    state.silentUntil = performance.now() + MEMORY;
+                }
+            }
             // A site that answered others meanwhile is slow with this one, so the answer is worth waiting for.
             if (!isSettled && state.heardAt <= start) {
-                state.silentUntil = performance.now() + MEMORY;
-
                 return true;
             }
         }
@@ -151,12 +167,13 @@ export class CoreSiteSilence {
         state.silentUntil = 0;
         state.probe?.resolve();
         if (wasSilent) {
+            state.backAt = state.heardAt;
             this.ended.next(siteUrl);
         }
     }
 
     private getState(siteUrl: string): SiteState {
-        const state = this.states.get(siteUrl) ?? { heardAt: 0, silentUntil: 0, probedAt: 0 };
+        const state = this.states.get(siteUrl) ?? { heardAt: 0, silentUntil: 0, probedAt: 0, backAt: 0 };
         this.states.set(siteUrl, state);
 
         return state;
