@@ -28,7 +28,7 @@ const inPreferences = (text: string) => (app: Page) => app.locator('page-core-si
 const completionEntry = (app: Page) => app.locator('page-core-user-profile').getByText('Course completion');
 
 /** By whom opens them or, for a student once more, by what they are about. */
-const ways: Record<'student' | 'teacher' | 'people', Way[]> = {
+const ways: Record<'student' | 'teacher' | 'people' | 'courses', Way[]> = {
     student: [
         { menu: 'Home', sight: 'Functions and change', taps: [['Site home', 'Course categories']] },
         {
@@ -239,6 +239,49 @@ const ways: Record<'student' | 'teacher' | 'people', Way[]> = {
             ],
         },
     ],
+    // What the site offers, courses of each format, and what plug-ins bring.
+    courses: [
+        {
+            link: '/course/index.php?categoryid=5',
+            sight: 'One pot, nine countries',
+            taps: [['One pot, nine countries', 'Enrol me']],
+        },
+        {
+            link: '/course/index.php?categoryid=1',
+            sight: 'How to learn, and still sleep',
+            taps: [
+                ['How to learn, and still sleep', 'Have a look inside'],
+                ['Have a look inside', 'Ask yourself'],
+            ],
+        },
+        {
+            menu: 'Home',
+            sight: 'Functions and change',
+            taps: [
+                ['Site home', 'School rules'],
+                ['School rules', 'Be on time.'],
+            ],
+        },
+        { link: '/course/view.php?id=3', sight: 'Ask about homework' },
+        { link: '/course/view.php?id=5', sight: 'Acid into water, never water into acid.' },
+        { link: '/course/view.php?id=6', sight: 'Show what you saw this week.' },
+        { link: '/course/view.php?id=375046', sight: 'Leg 1: To the lighthouse' },
+        {
+            link: '/course/view.php?id=556032',
+            sight: 'It says: all aboard this course',
+            taps: [[/^Log of the Petrel/, 'Write it down']],
+        },
+        {
+            menu: 'More',
+            sight: 'App settings',
+            taps: [
+                ['Canteen', 'Fish soup'],
+                ['Fish soup', 'From Gull Point'],
+            ],
+        },
+        { menu: 'More', sight: 'App settings', taps: [['Tide table', 'High water']] },
+        { menu: 'More', sight: 'App settings', taps: [['Downloaded courses', /No course is downloaded/]] },
+    ],
 };
 
 test.use({ ...packagesPlay, contextOptions: { reducedMotion: 'reduce' } });
@@ -247,6 +290,7 @@ for (const { group, account, failure } of [
     { group: 'student', account: 'student', failure: 'silence' },
     { group: 'teacher', account: 'teacher', failure: 'stall' },
     { group: 'people', account: 'student', failure: 'silence' },
+    { group: 'courses', account: 'student', failure: 'silence' },
 ] as const) {
     test(`a site that goes silent hides nothing for long that was read before (${group})`, async ({ app, site }) => {
         test.setTimeout(900_000);
@@ -290,6 +334,9 @@ for (const { group, account, failure } of [
 
             return times;
         };
+        if (group === 'courses') {
+            site.control.installPlugins();
+        }
         await logInAs(app, site, account);
         const usual = Object.values(await visitAll());
         const slowness = Math.max(1, usual.reduce((sum, time) => sum + time, 0) / usual.length / USUAL_TIME);
