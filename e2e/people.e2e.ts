@@ -29,3 +29,21 @@ test('people of a course are found, and known again without a network; tags lead
     await expect(app.locator('page-core-user-profile').last().getByText('Visby, Sweden')).toBeVisible();
     await expect(dialog(app)).toBeHidden();
 });
+
+test('a look at somebody outside of a course changes nothing of their profile in it', async ({ app, site }) => {
+    await logInAs(app, site, 'teacher');
+    await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${site.url}/user/view.php?id=5&course=2`);
+    const profile = app.locator('page-core-user-profile:not(.ion-page-hidden)');
+    const notes = profile.getByText('Notes', { exact: true });
+    await expect(notes).toBeVisible();
+
+    await profile.getByText('Message', { exact: true }).click();
+    const conversation = app.locator('page-addon-messages-discussion');
+    await conversation.getByRole('button', { name: 'Information' }).click();
+    await expect(profile.getByText('Blog entries')).toBeVisible();
+    await expect(notes).toBeHidden();
+
+    await profile.getByRole('button', { name: 'Back' }).click();
+    await conversation.getByRole('button', { name: 'Back' }).click();
+    await expect(notes).toBeVisible();
+});

@@ -124,6 +124,14 @@ export class CoreUserProfilePage implements OnInit {
         this.userLoaded.set(true);
     }
 
+    /** Elsewhere the same person may have been looked up outside of this course, where other entries show. */
+    ionViewWillEnter(): void {
+        const user = this.user();
+        if (user) {
+            this.showEntries(user);
+        }
+    }
+
     async refreshUser(): Promise<void> {
         const siteId = this.site.getId();
         await Promise.allSettled([
@@ -178,11 +186,15 @@ export class CoreUserProfilePage implements OnInit {
             this.screen.loadError.set('');
             this.address.set(this.userHelper.formatAddress('', user.city, user.country));
             this.roles.set(this.userHelper.formatRoleList(user.roles));
-            this.handlers.set(this.userDelegate.getProfileHandlersFor(user, this.courseId()));
+            this.showEntries(user);
             await this.checkPicture(user);
         } catch (error) {
             this.screen.showLoadError(error, 'core.user.errorloaduser', !!this.user());
         }
+    }
+
+    private showEntries(user: CoreUserProfile): void {
+        this.handlers.set(this.userDelegate.getProfileHandlersFor(user, this.courseId()));
     }
 
     /** The site tells of one's own picture in two places, of which one may be behind. */
