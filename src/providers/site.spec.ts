@@ -289,7 +289,6 @@ describe('CoreSite', () => {
         it('waits longer for a slow site when the stored answer is outdated, unless it tells what the user changed', async () => {
             await read({ cacheKey: 'bvTest:1' });
             await read({ cacheKey: 'bvTest:2' }, { id: 2 });
-            await site.changeStored<{ count: number }>('bvTest:2', (answer) => void (answer.count = 20));
             await site.invalidateWsCacheForKeyStartingWith('bvTest:');
             const silence = TestBed.inject(CoreSiteSilence);
             vi.spyOn(silence, 'outlasts').mockResolvedValue(true);
@@ -297,12 +296,18 @@ describe('CoreSite', () => {
             call.mockReturnValue(promise);
             const refreshed = read({ cacheKey: 'bvTest:1' });
             await vi.waitFor(() => expect(call).toHaveBeenCalledTimes(3));
-            await expect(read({ cacheKey: 'bvTest:2' }, { id: 2 })).resolves.toEqual({ count: 20 });
-            vi.spyOn(silence, 'isSilent').mockReturnValue(true);
+            const isSilent = vi.spyOn(silence, 'isSilent').mockReturnValue(true);
             await expect(read()).resolves.toEqual({ count: 1 });
 
             resolve({ count: 3 });
             await expect(refreshed).resolves.toEqual({ count: 3 });
+
+            isSilent.mockReturnValue(false);
+            call.mockReturnValue(new Promise(() => undefined));
+            await site.changeStored<{ count: number }>('bvTest:2', (answer) => void (answer.count = 20));
+            await site.invalidateWsCacheForKeyStartingWith('bvTest:');
+            const answers = [read({ cacheKey: 'bvTest:1' }), read({ cacheKey: 'bvTest:2' }, { id: 2 })];
+            await expect(Promise.all(answers)).resolves.toEqual([{ count: 3 }, { count: 20 }]);
         });
 
         it('takes and keeps only what the reader can use', async () => {

@@ -449,7 +449,9 @@ export class CoreSite {
         write: (statements: readonly SQLiteDBStatement[]) => Promise<T>,
     ): Promise<T> {
         const keys = new Set(changes.map(({ cacheKey }) => cacheKey));
-        this.requests.forget((cacheKey) => keys.has(cacheKey), 'overtaken');
+        if (keys.size) {
+            this.requests.forget((cacheKey) => keys.has(cacheKey), 'overtaken');
+        }
 
         return this.getCache().change(changes, write);
     }

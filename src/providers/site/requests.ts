@@ -73,7 +73,7 @@ export class CoreSiteRequests {
     private readonly silence = inject(CoreSiteSilence);
     private readonly sessionErrors = new CoreSiteSessionErrors(inject(CoreEventsProvider));
     private readonly ongoing = new Set<OngoingRequest>();
-    /** Which cache keys were made old a moment ago, when, and whether what is stored tells the reason. */
+    /** Which cache keys were made old a moment ago, when, and whether by a change that was entered into what is stored. */
     private forgotten: { isMeant: (cacheKey: string) => boolean; time: number; isEntered: boolean }[] = [];
     private readonly queue: CoreSiteRequestQueue;
 
@@ -116,12 +116,13 @@ export class CoreSiteRequests {
 
     /**
      * Whether people would miss something in the stored answer: they have asked for a new one, or changed what it tells. A change that
-     * was entered into it is there, so a silent site need not keep them waiting.
+     * was entered is there wherever it shows. What is made old along with it tells nothing of it, so a silent site need not keep
+     * anybody waiting.
      */
     private isRefresh(cacheKey: string): boolean {
-        const reasons = this.getForgotten().filter(({ isMeant }) => isMeant(cacheKey));
+        const forgotten = this.getForgotten();
 
-        return reasons.length > 0 && !reasons.some(({ isEntered }) => isEntered);
+        return forgotten.some(({ isMeant }) => isMeant(cacheKey)) && !forgotten.some(({ isEntered }) => isEntered);
     }
 
     private getForgotten() {
