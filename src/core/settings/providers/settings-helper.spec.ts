@@ -77,6 +77,10 @@ describe('CoreSettingsHelper', () => {
         expect(run).toHaveBeenCalledOnce();
         expect(settings.getSiteSyncPromise(siteId)).toBeUndefined();
 
+        const isSilent = vi.spyOn(TestBed.inject(CoreSitesProvider).getCurrentSite()!, 'isSilent').mockReturnValue(true);
+        await expect(settings.synchronizeSite(false, siteId)).rejects.toThrow('core.serverconnection');
+        isSilent.mockRestore();
+
         await TestBed.inject(CoreSitesProvider).setSiteLoggedOut(siteId, true);
         await expect(settings.synchronizeSite(false, siteId)).rejects.toThrow('core.settings.cannotsyncloggedout');
         expect(settings.getSiteSyncPromise(siteId)).toBeUndefined();

@@ -39,6 +39,8 @@ interface ProcessorNotification {
 }
 
 const DARK_PALETTE = 'ion-palette-dark';
+/** How long a site may say nothing during a synchronisation before people are told, in milliseconds. */
+const SYNC_PATIENCE = 5000;
 
 /** Does what the settings screens offer: space, synchronisation, text size and colours. */
 @Service()
@@ -243,13 +245,18 @@ export class CoreSettingsHelper {
         }
 
         // Those that fail do not keep the others from ending.
-        const steps = await Promise.allSettled([
+        const synchronization = Promise.allSettled([
             site.invalidateWsCache(),
             this.checkSiteLocalMobile(site),
             this.sites.updateSiteInfo(siteId),
             this.cron.forceSyncExecution(siteId),
             this.filepool.invalidateAllFiles(siteId).catch(() => undefined),
         ]);
+        // Some steps make do with what is stored, which is no success here.
+        if ((await site.outlasts(synchronization, SYNC_PATIENCE)) || site.isSilent()) {
+            throw new CoreError(this.translate.instant('core.serverconnection'));
+        }
+        const steps = await synchronization;
         const failed = steps.find((step) => step.status === 'rejected');
         if (failed) {
             throw failed.reason;
