@@ -1,8 +1,23 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, computed, effect, input, untracked } from '@angular/core';
+import {
+    booleanAttribute,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    effect,
+    inject,
+    input,
+    untracked,
+} from '@angular/core';
 
 import { CoreCoursesUserCourse } from '../../providers/records';
 import { CoreCoursesCourseCardComponent } from '../course-card/course-card';
 import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../list-end/list-end';
+
+/** For how long a shape that went counts as still there, in milliseconds. */
+const CHANGE_TIME = 1500;
+/** When the last shape of a list went without its courses: another one takes its place. */
+let shapeWentAt = -CHANGE_TIME;
 
 /** A list of courses as cards; while there is none yet, the shape of what comes. */
 @Component({
@@ -22,7 +37,7 @@ import { CoreCoursesGrowingList, CoreCoursesListEndComponent } from '../list-end
         }
     `,
     styleUrl: './course-grid.scss',
-    host: { '[attr.aria-busy]': '!courses()' },
+    host: { '[attr.aria-busy]': '!courses()', '[class.core-courses-goes-on]': 'goesOn' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreCoursesCourseCardComponent, CoreCoursesListEndComponent],
 })
@@ -31,12 +46,16 @@ export class CoreCoursesCourseGridComponent {
     readonly showAll = input(false, { transform: booleanAttribute });
     readonly showDownload = input(true, { transform: booleanAttribute });
 
+    /** Whether people saw the shape a moment ago on the screen before this one. It must not fade in again. */
+    protected readonly goesOn = performance.now() - shapeWentAt < CHANGE_TIME;
+
     protected readonly list = new CoreCoursesGrowingList(
         computed(() => this.courses() ?? []),
         true,
     );
 
     constructor() {
+        inject(DestroyRef).onDestroy(() => (shapeWentAt = this.courses() ? shapeWentAt : performance.now()));
         let before: readonly CoreCoursesUserCourse[] = [];
         effect(() => {
             const courses = this.courses() ?? [];
