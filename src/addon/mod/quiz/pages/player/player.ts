@@ -414,12 +414,13 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.workCount++;
         this.isBusy.set(true);
         try {
-            await this.turns.run('page', () => {
+            const work = this.turns.run('page', () => {
                 // The form may still hold the questions before those that came a moment ago: they would be handed in again.
                 this.changes.detectChanges();
 
                 return task();
             });
+            await (this.play()!.offline ? work : this.dom.explainSilence(work));
         } finally {
             this.isBusy.set(--this.workCount > 0 || this.isOver);
         }
