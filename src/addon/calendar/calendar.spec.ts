@@ -160,19 +160,19 @@ describe('Calendar', () => {
         site.control.slow(500, deleting);
         const deletion = sync.deleteEvent(first, false, siteId);
         await vi.waitFor(async () => expect(await waiting()).toEqual([first.id]));
-        await sync.undoDelete(first.id, siteId);
+        expect(await sync.undoDelete(first.id, siteId)).toBe(false);
         expect(await namesOn()).toEqual([second.name, third.name]);
         expect(await deletion).toBe(true);
         site.control.behave();
 
         site.control.fail('truncated', deleting, 1);
         expect(await sync.deleteEvent(second, false, siteId)).toBe(false);
-        await sync.undoDelete(second.id, siteId);
+        expect(await sync.undoDelete(second.id, siteId)).toBe(false);
         expect(await waiting()).toEqual([second.id]);
 
         site.control.fail('cut', '*', 1);
         expect(await sync.deleteEvent(third, false, siteId)).toBe(false);
-        await sync.undoDelete(third.id, siteId);
+        expect(await sync.undoDelete(third.id, siteId)).toBe(true);
         await sync.syncWaiting(siteId);
         expect([await waiting(), await namesOn()]).toEqual([[], [third.name]]);
     });

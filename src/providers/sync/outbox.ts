@@ -337,8 +337,8 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     }
 
     /**
-     * Whether the site has what waited of an item, so that it is too late to take it back. A row whose answer got lost is asked about;
-     * when that cannot be, it counts as not taken.
+     * Whether the site has heard of what waited of an item, so that it is too late to take it back. A row whose answer got lost is asked
+     * about; when that cannot be, it can be taken back.
      */
     async hasTaken(itemId: string | number, siteId: string): Promise<boolean> {
         await this.waitForItem(itemId, siteId);

@@ -97,13 +97,16 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         }
     }
 
-    /** Takes back a deletion, unless the site has done it. */
-    async undoDelete(id: number, siteId: string): Promise<void> {
+    /** Takes back a deletion. Gives whether the event is still there: the site may have done it already. */
+    async undoDelete(id: number, siteId: string): Promise<boolean> {
         const editing = this.startEditing(id, siteId);
         try {
-            if (!(await this.deletions.hasTaken(id, siteId))) {
-                await this.offline.unmarkDeleted(id, siteId);
+            if (await this.deletions.hasTaken(id, siteId)) {
+                return !(await this.isGone(id, siteId));
             }
+            await this.offline.unmarkDeleted(id, siteId);
+
+            return true;
         } finally {
             editing.end();
             await this.announceChange(id, siteId);

@@ -152,8 +152,7 @@ export class AddonCalendarEventPage implements OnInit {
             this.isDeleting = true;
             try {
                 if (await this.sync.deleteEvent(event, deleteAll, this.siteId)) {
-                    this.domUtils.showToast('addon.calendar.eventcalendareventdeleted', true, 3000, '', false);
-                    await this.close();
+                    await this.leaveDeleted();
                 }
             } finally {
                 this.isDeleting = false;
@@ -166,11 +165,15 @@ export class AddonCalendarEventPage implements OnInit {
 
     protected async undoDelete(): Promise<void> {
         const loading = this.domUtils.showModalLoading();
+        this.isDeleting = true;
         try {
-            await this.sync.undoDelete(this.id(), this.siteId);
+            if (!(await this.sync.undoDelete(this.id(), this.siteId))) {
+                await this.leaveDeleted();
+            }
         } catch (error) {
             this.screen.showError(error, 'addon.calendar.errorsave');
         } finally {
+            this.isDeleting = false;
             loading.dismiss();
         }
     }
@@ -201,7 +204,8 @@ export class AddonCalendarEventPage implements OnInit {
         });
     }
 
-    private async close(): Promise<void> {
+    private async leaveDeleted(): Promise<void> {
+        this.domUtils.showToast('addon.calendar.eventcalendareventdeleted', true, 3000, '', false);
         if (!(await this.nav.leave(this.page))) {
             await this.nav.setRoot('CoreSplitViewPlaceholderPage');
         }
