@@ -204,7 +204,7 @@ export class CoreCoursesCourseCardComponent implements OnInit {
     private async changeState(state: string, value: boolean, save: () => Promise<unknown>, defaultError: string): Promise<void> {
         this.showSpinner.set(true);
         try {
-            await save();
+            await this.domUtils.explainSilence(save());
             const course = this.course();
             if (state === CoreCoursesProvider.STATE_HIDDEN) {
                 course.hidden = value;
