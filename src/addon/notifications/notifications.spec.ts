@@ -172,6 +172,12 @@ describe('Notifications', () => {
         // Nor does a menu that is built in between keep the next account from being counted.
         await logIn(site.url);
         await vi.waitUntil(() => getBadge() === '3');
+
+        // Nobody waits for a silent site to give the count up.
+        await TestBed.inject(CoreSitesProvider).logout();
+        site.control.fail('silence', COUNT);
+        await logIn(site.url);
+        await vi.waitUntil(() => getBadge() === '3');
     });
 
     it.each([

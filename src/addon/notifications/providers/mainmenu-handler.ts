@@ -79,16 +79,22 @@ export class AddonNotificationsMainMenuHandler implements CoreMainMenuHandler {
             this.count = count;
         }
 
-        const unread = await this.getUnreadCount(siteId);
-        if (this.count === count && this.sites.isCurrentSite(siteId)) {
-            Object.assign(this.displayData, {
-                badge: Number.parseInt(String(unread), 10) > 0 ? String(unread) : '',
-                loading: false,
-            });
-            if (this.menuDelegate.areHandlersLoaded()) {
-                this.menuDelegate.updateData();
+        const show = (unread: number | string) => {
+            if (this.count === count && this.sites.isCurrentSite(siteId)) {
+                Object.assign(this.displayData, {
+                    badge: Number.parseInt(String(unread), 10) > 0 ? String(unread) : '',
+                    loading: false,
+                });
+                if (this.menuDelegate.areHandlersLoaded()) {
+                    this.menuDelegate.updateData();
+                }
             }
+        };
+        const counting = this.getUnreadCount(siteId);
+        if (this.displayData.loading && (await this.sites.getCurrentSite()?.outlasts(counting))) {
+            show(await this.pushNotifications.getAddonBadge(siteId, this.name));
         }
+        show(await counting);
     }
 
     /** While the site does not tell, what it said last still counts. */
