@@ -28,7 +28,7 @@ const inPreferences = (text: string) => (app: Page) => app.locator('page-core-si
 const completionEntry = (app: Page) => app.locator('page-core-user-profile').getByText('Course completion');
 
 /** By whom opens them or, for a student once more, by what they are about. */
-const ways: Record<'student' | 'teacher' | 'people' | 'courses', Way[]> = {
+const ways: Record<'student' | 'teacher' | 'people' | 'courses' | 'activities', Way[]> = {
     student: [
         { menu: 'Home', sight: 'Functions and change', taps: [['Site home', 'Course categories']] },
         {
@@ -121,6 +121,21 @@ const ways: Record<'student' | 'teacher' | 'people' | 'courses', Way[]> = {
                 ],
             ],
         },
+    ],
+    activities: [
+        {
+            activity: 'Birds, once a day',
+            sight: 'Attempt 1',
+            taps: [
+                ['Attempt 1', 'Marks'],
+                ['Review', /Question 2/, button('Review')],
+            ],
+        },
+        { activity: 'Last year’s report', sight: /^Carefully counted/ },
+        { activity: 'What shall we read next?', sight: /^Tide pools by night \(/ },
+        { activity: 'Map of the meeting points', sight: /^This page is not listed/ },
+        { activity: 'A film', sight: (app) => app.locator('video') },
+        { link: '/mod/assign/index.php?id=2', sight: 'Marked in steps' },
     ],
     teacher: [
         {
@@ -291,6 +306,7 @@ for (const { group, account, failure } of [
     { group: 'teacher', account: 'teacher', failure: 'stall' },
     { group: 'people', account: 'student', failure: 'silence' },
     { group: 'courses', account: 'student', failure: 'silence' },
+    { group: 'activities', account: 'student', failure: 'stall' },
 ] as const) {
     test(`a site that goes silent hides nothing for long that was read before (${group})`, async ({ app, site }) => {
         test.setTimeout(900_000);
