@@ -77,6 +77,19 @@ describe('Work that waits for a connection', () => {
         expect(sent()).toBe('aa');
     });
 
+    it('leaves soon after what was sent before the connection was back proves lost, however often it failed before', async () => {
+        send.mockRejectedValue(new Error('Lost'));
+        await vi.advanceTimersByTimeAsync(160000);
+        const lost = Promise.withResolvers<void>();
+        send.mockReset().mockReturnValue(lost.promise);
+        connections.next();
+        await vi.advanceTimersByTimeAsync(15000);
+        lost.reject(new Error('Lost'));
+        send.mockReset().mockResolvedValue(undefined);
+        await vi.advanceTimersByTimeAsync(10000);
+        expect(sent()).toBe('ab');
+    });
+
     it('leaves soon after the user has logged in anew, however often it failed before', async () => {
         send.mockRejectedValue(new Error('The session has ended'));
         await vi.advanceTimersByTimeAsync(40000);

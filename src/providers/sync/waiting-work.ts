@@ -52,7 +52,11 @@ export class CoreWaitingWork implements CoreCronHandler {
 
     /** Begins to watch over all accounts. Called once all features are there. */
     watch(): void {
-        merge(this.network.onConnect(), this.silence.ended).subscribe(() => void this.sendAll());
+        merge(this.network.onConnect(), this.silence.ended).subscribe(() => {
+            // What is on its way may be lost, which shows only later. Then it must not wait for as long as after many failures.
+            this.accounts.forEach((account) => this.forgetFailures(account));
+            void this.sendAll();
+        });
         this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => this.startAnew(siteId));
         setTimeout(() => void this.sendAll(), FIRST_DELAY);
     }
@@ -90,10 +94,13 @@ export class CoreWaitingWork implements CoreCronHandler {
 
     /** What failed while the session was over need not fail again. */
     private startAnew(siteId: string): void {
-        const account = this.getAccount(siteId);
+        this.forgetFailures(this.getAccount(siteId));
+        this.sendLater(siteId);
+    }
+
+    private forgetFailures(account: AccountWork): void {
         clearTimeout(account.timer);
         Object.assign(account, { timer: undefined, failures: 0 });
-        this.sendLater(siteId);
     }
 
     /** Never fails. Without a connection, or one that the user allows for this, the work goes on waiting. */

@@ -72,7 +72,7 @@ export class AddonMessagesReadMarks {
         return [
             typeof other === 'number'
                 ? this.messages.markAllMessagesRead(other, siteId)
-                : this.messages.markAllConversationMessagesRead(other.id, siteId),
+                : this.messages.markAllConversationMessagesRead(other.id, siteId, other.userid),
         ];
     }
 }

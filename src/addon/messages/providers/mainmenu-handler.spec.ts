@@ -8,6 +8,7 @@ import { provideTesting } from '@testing/providers';
 
 import { AddonMessagesMainMenuHandler } from './mainmenu-handler';
 import { AddonMessagesProvider } from './messages';
+import type { AddonMessagesConversationOptions } from './records';
 
 describe('The tab of the messages', () => {
     let site: RunningDemoSite;
@@ -54,12 +55,18 @@ describe('The tab of the messages', () => {
 
         site.control.behave();
         const { conversations } = await messages.getConversations(1, false);
-        const { id } = conversations.find(({ isread }) => !isread)!;
-        expect((await messages.getConversation(id)).unreadcount).toBeGreaterThan(0);
-        await messages.markAllConversationMessagesRead(id);
+        const { id, userid } = conversations.find(({ isread }) => !isread)!;
+        // It opens from a list, or from the person.
+        const open = (options?: AddonMessagesConversationOptions) =>
+            Promise.all([messages.getConversation(id, options), messages.getConversationBetweenUsers(userid!, options)]);
+        for (const { unreadcount } of await open()) {
+            expect(unreadcount).toBeGreaterThan(0);
+        }
+        await messages.markAllConversationMessagesRead(id, undefined, userid);
         // What is read without a network next time.
-        const stored = await messages.getConversation(id, { readingStrategy: CoreSitesReadingStrategy.OnlyCache });
-        expect(stored.unreadcount).toBeFalsy();
+        for (const { unreadcount } of await open({ readingStrategy: CoreSitesReadingStrategy.OnlyCache })) {
+            expect(unreadcount).toBeFalsy();
+        }
         events.trigger(AddonMessagesProvider.READ_CHANGED_EVENT, {}, studentId);
         await vi.waitFor(() => expect(handler.getDisplayData().badge).toBe('4'));
     });

@@ -153,21 +153,24 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         return site.write('core_message_mark_message_read', data);
     }
 
-    async markAllConversationMessagesRead(conversationId: number, siteId?: string): Promise<void> {
+    /** @param otherUserId Whom the user talks to there, if it is one person. */
+    async markAllConversationMessagesRead(conversationId: number, siteId?: string, otherUserId?: number): Promise<void> {
         const site = await this.sites.getSite(siteId);
         const userid = site.getUserId();
         const data = { userid, conversationid: conversationId };
         await site.write('core_message_mark_all_conversation_messages_as_read', data, { responseExpected: false });
         const read = { isread: true, unreadcount: null };
+        // It opens from these, and would show old messages as new.
+        const keys = [this.getCacheKeyForConversation(userid, conversationId)];
+        if (otherUserId) {
+            keys.push(this.getCacheKeyForConversationBetweenUsers(userid, otherUserId));
+        }
         await Promise.all([
             this.changeStoredLists(site, userid, (conversations) =>
                 conversations.map((listed) => (Number(listed.id) === conversationId ? { ...listed, ...read } : listed)),
             ),
-            // It opens from this, and would show old messages as new.
-            this.utils.ignoreErrors(
-                site.changeStored<object>(this.getCacheKeyForConversation(userid, conversationId), (conversation) =>
-                    Object.assign(conversation, read),
-                ),
+            ...keys.map((key) =>
+                this.utils.ignoreErrors(site.changeStored<object>(key, (conversation) => Object.assign(conversation, read))),
             ),
         ]);
     }

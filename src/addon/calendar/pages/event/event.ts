@@ -164,7 +164,7 @@ export class AddonCalendarEventPage implements OnInit {
     }
 
     protected async undoDelete(): Promise<void> {
-        const loading = this.domUtils.showModalLoading();
+        const loading = this.domUtils.showModalLoading('core.sending', true);
         this.isDeleting = true;
         try {
             if (!(await this.sync.undoDelete(this.id(), this.siteId))) {
