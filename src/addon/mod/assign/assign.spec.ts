@@ -344,4 +344,21 @@ describe('Assignments', () => {
         expect((await sync()).warnings[0]).toContain('changed on the site');
         expect(await getGrade()).toBe(18);
     });
+
+    it('begin one new attempt for a grade whose answer got lost', async () => {
+        await logIn(tests.site.url, 'teacher');
+        const { id, course } = await findAssign('Sketches of a stone');
+        const [{ userid }] = (await assignments().getSubmissions(id)).submissions!;
+        const { lastattempt } = await assignments().getSubmissionStatus(id, { userId: userid });
+        const number = lastattempt!.submission!.attemptnumber;
+        tests.site.control.fail('truncated', 'mod_assign_submit_grading_form');
+        expect(await assignments().submitGradingForm(id, userid!, course, 11, number, true, '', false, {}, {})).toBe(false);
+        tests.site.control.behave();
+
+        expect((await TestBed.inject(AddonModAssignSyncProvider).syncAssign(id)).updated).toBe(true);
+        await expect(TestBed.inject(AddonModAssignOfflineProvider).getSubmissionGrade(id, userid!)).rejects.toBeDefined();
+        const status = await assignments().getSubmissionStatus(id, { userId: userid });
+        expect(status.lastattempt!.submission!.attemptnumber).toBe(number + 1);
+        expect(Number(status.previousattempts!.at(-1)!.grade!.grade)).toBe(11);
+    });
 });

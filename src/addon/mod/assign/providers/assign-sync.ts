@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
@@ -14,7 +15,7 @@ import {
     AddonModAssignOfflineSubmissionEntry,
 } from './assign-offline';
 import type { AddonModAssignSyncEventData, AddonModAssignSyncResult } from './events';
-import type { AddonModAssignFeedback, AddonModAssignSubmissionStatus } from './records';
+import type { AddonModAssignFeedback, AddonModAssignGrade, AddonModAssignSubmissionStatus } from './records';
 import { isBlindMarking, SubmissionStatus } from './statuses';
 import { AddonModAssignSubmissionSender } from './submission-sender';
 
@@ -56,6 +57,9 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         getItemId: ({ assignid, userid }) => this.getGradeSyncId(assignid, userid),
         getActivityId: ({ assignid }) => assignid,
         send: (row, sending) => this.sendGrade(row, sending),
+        hasArrived: (row, siteId) => this.hasAddedAttempt(row, siteId),
+        // Who corrects this grade must not be told that somebody else has changed it.
+        cleanUp: (row, siteId) => this.readGrade(row, siteId),
         describe: async (row, siteId) => ({ name: await this.getName(row, siteId), text: this.sender.getText(row) }),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
         event: AddonModAssignSyncProvider.AUTO_SYNCED,
@@ -131,28 +135,17 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     private async sendGrade(
         row: AddonModAssignOfflineGradeEntry,
-        { siteId, fresh, wasTaken }: CoreOutboxSending<AddonModAssignOfflineGradeEntry>,
+        { siteId, wasTaken }: CoreOutboxSending<AddonModAssignOfflineGradeEntry>,
     ): Promise<void> {
-        const { assignid, userid, courseid } = row;
-        const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
-        const readStatus = () =>
-            this.assignments.getSubmissionStatus(assignid, {
-                ...fresh,
-                cmId: assign.cmid,
-                userId: userid,
-                isBlind: isBlindMarking(assign),
-            });
-        const { feedback } = await readStatus();
-        const isOwn =
-            wasTaken ||
-            (Number(feedback?.grade?.grade) === (row.grade === '' ? -1 : row.grade) && this.hasComments(feedback, row));
+        const { feedback } = await this.readStatus(row, siteId);
+        const isOwn = wasTaken || (this.hasGrade(feedback?.grade, row) && this.hasComments(feedback, row));
         if ((feedback?.gradeddate ?? 0) > row.onlinegradeddate && !isOwn) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_assign.warningsubmissiongrademodified'));
         }
 
         await this.assignments.submitGradingFormOnline(
-            assignid,
-            userid,
+            row.assignid,
+            row.userid,
             row.grade,
             row.attemptnumber,
             !!row.addattempt,
@@ -162,8 +155,48 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             row.plugindata,
             siteId,
         );
-        // Who corrects this grade must not be told that somebody else has changed it.
-        await this.utils.ignoreErrors(readStatus());
+    }
+
+    /** Whether the site has begun the new attempt that a grade asks for. The same grade would begin another one. */
+    private async hasAddedAttempt(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<boolean> {
+        if (!row.addattempt) {
+            return false;
+        }
+        const { previousattempts = [] } = await this.readStatus(row, siteId);
+        const graded = previousattempts.find(({ attemptnumber }) => attemptnumber === row.attemptnumber);
+
+        return !!graded && this.hasGrade(graded.grade, row);
+    }
+
+    private async readGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
+        try {
+            await this.readStatus(row, siteId);
+        } catch (error) {
+            // What the site does not tell now it will not tell later.
+            if (!this.isRefusal(error)) {
+                throw error;
+            }
+        }
+    }
+
+    /** Asks the site itself how a student is graded. */
+    private async readStatus(
+        { assignid, courseid, userid }: AddonModAssignOfflineGradeEntry,
+        siteId: string,
+    ): Promise<AddonModAssignSubmissionStatus> {
+        const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
+
+        return this.assignments.getSubmissionStatus(assignid, {
+            readingStrategy: CoreSitesReadingStrategy.OnlyNetwork,
+            cmId: assign.cmid,
+            userId: userid,
+            isBlind: isBlindMarking(assign),
+            siteId,
+        });
+    }
+
+    private hasGrade(known: AddonModAssignGrade | undefined, { grade }: AddonModAssignOfflineGradeEntry): boolean {
+        return Number(known?.grade ?? -1) === (grade === '' ? -1 : grade);
     }
 
     private hasComments({ plugins = [] }: AddonModAssignFeedback = {}, { plugindata }: AddonModAssignOfflineGradeEntry): boolean {

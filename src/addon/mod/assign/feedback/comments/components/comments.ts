@@ -83,7 +83,11 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
 
     constructor() {
         super();
-        effect(() => this.editor()?.focus());
+        effect(() => {
+            const editor = this.editor();
+            // Once: what the editor does later must not take the keyboard from another field.
+            untracked(() => editor?.focus());
+        });
         const { written } = inject(AddonModAssignFeedbackCommentsHandler);
         effect(() => {
             written();
