@@ -97,7 +97,7 @@ export class CoreIframeComponent implements OnDestroy {
     }
 
     ngOnDestroy(): void {
-        this.timers.forEach((timer) => clearTimeout(timer));
+        this.stopWaiting();
         this.played?.dispose();
         // A package that is still being started ends then too.
         this.frame = undefined;
@@ -137,6 +137,7 @@ export class CoreIframeComponent implements OnDestroy {
 
             return;
         }
+        this.stopWaiting();
         this.played?.dispose();
         this.played = undefined;
         this.isReplaced.set(false);
@@ -195,12 +196,11 @@ export class CoreIframeComponent implements OnDestroy {
         this.loading.set(!this.urls.isLocalFileUrl(frame.src));
 
         frame.addEventListener('load', () => {
-            this.loading.set(false);
-            this.isUnanswered.set(false);
+            this.stopWaiting();
             this.loaded.emit(frame);
         });
         frame.addEventListener('error', () => {
-            this.loading.set(false);
+            this.stopWaiting();
             void this.dom.showErrorModal('core.errorloadingcontent', true);
         });
 
@@ -218,6 +218,12 @@ export class CoreIframeComponent implements OnDestroy {
                 }, CoreIframeComponent.IFRAME_TIMEOUT),
             ];
         }
+    }
+
+    private stopWaiting(): void {
+        this.timers.forEach((timer) => clearTimeout(timer));
+        this.loading.set(false);
+        this.isUnanswered.set(false);
     }
 }
 

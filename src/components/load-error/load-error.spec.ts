@@ -42,7 +42,7 @@ it('tries again once at a time, and can do so after another failure', async () =
     await vi.waitUntil(() => loads.length === 3);
     loads[2].reject(new Error());
     window.dispatchEvent(new Event('online'));
-    expect(loads).toHaveLength(4);
+    await vi.waitUntil(() => loads.length === 4);
 });
 
 it('asks a silent site again by itself, ever more seldom, and nobody for an error of another kind', async () => {

@@ -19,10 +19,13 @@ import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSiteSilence } from '@providers/site/silence';
+import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 
 /** How soon a silent site is asked again by itself, in milliseconds. That doubles each time. */
 const FIRST_PAUSE = 8000;
 const MAX_PAUSE = 60000;
+/** How long a try that was under way when the connection came back may still take, in milliseconds. */
+const ANSWER_TIME = 2500;
 
 /** Says in place of a page's content why there is none, and offers to try again. Does so by itself once there is a connection. */
 @Component({
@@ -66,7 +69,9 @@ export class CoreLoadErrorComponent {
     private readonly destroyRef = inject(DestroyRef);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly silence = inject(CoreSiteSilence);
-    /** Whether there was a connection again while a try was under way, which may have begun too early. */
+    /** The last try. */
+    private trying: Promise<unknown> = Promise.resolve();
+    /** Whether there was a connection again, which the next try is for. */
     private isDue = false;
     private pause = FIRST_PAUSE;
     private timer?: ReturnType<typeof setTimeout>;
@@ -74,41 +79,64 @@ export class CoreLoadErrorComponent {
     constructor() {
         merge(inject(DeviceNetwork).onConnect(), this.silence.ended)
             .pipe(takeUntilDestroyed())
-            .subscribe(() => (this.isTrying() ? (this.isDue = true) : this.tryQuietly()));
+            .subscribe(() => void this.useConnection());
         this.watchSilence();
         this.destroyRef.onDestroy(() => clearTimeout(this.timer));
     }
 
     protected tryAgain(): void {
-        this.retry.emit((work) => void this.waitFor(work));
-    }
-
-    private async waitFor(work: unknown): Promise<void> {
-        this.isDue = false;
-        this.isTrying.set(true);
-        await Promise.allSettled([work]);
-        this.isTrying.set(false);
-        // By then this is gone if the content is there.
-        setTimeout(() => this.isDue && !this.destroyRef.destroyed && this.tryQuietly());
+        this.retry.emit((work) => {
+            this.isTrying.set(true);
+            void this.waitFor(work).then(() => this.isTrying.set(false));
+        });
     }
 
     /** The user can still try it too: what is asked now may be lost. */
     private tryQuietly(): void {
-        this.retry.emit((work) => void Promise.allSettled([work]));
+        this.retry.emit((work) => void this.waitFor(work));
+    }
+
+    private async waitFor(work: unknown): Promise<void> {
+        this.trying = Promise.allSettled([work]);
+        await this.trying;
+        this.watchSilence();
+    }
+
+    private async useConnection(): Promise<void> {
+        if (this.isDue) {
+            return;
+        }
+        this.isDue = true;
+        // A try under way may be what the site has just answered. If not, it began too early, and is lost.
+        await promiseWorks(timeoutPromise(this.trying, ANSWER_TIME));
+        // By then this is gone if the content is there.
+        setTimeout(() => {
+            this.isDue = false;
+            if (!this.destroyRef.destroyed) {
+                this.tryQuietly();
+            }
+        });
     }
 
     /** Nobody else may be asking a site that fell silent, and notice that it is back. */
     private watchSilence(): void {
-        if (!this.silence.isAnySilent()) {
-            return;
+        if (!this.timer && !this.destroyRef.destroyed && this.silence.isAnySilent()) {
+            this.tryLater();
         }
+    }
+
+    private tryLater(): void {
         this.timer = setTimeout(() => {
+            if (document.visibilityState !== 'visible' || !this.element.checkVisibility()) {
+                this.tryLater();
+
+                return;
+            }
+            this.pause = Math.min(this.pause * 2, MAX_PAUSE);
+            this.timer = undefined;
             // What is lost now is known to be lost much later.
             this.watchSilence();
-            if (document.visibilityState === 'visible' && this.element.checkVisibility()) {
-                this.tryQuietly();
-            }
+            this.tryQuietly();
         }, this.pause);
-        this.pause = Math.min(this.pause * 2, MAX_PAUSE);
     }
 }

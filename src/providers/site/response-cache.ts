@@ -77,9 +77,10 @@ export class CoreSiteResponseCache {
         text: string,
         pick: (answer: unknown, cacheKey: string) => T | undefined,
     ): Promise<T | undefined> {
+        // The range uses the index on the keys; `LIKE` would read every answer that is stored.
         const rows = await this.db.getRecordsSql<{ id: string; key: string }>(
-            `SELECT id, key FROM ${TABLE} WHERE key LIKE ? AND instr(data, ?) ORDER BY rowid DESC`,
-            [`${keyStart}%`, text],
+            `SELECT id, key FROM ${TABLE} WHERE key >= ? AND key < ? AND instr(data, ?) ORDER BY rowid DESC`,
+            [keyStart, `${keyStart}\u{10ffff}`, text],
         );
         for (const { id, key } of rows) {
             const [row] = await this.db.getRecords<CoreSiteCacheRow>(TABLE, { id });

@@ -78,7 +78,16 @@ export class CoreContentLinksHelperProvider {
             }
         }
 
-        const action = await this.findAction(url, username);
+        let action: CoreContentLinksFullAction | undefined;
+        try {
+            action = await this.findAction(url, username);
+        } catch (error) {
+            if (this.domUtils.isCanceledError(error)) {
+                // Who does not want to wait for a silent site any longer does not want it in the browser either.
+                return true;
+            }
+            throw error;
+        }
         if (!action) {
             return false;
         }
@@ -129,7 +138,7 @@ export class CoreContentLinksHelperProvider {
         const isQuick = await promiseWorks(timeoutPromise(actions, QUICK));
         const loading = isQuick ? undefined : this.domUtils.showModalLoading();
         try {
-            return this.getFirstValidAction(await actions);
+            return this.getFirstValidAction(await (loading ? loading.orCancel(actions) : actions));
         } finally {
             void loading?.dismiss();
         }

@@ -125,7 +125,7 @@ export class CoreCourseNavigation {
 
             const pageParams = { course: { id: courseId }, module, sectionId, modParams };
             if (courseId === (await this.sites.getSiteHomeId(siteId))) {
-                if (!(await this.siteHome.isAvailable(siteId))) {
+                if (!(await modal.orCancel(this.siteHome.isAvailable(siteId)))) {
                     // Without a text: the usual message says that the module could not be opened.
                     throw new CoreError();
                 }

@@ -32,20 +32,20 @@ export class CoreCourseOpening {
         let complete: CoreCoursesAnyCourse;
         let plugin: string;
         try {
-            complete = course.format ? course : await this.loadCourse(course, siteId);
+            complete = course.format ? course : await modal.orCancel(this.loadCourse(course, siteId));
             // A slow site must not hold back courses that need nothing of it.
             if (!this.formats.hasHandler(complete.format ?? '', true)) {
-                await this.utils.ignoreErrors(this.sitePlugins.waitFetchPlugins());
+                await modal.orCancel(this.utils.ignoreErrors(this.sitePlugins.waitFetchPlugins()));
             }
 
             plugin = `format_${complete.format}`;
             if (this.sitePlugins.sitePluginPromiseExists(plugin)) {
-                await this.sitePlugins.sitePluginLoaded(plugin);
+                await modal.orCancel(this.sitePlugins.sitePluginLoaded(plugin));
             }
-        } catch {
+        } catch (error) {
             void modal.dismiss();
 
-            return this.offerReload();
+            return this.domUtils.isCanceledError(error) ? undefined : this.offerReload();
         }
         void modal.dismiss();
 

@@ -29,7 +29,9 @@ export class CoreCoursesPushOpener {
         const loading = this.domUtils.showModalLoading();
         try {
             await prepare?.();
-            const { course, enrolled } = await this.courseHelper.getCourse(Number(notification.courseid), siteId);
+            const { course, enrolled } = await loading.orCancel(
+                this.courseHelper.getCourse(Number(notification.courseid), siteId),
+            );
             await this.loginHelper.redirect(
                 enrolled || selectedTab ? 'CoreCourseSectionPage' : 'CoreCoursesCoursePreviewPage',
                 selectedTab ? { course, selectedTab } : { course },

@@ -113,7 +113,8 @@ export class CoreGradesHelperProvider extends CoreGradesReportFormat {
     ): Promise<void> {
         const loading = this.domUtils.showModalLoading();
         try {
-            const gradeId = moduleId && (await this.utils.ignoreErrors(this.findGradeId(courseId, moduleId, userId, siteId)));
+            const finding = moduleId && this.utils.ignoreErrors(this.findGradeId(courseId, moduleId, userId, siteId));
+            const gradeId = finding && (await loading.orCancel(finding));
             if (gradeId) {
                 const params = { courseId, userId, gradeId };
                 await this.utils.ignoreErrors(this.linkHelper.goInSite(navCtrl, 'CoreGradesGradePage', params, siteId));

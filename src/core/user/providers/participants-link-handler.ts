@@ -51,7 +51,7 @@ export class CoreUserParticipantsLinkHandler extends CoreContentLinksHandlerBase
                     }
                     const loading = this.domUtils.showModalLoading();
                     try {
-                        const found = await this.utils.ignoreErrors(this.courseHelper.getCourse(id, siteId));
+                        const found = await loading.orCancel(this.utils.ignoreErrors(this.courseHelper.getCourse(id, siteId)));
                         await (found
                             ? this.linkHelper.goInSite(
                                   navCtrl,

@@ -48,6 +48,19 @@ describe('CoreUserProvider', () => {
         await expect(users.getProfile(id)).rejects.toBeDefined();
     });
 
+    it('shows a profile that was read in another course, but not the role there', async () => {
+        const [{ id, fullname }] = (await users.getParticipants(2, 0, 3)).participants;
+        const there = await users.getProfile(id, 2);
+        expect(there.roles?.length).toBeGreaterThan(0);
+        // A site that refuses may have taken away the right to see it.
+        await expect(users.getUserFromWS(id, 999)).rejects.toBeDefined();
+
+        demo.control.fail('cut');
+        const here = await users.getProfile(id, 3);
+        expect(here).toMatchObject({ id, fullname, email: there.email });
+        expect(here.roles).toBeUndefined();
+    });
+
     it('stores only users with an id, and fetches each once', async () => {
         await users.storeUsers([{ id: '12', fullname: 'Twelve' }, { fullname: 'Nobody' }, { id: 'abc', fullname: 'No number' }]);
         await expect(users.getUserFromLocalDb(12)).resolves.toMatchObject({ fullname: 'Twelve' });

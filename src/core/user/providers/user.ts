@@ -81,12 +81,12 @@ export class CoreUserProvider {
             cacheKey,
             updateFrequency: CoreSite.FREQUENCY_RARELY,
             shape: USERS_SHAPE,
-            // The profile may have been read in another course, or outside of all.
+            // The profile may have been read in another course, or outside of all. What the user is there is not what they are here.
             standIn: () =>
                 site.findStored(cacheKey, String(userId), (users: CoreUserProfile[]) => {
                     const user = users.find(({ id }) => id === userId);
 
-                    return user && [user];
+                    return user && [{ ...user, roles: undefined, groups: undefined }];
                 }),
         };
         const [user] =

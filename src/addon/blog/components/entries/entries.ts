@@ -112,6 +112,8 @@ export class AddonBlogEntriesComponent implements OnInit {
     private userPageLoaded = 0;
     /** Loads follow each other, since each begins where the one before ended. */
     private lastLoad = Promise.resolve();
+    /** Counts the lists that were begun anew. What comes for an earlier one is dropped. */
+    private listNumber = 0;
 
     async ngOnInit(): Promise<void> {
         this.filter = this.readFilter();
@@ -121,7 +123,8 @@ export class AddonBlogEntriesComponent implements OnInit {
 
     /** Loads the next page of the list that is shown, or the first anew. Never fails: what went wrong is shown. */
     fetchEntries(refresh = false): Promise<void> {
-        this.lastLoad = this.lastLoad.then(() => this.loadPage(refresh));
+        // A new list does not wait for what may have been lost on the way.
+        this.lastLoad = refresh ? this.loadPage(true) : this.lastLoad.then(() => this.loadPage(false));
 
         return this.lastLoad;
     }
@@ -160,6 +163,7 @@ export class AddonBlogEntriesComponent implements OnInit {
             // The load before this one brought the rest.
             return;
         }
+        const listNumber = refresh ? ++this.listNumber : this.listNumber;
         this.loadMoreError.set(false);
         if (refresh) {
             this.pageLoaded = 0;
@@ -170,6 +174,9 @@ export class AddonBlogEntriesComponent implements OnInit {
             const page = isOwn ? this.userPageLoaded : this.pageLoaded;
             const { entries, totalentries } = await this.blog.getEntries(this.getFilter(), page, this.siteId);
             const found = await Promise.all(entries.map((entry) => this.complete(entry)));
+            if (listNumber !== this.listNumber) {
+                return;
+            }
             this.entries.set(refresh ? found : this.merge(found));
             this.screen.loadError.set('');
 
@@ -187,6 +194,9 @@ export class AddonBlogEntriesComponent implements OnInit {
                 this.pageLoaded++;
             }
         } catch (error) {
+            if (listNumber !== this.listNumber) {
+                return;
+            }
             this.screen.showLoadError(error, 'addon.blog.errorloadentries', this.entries().length > 0);
             this.loadMoreError.set(true);
         }

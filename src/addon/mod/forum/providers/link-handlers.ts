@@ -59,7 +59,9 @@ export class AddonModForumPostLinkHandler extends CoreContentLinksHandlerBase {
                     const loading = this.domUtils.showModalLoading();
                     try {
                         const forumId = parseInt(params['forum'], 10);
-                        const { id, course } = await this.courses.getModuleBasicInfoByInstance(forumId, 'forum', siteId);
+                        const { id, course } = await loading.orCancel(
+                            this.courses.getModuleBasicInfoByInstance(forumId, 'forum', siteId),
+                        );
                         const pageParams = { courseId: course, cmId: id, forumId, timeCreated: 0 };
                         await this.links.goInSite(nav, 'AddonModForumNewDiscussionPage', pageParams, siteId);
                     } catch (error) {
