@@ -8,7 +8,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 const DELAY = 200;
 
 /** Focuses the element, or the toolkit's input, when its page has entered. */
-@Directive({ selector: '[core-auto-focus]' })
+@Directive({ selector: '[core-auto-focus]', host: { '(focusin)': 'wasFocused = true' } })
 export class CoreAutoFocusDirective implements OnInit, OnDestroy {
     /** Read once, when the page has entered. */
     readonly coreAutoFocus = input(true, {
@@ -16,6 +16,9 @@ export class CoreAutoFocusDirective implements OnInit, OnDestroy {
         // A bare attribute is an empty text.
         transform: (value: unknown) => value === '' || this.utils.isTrueOrOne(value ?? true),
     });
+
+    /** Whoever has left it again wants no keyboard: a search may have covered what it found with the earlier searches. */
+    protected wasFocused = false;
 
     private readonly utils = inject(CoreUtilsProvider);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -48,7 +51,7 @@ export class CoreAutoFocusDirective implements OnInit, OnDestroy {
         this.timer = setTimeout(async () => {
             const { getInputElement } = this.host as Partial<HTMLIonInputElement>;
             const element = (await getInputElement?.call(this.host)) ?? this.host;
-            if (!this.isUserTyping()) {
+            if (!this.wasFocused && !this.isUserTyping()) {
                 this.domUtils.focusElement(element);
             }
         }, DELAY);

@@ -64,7 +64,7 @@ describe('Behaviour directives', () => {
         expect(document.activeElement).toBe(next.find('.b'));
     });
 
-    it('leave the focus to somebody who types in another field already', async () => {
+    it('leave the focus to somebody who types in another field already, and a field alone that somebody was done with', async () => {
         @Component({
             template: `
                 <input class="name" core-auto-focus />
@@ -79,6 +79,12 @@ describe('Behaviour directives', () => {
         find('.password').focus();
         await vi.advanceTimersByTimeAsync(1000);
         expect(document.activeElement).toBe(find('.password'));
+
+        const next = show(TestPage);
+        next.find('.name').focus();
+        next.find('.name').blur();
+        await vi.advanceTimersByTimeAsync(1000);
+        expect(document.activeElement).toBe(document.body);
     });
 
     it('move a floating button into the fixed layer, and take it away with its owner', () => {

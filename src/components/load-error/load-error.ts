@@ -62,7 +62,7 @@ export class CoreLoadErrorComponent {
     readonly message = input.required<string>();
     readonly inline = input(false, { transform: booleanAttribute });
     /** Asks to load again. Whoever does hands the work to the function it is given, and the button waits for its end. */
-    readonly retry = output<(work: unknown) => void>();
+    readonly retry = output<(work: Promise<unknown>) => void>();
 
     protected readonly isTrying = signal(false);
 

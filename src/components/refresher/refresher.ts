@@ -23,7 +23,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 export class CoreRefresherComponent {
     readonly disabled = input(false, { transform: booleanAttribute });
     /** Asks to load anew. Whoever does hands the work to the function it is given, and what was pulled down stays until its end. */
-    readonly refresh = output<(work: unknown) => void>();
+    readonly refresh = output<(work: Promise<unknown>) => void>();
 
     protected begin(refresher: { complete(): unknown }): void {
         this.refresh.emit((work) => void Promise.allSettled([work]).then(() => refresher.complete()));

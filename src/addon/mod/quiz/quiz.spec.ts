@@ -95,6 +95,13 @@ describe('An attempt that is made offline', () => {
     const getRefused = ({ quiz }: AddonModQuizPlay) =>
         TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModQuizProvider.COMPONENT, { activityId: quiz.id });
 
+    it('takes no room as long as the quiz was not downloaded', async () => {
+        const module = await tests.getModule(LIGHTS);
+        const measure = () => TestBed.inject(CoreCourseModulePrefetchDelegate).getModuleStoredSize(module, module.course!);
+        // The second time finds what the first one has read.
+        expect([await measure(), await measure()]).toEqual([0, 0]);
+    });
+
     it('is marked by the site once it has arrived', async () => {
         const play = await takeAway(LIGHTS);
         await answer(play, 0, { '1_answer': '1', '2_answer': '0' });

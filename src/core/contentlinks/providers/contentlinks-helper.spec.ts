@@ -72,6 +72,15 @@ describe('CoreContentLinksHelperProvider', () => {
         expect(await helper.canHandleLink(URL)).toBe(false);
     });
 
+    it('keeps a link to itself when the user gives up waiting for a silent site', async () => {
+        openIn('1', []);
+        vi.spyOn(TestBed.inject(CoreContentLinksDelegate), 'getActionsFor').mockReturnValue(new Promise(() => undefined));
+        vi.spyOn(sites, 'getCurrentSite').mockReturnValue({ isSilent: () => true } as CoreSite);
+        const handled = helper.handleLink(URL);
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('Cancel');
+        expect(await handled).toBe(true);
+    });
+
     it('opens a page on the stack given, in its tab, or through the main menu of its account', async () => {
         openIn('1', []);
         const menu = vi.spyOn(TestBed.inject(CoreMainMenuProvider), 'isCurrentMainMenuHandler').mockResolvedValue(true);

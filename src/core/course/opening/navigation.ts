@@ -108,9 +108,7 @@ export class CoreCourseNavigation {
         try {
             const { modName, modParams, navCtrl } = target;
             const { courseId, sectionId } = await modal.orCancel(this.getPlace(moduleId, siteId, target));
-            const module = await modal.orCancel(
-                this.courseProvider.getModuleToOpen(moduleId, courseId, sectionId, siteId, modName),
-            );
+            const module = await modal.orCancel(this.courseProvider.getModuleToOpen(moduleId, courseId, siteId, modName));
 
             if (navCtrl && this.sites.isCurrentSite(siteId)) {
                 module.handlerData = this.moduleDelegate.getModuleDataFor(module.modname, module, courseId, sectionId, false);

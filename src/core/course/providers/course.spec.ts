@@ -96,7 +96,7 @@ describe('CoreCourseProvider', () => {
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
         await expect(courses.getModuleBasicInfo(id)).resolves.toMatchObject(expected);
         await expect(courses.getModuleBasicInfoByInstance(instance, modname)).resolves.toMatchObject(expected);
-        await expect(courses.getModuleToOpen(id, COURSE, section.id, site.getId())).resolves.toMatchObject({ id, instance });
+        await expect(courses.getModuleToOpen(id, COURSE, site.getId())).resolves.toMatchObject({ id, instance });
         await expect(courses.getModule(id, COURSE)).rejects.toThrow();
         await expect(courses.getModuleBasicInfoByInstance(instance, 'glossary')).rejects.toThrow();
         // How it is graded no course tells.

@@ -190,15 +190,12 @@ export class CoreCourseProvider {
         return this.modules.getModule(moduleId, courseId, sectionId, { preferCache, ignoreCache, modName }, siteId);
     }
 
-    /** One module, to open its page, which reads the contents by itself. So all that was shown in a course can be opened. */
-    getModuleToOpen(
-        moduleId: number,
-        courseId: number,
-        sectionId: number,
-        siteId: string,
-        modName?: string,
-    ): Promise<CoreCourseModuleData> {
-        return this.modules.getModule(moduleId, courseId, sectionId, { modName, mayLackContents: true }, siteId);
+    /**
+     * One module, to open its page, which reads the contents by itself. So all that was shown in a course can be opened, wherever in
+     * it the module was moved since.
+     */
+    getModuleToOpen(moduleId: number, courseId: number, siteId: string, modName?: string): Promise<CoreCourseModuleData> {
+        return this.modules.getModule(moduleId, courseId, undefined, { modName, mayLackContents: true }, siteId);
     }
 
     /** The contents of a module in a list of many, which are read together. */

@@ -68,5 +68,5 @@ export class AddonMessagesPeopleListComponent {
 
     readonly choose = output<number>();
     /** Asks to read the list again, and for the work that this is. */
-    readonly refresh = output<(work: unknown) => void>();
+    readonly refresh = output<(work: Promise<unknown>) => void>();
 }

@@ -34,7 +34,10 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         super(inject(AddonModQuizProvider).records);
     }
 
-    /** Only quizzes that can be taken offline, as long as there is an attempt to take or go on with. */
+    /**
+     * Only quizzes that can be taken offline, as long as there is an attempt to take or go on with. What is read to find that out
+     * does not count as stored of a quiz, so it comes without the module's id; as do the files below.
+     */
     async isDownloadable({ id }: CoreCourseModuleData, courseId: number, siteId?: string): Promise<boolean> {
         const site = await this.sitesProvider.getSite(siteId);
         if (site.isOfflineDisabled()) {
@@ -44,7 +47,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         if (!this.quizzes.isQuizOffline(quiz) || quiz.hasquestions === 0) {
             return false;
         }
-        const attempts = await this.quizzes.getUserAttempts(quiz.id, { cmId: id, siteId });
+        const attempts = await this.quizzes.getUserAttempts(quiz.id, { siteId });
 
         return !quiz.attempts || quiz.attempts > attempts.length || !!this.quizzes.getOpenAttempt(attempts);
     }
@@ -64,7 +67,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         siteId = this.sitesProvider.getCurrentSiteId(),
     ): Promise<CoreWSExternalFile[]> {
         try {
-            const options = { cmId: module.id, siteId };
+            const options = { siteId };
             const quiz = await this.quizzes.getQuiz(courseId, module.id, options);
             const attempts = await this.quizzes.getUserAttempts(quiz.id, options);
 

@@ -47,7 +47,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CORE_COURSE_PAGE, CoreCoursePage } from '../../classes/course-page';
-import { CoreCourseFormatComponent, CoreCourseRefresher } from '../../components/format/format';
+import { CoreCourseFormatComponent } from '../../components/format/format';
 import { CoreCourseProvider } from '../../providers/course';
 import { CoreCourseFormatDelegate } from '../../providers/format-delegate';
 import { CoreCourseHelperProvider } from '../../providers/course-helper';
@@ -217,12 +217,12 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         this.forward('ionViewDidLeave');
     }
 
-    /** Loads everything anew. A format whose own screen can be pulled to refresh calls this without a refresher. */
-    async doRefresh(refresher?: CoreCourseRefresher): Promise<void> {
+    /** Loads everything anew. A format whose own screen can be pulled to refresh calls this too. */
+    async doRefresh(): Promise<void> {
         await this.utils.ignoreErrors(this.invalidateData());
         await this.loadData(true, true);
         if (this.displayRefresher()) {
-            await this.utils.ignoreErrors(Promise.resolve(this.format()?.doRefresh(refresher)));
+            await this.utils.ignoreErrors(Promise.resolve(this.format()?.doRefresh()));
         }
     }
 

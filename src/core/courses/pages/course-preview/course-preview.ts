@@ -87,7 +87,8 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     protected readonly downloadCourseEnabled = !this.coursesProvider.isDownloadCourseDisabledInSite();
     protected readonly paypalEnabled = computed(() => !!this.course().enrollmentmethods?.includes(EnrolmentType.paypal));
     protected readonly enrollmentMethods = signal<CoreCoursesEnrolmentMethod[] | undefined>(undefined);
-    protected readonly selfEnrolInstances = signal<CoreCoursesEnrolmentMethod[]>([]);
+    /** Nothing while the site does not say whether there are any. */
+    protected readonly selfEnrolInstances = signal<CoreCoursesEnrolmentMethod[] | undefined>(undefined);
     protected readonly isGuestEnabled = signal(false);
     protected readonly isEnrolled = signal(false);
     protected readonly canAccessCourse = signal(true);
@@ -111,6 +112,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
                 this.isGuestEnabled.set(true);
             }
         } catch (error) {
+            this.selfEnrolInstances.set(undefined);
             this.screen.showError(error, 'Error getting enrolment data');
         }
 
