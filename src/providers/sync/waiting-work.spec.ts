@@ -5,6 +5,7 @@ import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '../app';
 import { CoreConfigProvider } from '../config';
 import { CoreEventsProvider } from '../events';
+import { CoreSiteSilence } from '../site/silence';
 import { CoreSitesProvider } from '../sites';
 import { provideTesting } from '@testing/providers';
 
@@ -88,6 +89,18 @@ describe('Work that waits for a connection', () => {
         send.mockReset().mockResolvedValue(undefined);
         await vi.advanceTimersByTimeAsync(10000);
         expect(sent()).toBe('ab');
+    });
+
+    it('is tried ever more seldom also when the site answers all but that', async () => {
+        const { ended } = TestBed.inject(CoreSiteSilence);
+        send.mockImplementation(async () => {
+            ended.next('');
+            await new Promise((resolve) => setTimeout(resolve, 100));
+            throw new Error('Lost');
+        });
+        await vi.advanceTimersByTimeAsync(300000);
+        expect(send.mock.calls.length).toBeGreaterThan(6);
+        expect(send.mock.calls.length).toBeLessThan(16);
     });
 
     it('leaves soon after the user has logged in anew, however often it failed before', async () => {

@@ -1,5 +1,4 @@
 import { inject, Service } from '@angular/core';
-import { merge } from 'rxjs';
 
 import { DeviceNetwork } from '@device/network';
 
@@ -16,11 +15,15 @@ import type { CoreSyncBaseProvider } from './base-sync';
 /** How long after a failure, or after the start of the app, waiting work is sent, in milliseconds. It doubles with each failure. */
 const FIRST_DELAY = 5000;
 const MAX_DELAY = 300000;
+/** How long after sending began, in milliseconds, a site that answers again may have answered to that. */
+const ANSWER_TIME = 2500;
 
 /** What is known of the work of one account. */
 interface AccountWork {
     /** Sending that is under way. */
     running?: Promise<void>;
+    /** When that began, or did so last. */
+    startedAt: number;
     /** Whether there was a reason to send again since that began. */
     isDue: boolean;
     failures: number;
@@ -52,10 +55,12 @@ export class CoreWaitingWork implements CoreCronHandler {
 
     /** Begins to watch over all accounts. Called once all features are there. */
     watch(): void {
-        merge(this.network.onConnect(), this.silence.ended).subscribe(() => {
-            // What is on its way may be lost, which shows only later. Then it must not wait for as long as after many failures.
-            this.accounts.forEach((account) => this.forgetFailures(account));
-            void this.sendAll();
+        // What is on its way may be lost, which shows only later. Then it must not wait for as long as after many failures.
+        this.network.onConnect().subscribe(() => this.sendAnew([...this.accounts.values()]));
+        this.silence.ended.subscribe(() => {
+            // A site that answers all but one piece of work would else be sent that again and again, without growing steps.
+            const latest = performance.now() - ANSWER_TIME;
+            this.sendAnew([...this.accounts.values()].filter(({ startedAt }) => startedAt < latest));
         });
         this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => this.startAnew(siteId));
         setTimeout(() => void this.sendAll(), FIRST_DELAY);
@@ -92,6 +97,11 @@ export class CoreWaitingWork implements CoreCronHandler {
         );
     }
 
+    private sendAnew(accounts: AccountWork[]): void {
+        accounts.forEach((account) => this.forgetFailures(account));
+        void this.sendAll();
+    }
+
     /** What failed while the session was over need not fail again. */
     private startAnew(siteId: string): void {
         this.forgetFailures(this.getAccount(siteId));
@@ -119,6 +129,7 @@ export class CoreWaitingWork implements CoreCronHandler {
             return account.running;
         }
 
+        account.startedAt = performance.now();
         const run = async (): Promise<void> => {
             do {
                 account.isDue = false;
@@ -139,7 +150,7 @@ export class CoreWaitingWork implements CoreCronHandler {
     }
 
     private getAccount(siteId: string): AccountWork {
-        const account = this.accounts.get(siteId) ?? { isDue: false, failures: 0 };
+        const account = this.accounts.get(siteId) ?? { isDue: false, failures: 0, startedAt: 0 };
         this.accounts.set(siteId, account);
 
         return account;
