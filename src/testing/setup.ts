@@ -22,8 +22,9 @@ const run = ((globalThis as { quenlarkTestRun?: TestRun }).quenlarkTestRun ??= b
 
 function begin(): TestRun {
     const created: TestRun = { current: 0 };
-    // The emulated browser lacks it.
+    // The emulated browser lacks these.
     window.matchMedia ??= (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;
+    Element.prototype.checkVisibility ??= () => true;
     patchWaiting(created);
     patchTestBed(created);
     patchListening(created, window);

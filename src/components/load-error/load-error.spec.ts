@@ -20,6 +20,8 @@ class TestPage {
     }
 }
 
+afterEach(() => vi.useRealTimers());
+
 it('tries again once at a time, and can do so after another failure', async () => {
     TestBed.configureTestingModule({ providers: provideTesting() });
     const fixture = TestBed.createComponent(TestPage);
@@ -47,8 +49,6 @@ it('tries again once at a time, and can do so after another failure', async () =
 
 it('asks a silent site again by itself, ever more seldom, and nobody for an error of another kind', async () => {
     vi.useFakeTimers();
-    onTestFinished(() => void vi.useRealTimers());
-    HTMLElement.prototype.checkVisibility ??= () => true;
     TestBed.configureTestingModule({ providers: provideTesting() });
     const isSilent = vi.spyOn(TestBed.inject(CoreSiteSilence), 'isAnySilent').mockReturnValue(false);
     const open = () => TestBed.createComponent(TestPage).componentInstance.loads;

@@ -47,7 +47,6 @@ describe('On a slow connection', () => {
             site.control.notify('student', { subject: `${created}`, created, read: created });
         }
         const fixture = TestBed.createComponent(AddonNotificationsListPage);
-        Object.assign(fixture.nativeElement, { checkVisibility: () => true });
         const page = fixture.componentInstance as unknown as {
             notifications(): AddonNotificationsRecord[];
             fetchNotifications(refresh?: boolean): Promise<void>;
