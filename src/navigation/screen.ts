@@ -59,7 +59,8 @@ export class CoreScreen {
         }
     }
 
-    private isOnScreen(): boolean {
+    /** Whether its page is the one that people see. */
+    isOnScreen(): boolean {
         return this.host?.closest('.ion-page')?.checkVisibility() ?? true;
     }
 

@@ -136,10 +136,6 @@ export class AddonFilesListPage implements OnInit {
         await this.fetchFiles();
     }
 
-    protected async refreshData(): Promise<void> {
-        await this.refreshFiles();
-    }
-
     protected openFolder(path: AddonFilesFolder, title?: string): void {
         void this.nav.push('AddonFilesListPage', { path, title, root: this.shownRoot() });
     }
@@ -172,7 +168,7 @@ export class AddonFilesListPage implements OnInit {
         this.showUpload.set(this.filesProvider.canUploadFiles());
     }
 
-    private async refreshFiles(): Promise<void> {
+    protected async refreshFiles(): Promise<void> {
         await Promise.allSettled([
             this.filesProvider.invalidateDirectory(this.shownRoot(), this.path(), this.siteId),
             this.filesProvider.invalidatePrivateFilesInfoForUser(undefined, this.siteId),

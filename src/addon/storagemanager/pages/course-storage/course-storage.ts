@@ -84,13 +84,11 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     protected readonly sections = computed(() => this.findStored());
     protected readonly totalSize = computed(() => sum(this.sections()));
     protected readonly loaded = signal(false);
+    /** How often the user has deleted something here. */
+    private deletionCount = 0;
 
     ngOnInit(): void {
         void this.load();
-    }
-
-    protected async refresh(): Promise<void> {
-        await this.load();
     }
 
     protected deleteForCourse(): Promise<void> {
@@ -112,6 +110,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
                     this.sizes.update((sizes) => new Map(sizes).set(module.id, 0));
                 }),
             );
+            this.deletionCount++;
             const failed = deletions.find((deletion) => deletion.status === 'rejected');
             if (failed) {
                 this.screen.showError(failed.reason, 'core.errordeletefile');
@@ -122,8 +121,9 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
         }
     }
 
-    private async load(): Promise<void> {
+    protected async load(): Promise<void> {
         const courseId = this.course().id;
+        const deletionCount = this.deletionCount;
         this.screen.loadError.set('');
         try {
             const sections = await this.courseProvider.getSections(courseId, false, true, undefined, this.siteId);
@@ -135,6 +135,10 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
                     return [module.id, size || 0] as const;
                 }),
             );
+            if (deletionCount !== this.deletionCount) {
+                // What was measured may be gone.
+                return await this.load();
+            }
             this.allSections.set(sections);
             this.sizes.set(new Map(sizes));
             await this.markAsNotDownloadedIfEmpty();

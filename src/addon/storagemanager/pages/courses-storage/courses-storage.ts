@@ -94,10 +94,6 @@ export class AddonStorageManagerCoursesStoragePage {
         void this.load();
     }
 
-    protected async refresh(): Promise<void> {
-        await this.load();
-    }
-
     protected open(course: DownloadedCourse): void {
         void this.nav.push('AddonStorageManagerCourseStoragePage', { course });
     }
@@ -126,7 +122,7 @@ export class AddonStorageManagerCoursesStoragePage {
         }
     }
 
-    private async load(): Promise<void> {
+    protected async load(): Promise<void> {
         const load = ++this.lastLoad;
         try {
             const [courses, ids] = await Promise.all([

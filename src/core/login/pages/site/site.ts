@@ -23,6 +23,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreModals } from '@navigation/modals';
 import { NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreConfigConstants } from '@configconstants';
@@ -110,6 +111,7 @@ export class CoreLoginSitePage implements OnInit {
     );
     private readonly loginHelper = inject(CoreLoginHelperProvider);
     private readonly qr = inject(CoreLoginQR);
+    private readonly screen = new CoreScreen();
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('siteFormEl');
 
     protected readonly showScanQR = this.utils.canScanQR() && (CoreConfigConstants.displayqronsitescreen ?? true);
@@ -242,8 +244,8 @@ export class CoreLoginSitePage implements OnInit {
             return;
         }
         await this.modals.prepare();
-        // With a slow network it comes late. Whoever has begun by then needs no introduction.
-        if (!this.isBegun) {
+        // With a slow network it comes late. Whoever has begun by then, or was led on by a link, needs no introduction.
+        if (!this.isBegun && this.screen.isOnScreen()) {
             await this.modals.open('CoreLoginSiteOnboardingPage');
             // By then the toolkit has given the focus back to what had it before.
             setTimeout(() => this.formElement()?.nativeElement.querySelector('input')?.focus());

@@ -97,10 +97,6 @@ export class CoreSharedFilesListPage implements OnInit {
         await this.load();
     }
 
-    protected async refresh(): Promise<void> {
-        await this.read();
-    }
-
     protected changeSite(siteId: string): void {
         this.shownSite.set(siteId);
         this.shownPath.set('');
@@ -131,7 +127,7 @@ export class CoreSharedFilesListPage implements OnInit {
         await this.read();
     }
 
-    private async read(): Promise<void> {
+    protected async read(): Promise<void> {
         const siteId = this.shownSite();
         const path = this.shownPath();
         const entries = await this.sharedFiles.getSiteSharedFiles(siteId, path, this.mimetypes());
