@@ -120,6 +120,13 @@ describe('Essays', () => {
         await onScreen.store(question, owner);
         const stored = await TestBed.inject(CoreQuestionHelperProvider).getStoredQuestionFiles(question, owner);
         expect(stored.map(({ name }) => name).sort()).toEqual(['crab.png', 'film.mp4']);
+
+        // The user may be about to remove one: it is still the one that they chose.
+        expect(list).toEqual([film, picture]);
+        list.splice(list.indexOf(film), 1);
+        await onScreen.store(question, owner);
+        const left = await TestBed.inject(CoreQuestionHelperProvider).getStoredQuestionFiles(question, owner);
+        expect(left.map(({ name }) => name)).toEqual(['crab.png']);
     });
 
     it.each<[string, Record<string, string> | null, string, number, number, number]>([

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { isLocalFile } from '@core/fileuploader/classes/file-list';
 import {
     CoreAttachment,
     CoreFileUploaderOfflineFiles,
@@ -37,6 +38,12 @@ export class AddonQtypeEssayFiles {
      */
     private readonly drafts = new WeakMap<CoreAttachment[], Draft>();
 
+    /**
+     * What is stored of the files on screen, where it is found by the next save. It does not take their place there: the user may be
+     * about to rename or remove one.
+     */
+    private readonly copies = new WeakMap<CoreAttachment, CoreLocalAttachment>();
+
     /** The files on screen. */
     getAll(question: CoreQuestionRecord, owner: CoreQuestionOwner): CoreAttachment[] {
         return this.session.getFiles<CoreAttachment>(owner.component, this.getId(question, owner), owner.siteId);
@@ -65,18 +72,21 @@ export class AddonQtypeEssayFiles {
 
     /** Keeps the files on screen until the attempt is synchronised. Gives what to store with the answers. */
     async store(question: CoreQuestionRecord, owner: CoreQuestionOwner): Promise<CoreFileUploaderOfflineFiles> {
-        const files = this.getAll(question, owner);
-        const before = [...files];
+        const files = [...this.getAll(question, owner)];
         const folder = this.helper.getQuestionFolder(question, owner);
-        const stored = await this.uploader.storeFilesToUpload(folder, before);
-        const copies = await this.uploader.getStoredFilesFromOfflineFilesObject(stored, folder);
-        if (files.length !== before.length || files.some((file, index) => file !== before[index])) {
-            // Large files take their time, and the user has added or removed some meanwhile: the next save stores what is there now.
-            return stored;
+        const stored = await this.uploader.storeFilesToUpload(folder, this.getCopies(files));
+        const added = files.filter((file) => isLocalFile(file) && !file.offline && !this.copies.has(file));
+        if (added.length) {
+            const copies = await this.uploader.getStoredFiles(folder);
+            for (const file of added.filter(isLocalFile)) {
+                const known = new Set(this.getCopies(files).map((other) => isLocalFile(other) && other.fullPath));
+                const copy = copies.find(({ fullPath, name }) => name === file.name && !known.has(fullPath));
+                // One that got another name is stored anew the next time.
+                if (copy) {
+                    this.copies.set(file, copy);
+                }
+            }
         }
-        this.uploader.clearTmpFiles(files);
-        // From now on the copies are what is on screen: the next save finds them where they are.
-        files.splice(0, files.length, ...this.uploader.markOfflineFiles(copies));
 
         return stored;
     }
@@ -126,6 +136,10 @@ export class AddonQtypeEssayFiles {
         if (this.getAll(question, owner) === files) {
             this.session.clearFiles(owner.component, this.getId(question, owner), owner.siteId);
         }
+    }
+
+    private getCopies(files: readonly CoreAttachment[]): CoreAttachment[] {
+        return files.map((file) => this.copies.get(file) ?? file);
     }
 
     private getOnline(question: CoreQuestionRecord): CoreWSExternalFile[] {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, DoCheck, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, DoCheck, ElementRef, inject, input } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
@@ -17,7 +17,10 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreWSExternalFile } from '@providers/ws';
 
-/** The files of a form. It adds and removes them in the host's own list; sending them is up to the host. */
+/**
+ * The files of a form. It adds and removes them in the host's own list; sending them is up to the host. The form hears of it by the event
+ * `core-attachments-change`, as it does of changes in its fields.
+ */
 @Component({
     selector: 'core-attachments',
     templateUrl: './attachments.html',
@@ -39,6 +42,7 @@ export class CoreAttachmentsComponent implements DoCheck {
     readonly required = input<unknown>();
 
     private readonly app = inject(CoreAppProvider);
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly sites = inject(CoreSitesProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly text = inject(CoreTextUtilsProvider);
@@ -132,6 +136,7 @@ export class CoreAttachmentsComponent implements DoCheck {
     private change(work: (files: CoreAttachment[]) => void): void {
         work(this.files());
         this.list.check(this.files());
+        this.element.dispatchEvent(new CustomEvent('core-attachments-change', { bubbles: true }));
     }
 }
 

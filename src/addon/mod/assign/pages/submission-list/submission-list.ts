@@ -163,10 +163,6 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         }
     }
 
-    protected async refresh(): Promise<void> {
-        await this.refreshAllData(true);
-    }
-
     /** Never fails: an error is shown, and the rows stay. */
     protected async fetchAssignment(sync: boolean): Promise<void> {
         let load = this.loads.begin();
@@ -216,7 +212,7 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         );
     }
 
-    private async refreshAllData(sync: boolean): Promise<void> {
+    protected async refreshAllData(sync: boolean): Promise<void> {
         const id = this.assign()?.id;
         await Promise.allSettled([
             this.assignments.invalidateAssignmentData(this.courseId(), this.siteId),

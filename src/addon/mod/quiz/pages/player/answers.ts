@@ -48,6 +48,7 @@ export class AddonModQuizAnswers {
             save: () => this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers), { isDraft: true }),
             canSave: () => !!this.shown.play()!.quiz.autosaveperiod,
             getDelay: () => this.getSaveDelay(),
+            keepsFiles: () => this.shown.play()!.offline,
         },
         inject(CoreLoggerProvider).getInstance('AddonModQuizAutoSave'),
     );

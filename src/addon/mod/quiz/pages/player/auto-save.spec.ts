@@ -3,7 +3,7 @@ import type { CoreLoggerInstance } from '@providers/logger';
 import { AddonModQuizAutoSave } from './auto-save';
 
 describe('Answers that are saved on the way', () => {
-    const page = { read: vi.fn(), save: vi.fn(), canSave: vi.fn(), getDelay: vi.fn() };
+    const page = { read: vi.fn(), save: vi.fn(), canSave: vi.fn(), getDelay: vi.fn(), keepsFiles: vi.fn() };
     let answers: Record<string, string>;
     let autoSave: AddonModQuizAutoSave;
     const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
@@ -15,6 +15,7 @@ describe('Answers that are saved on the way', () => {
         page.save.mockReset().mockResolvedValue(undefined);
         page.canSave.mockReset().mockReturnValue(true);
         page.getDelay.mockReset().mockReturnValue(60);
+        page.keepsFiles.mockReset().mockReturnValue(false);
         autoSave = new AddonModQuizAutoSave(page, { warn: vi.fn() } as unknown as CoreLoggerInstance);
     });
 
@@ -51,6 +52,29 @@ describe('Answers that are saved on the way', () => {
         expect(page.save.mock.calls.length).toBeGreaterThan(1);
         await seconds(1);
         expect(autoSave.hasChanges()).toBe(false);
+    });
+
+    it('take files along into the store of the device, and leave those for the site to the page', async () => {
+        autoSave.noteFiles();
+        await seconds(300);
+        expect(page.save).not.toHaveBeenCalled();
+        expect(autoSave.hasChanges()).toBe(true);
+
+        page.keepsFiles.mockReturnValue(true);
+        page.getDelay.mockReturnValue(0);
+        page.save.mockImplementationOnce(async () => autoSave.noteFiles());
+        autoSave.noteFiles();
+        await seconds(1);
+        expect(page.save).toHaveBeenCalledTimes(2);
+        expect(autoSave.hasChanges()).toBe(false);
+
+        // A full device is not asked without end.
+        page.save.mockReset().mockRejectedValue(new Error('no space'));
+        autoSave.noteFiles();
+        await seconds(11);
+        expect(page.save.mock.calls.length).toBeLessThan(4);
+        await expect(autoSave.handOver(() => Promise.reject(new Error('no space')))).rejects.toThrow();
+        expect(autoSave.hasChanges()).toBe(true);
     });
 
     it('count a change that nothing announced', async () => {

@@ -12,6 +12,8 @@ export interface AddonModQuizAnswersPage {
     canSave(): boolean;
     /** Seconds from a change until it is saved; nothing if that would be too late. */
     getDelay(): number | undefined;
+    /** Whether files are saved too. Those for the site go with the whole page. */
+    keepsFiles(): boolean;
 }
 
 /** Milliseconds between two looks at the answers. */
@@ -29,6 +31,9 @@ export class AddonModQuizAutoSave {
 
     /** The answers that are saved, or were there before the user touched any. */
     private saved?: string;
+    /** How often files were added or removed, which no field shows, and how often when they were saved. */
+    private fileChanges = 0;
+    private savedFileChanges = 0;
     private looks?: ReturnType<typeof setInterval>;
     private pending?: ReturnType<typeof setTimeout>;
     /** Savings go one after another, so that older answers never arrive last. */
@@ -62,12 +67,20 @@ export class AddonModQuizAutoSave {
         }
     }
 
+    /** To be called when files are added or removed. */
+    noteFiles(): void {
+        this.startCheckChangesProcess();
+        this.fileChanges++;
+        this.noteChange();
+    }
+
     /** Ends the work on a page: what it holds is handed in, or given up. */
     stopCheckChangesProcess(): void {
         this.cancelAutoSave();
         clearInterval(this.looks);
         document.removeEventListener('visibilitychange', this.saveWhenHidden);
         this.saved = undefined;
+        this.savedFileChanges = this.fileChanges;
         this.round++;
         this.hasFailed.set(false);
     }
@@ -83,12 +96,12 @@ export class AddonModQuizAutoSave {
 
     /** Whether something would be lost now. */
     hasChanges(): boolean {
-        return this.saved !== undefined && this.look() !== this.saved;
+        return this.hasNewFiles() || this.hasNewAnswers();
     }
 
     /** Saves at once what is not saved yet. Never fails. */
     saveNow(): Promise<void> {
-        this.running = this.running.then(() => (this.hasChanges() ? this.save() : undefined));
+        this.running = this.running.then(() => (this.canSaveMore() ? this.save() : undefined));
 
         return this.running;
     }
@@ -105,8 +118,20 @@ export class AddonModQuizAutoSave {
         return handingOver;
     }
 
+    private hasNewAnswers(): boolean {
+        return this.saved !== undefined && this.look() !== this.saved;
+    }
+
+    private hasNewFiles(): boolean {
+        return this.fileChanges !== this.savedFileChanges;
+    }
+
+    private canSaveMore(): boolean {
+        return this.hasNewAnswers() || (this.hasNewFiles() && this.page.keepsFiles());
+    }
+
     private checkChanges(): void {
-        if (this.pending === undefined && this.hasChanges()) {
+        if (this.pending === undefined && this.canSaveMore()) {
             this.setAutoSaveTimer();
         }
     }
@@ -128,22 +153,23 @@ export class AddonModQuizAutoSave {
         this.cancelAutoSave();
         const { round } = this;
         try {
-            await this.noteSaved(() => this.page.save());
+            await this.noteSaved(() => this.page.save(), this.page.keepsFiles());
         } catch (error) {
             this.logger.warn('Error auto-saving data.', error);
             if (round === this.round) {
                 this.hasFailed.set(true);
-                this.setAutoSaveTimer();
+                this.setAutoSaveTimer(CHECK_CHANGES_INTERVAL);
             }
         }
     }
 
-    private async noteSaved<T>(send: () => Promise<T>): Promise<T> {
-        const { round } = this;
+    private async noteSaved<T>(send: () => Promise<T>, withFiles = true): Promise<T> {
+        const { fileChanges, round } = this;
         const answers = this.look();
         const result = await send();
         if (round === this.round && this.isTouched()) {
             this.saved = answers;
+            this.savedFileChanges = withFiles ? fileChanges : this.savedFileChanges;
             this.hasFailed.set(false);
         }
 
