@@ -27,7 +27,7 @@ const inPreferences = (text: string) => (app: Page) => app.locator('page-core-si
 /** A block of the first screen has the same text. */
 const completionEntry = (app: Page) => app.locator('page-core-user-profile').getByText('Course completion');
 
-/** By whom opens them or, for a student once more, by what they are about. */
+/** By who opens them or, for a student once more, by what they are about. */
 const ways: Record<'student' | 'teacher' | 'people' | 'courses' | 'activities', Way[]> = {
     student: [
         { menu: 'Home', sight: 'Functions and change', taps: [['Site home', 'Course categories']] },

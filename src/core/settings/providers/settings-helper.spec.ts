@@ -77,9 +77,14 @@ describe('CoreSettingsHelper', () => {
         expect(run).toHaveBeenCalledOnce();
         expect(settings.getSiteSyncPromise(siteId)).toBeUndefined();
 
-        const isSilent = vi.spyOn(TestBed.inject(CoreSitesProvider).getCurrentSite()!, 'isSilent').mockReturnValue(true);
+        const site = TestBed.inject(CoreSitesProvider).getCurrentSite()!;
+        const isSilent = vi.spyOn(site, 'isSilent').mockReturnValue(true);
         await expect(settings.synchronizeSite(false, siteId)).rejects.toThrow('core.serverconnection');
         isSilent.mockRestore();
+
+        // It was silent, and is back.
+        vi.spyOn(site, 'outlasts').mockResolvedValueOnce(true);
+        await expect(settings.synchronizeSite(false, siteId)).resolves.toBeUndefined();
 
         await TestBed.inject(CoreSitesProvider).setSiteLoggedOut(siteId, true);
         await expect(settings.synchronizeSite(false, siteId)).rejects.toThrow('core.settings.cannotsyncloggedout');

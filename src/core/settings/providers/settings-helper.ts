@@ -14,7 +14,7 @@ import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
-import { promiseWorks } from '@providers/utils/promises';
+import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 import { CoreConstants } from '@singletons/constants';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -39,7 +39,7 @@ interface ProcessorNotification {
 }
 
 const DARK_PALETTE = 'ion-palette-dark';
-/** How long a site may say nothing during a synchronisation before people are told, in milliseconds. */
+/** For how many milliseconds more a site may be silent during a synchronisation before people are told. */
 const SYNC_PATIENCE = 5000;
 
 /** Does what the settings screens offer: space, synchronisation, text size and colours. */
@@ -252,10 +252,16 @@ export class CoreSettingsHelper {
             this.cron.forceSyncExecution(siteId),
             this.filepool.invalidateAllFiles(siteId).catch(() => undefined),
         ]);
-        // Some steps make do with what is stored, which is no success here.
-        if ((await site.outlasts(synchronization, SYNC_PATIENCE)) || site.isSilent()) {
-            throw new CoreError(this.translate.instant('core.serverconnection'));
-        }
+        let isUnderWay: boolean;
+        do {
+            // One that was silent a moment ago may be back, and slow.
+            isUnderWay =
+                (await site.outlasts(synchronization)) && !(await promiseWorks(timeoutPromise(synchronization, SYNC_PATIENCE)));
+            // Some steps make do with what is stored, which is no success here.
+            if (site.isSilent()) {
+                throw new CoreError(this.translate.instant('core.serverconnection'));
+            }
+        } while (isUnderWay);
         const steps = await synchronization;
         const failed = steps.find((step) => step.status === 'rejected');
         if (failed) {
