@@ -37,6 +37,7 @@ import * as releases from './site/releases';
 import { CoreSiteRequests } from './site/requests';
 import { CoreSiteResponseCache, CoreStoredAnswerChange } from './site/response-cache';
 import { CoreSiteSilence } from './site/silence';
+import { CONFIG_TABLE, WS_CACHE_TABLE } from './site/table-names';
 import { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
 
 export * from './site/records';
@@ -55,8 +56,8 @@ const UPDATE_FREQUENCIES = [
 /** One account: a user on a site. Only the sites factory makes them, and `CoreSitesProvider` keeps them. */
 export class CoreSite {
     static readonly MINIMUM_BRELVO_VERSION = '3.1';
-    static readonly CONFIG_TABLE = 'core_site_config';
-    static readonly WS_CACHE_TABLE = 'wscache_2';
+    static readonly CONFIG_TABLE = CONFIG_TABLE;
+    static readonly WS_CACHE_TABLE = WS_CACHE_TABLE;
 
     // How soon an answer grows old.
     static readonly FREQUENCY_USUALLY = 0;

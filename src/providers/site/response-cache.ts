@@ -4,8 +4,7 @@ import { SQLiteDB, SQLiteDBStatement, SQLiteDBValue } from '@classes/sqlitedb';
 
 import { CoreSiteAnswer } from './answer';
 import { CoreSiteRequestPreSets } from './records';
-
-const TABLE = 'wscache_2';
+import { WS_CACHE_TABLE as TABLE } from './table-names';
 
 export interface CoreSiteCacheRow {
     id: string;

@@ -1,15 +1,15 @@
 import { CoreSiteSchema } from '@classes/schemas';
-import { CoreSite } from '../site';
+import { CONFIG_TABLE, WS_CACHE_TABLE } from '../site/table-names';
 import { SQLiteDB } from '@classes/sqlitedb';
 
 /** The tables that the site object itself keeps in its account's database: answers of the site, and local settings. */
 export const siteSchema: CoreSiteSchema = {
     name: 'CoreSitesProvider',
     version: 2,
-    canBeCleared: [CoreSite.WS_CACHE_TABLE],
+    canBeCleared: [WS_CACHE_TABLE],
     tables: [
         {
-            name: CoreSite.WS_CACHE_TABLE,
+            name: WS_CACHE_TABLE,
             columns: [
                 { name: 'id', type: 'TEXT', primaryKey: true },
                 { name: 'data', type: 'TEXT' },
@@ -20,7 +20,7 @@ export const siteSchema: CoreSiteSchema = {
             ],
         },
         {
-            name: CoreSite.CONFIG_TABLE,
+            name: CONFIG_TABLE,
             columns: [{ name: 'name', type: 'TEXT', unique: true, notNull: true }, { name: 'value' }],
         },
     ],
@@ -32,7 +32,7 @@ export const siteSchema: CoreSiteSchema = {
 
 /** Without them, finding the answers of a key or a component reads all of them, which may be a hundred megabytes. */
 async function addIndexes(db: SQLiteDB): Promise<void> {
-    const table = CoreSite.WS_CACHE_TABLE;
+    const table = WS_CACHE_TABLE;
     await db.executeBatch([
         `CREATE INDEX IF NOT EXISTS ${table}_key ON ${table} (key, expirationTime)`,
         `CREATE INDEX IF NOT EXISTS ${table}_component ON ${table} (component, componentId)`,
@@ -45,7 +45,7 @@ async function moveOldAnswers(db: SQLiteDB, oldVersion: number): Promise<void> {
     }
 
     await db.executeBatch([
-        `INSERT OR REPLACE INTO ${CoreSite.WS_CACHE_TABLE} (id, data, key, expirationTime)
+        `INSERT OR REPLACE INTO ${WS_CACHE_TABLE} (id, data, key, expirationTime)
             SELECT id, data, key, expirationTime FROM wscache`,
         'DROP TABLE wscache',
     ]);
