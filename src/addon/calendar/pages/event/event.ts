@@ -171,7 +171,7 @@ export class AddonCalendarEventPage implements OnInit {
                 await this.leaveDeleted();
             }
         } catch (error) {
-            this.screen.showError(error, 'addon.calendar.errorsave');
+            this.screen.showError(error, 'addon.calendar.errorundelete');
         } finally {
             this.isDeleting = false;
             loading.dismiss();
