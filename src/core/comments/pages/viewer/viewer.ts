@@ -172,15 +172,16 @@ export class CoreCommentsViewerPage implements OnInit {
 
             return;
         }
-        if (result.comments) {
-            const added = await this.addAuthors(result.comments);
+        const added = await this.addAuthors(result.comments || []);
+        const showWaiting = await this.readWaiting();
+        if (added.length) {
             this.comments.update((comments) => [
                 ...added,
                 ...comments.filter(({ id }) => !added.some((comment) => Number(comment.id) === Number(id))),
             ]);
             this.announceChange(added.length);
         }
-        await this.loadOfflineData();
+        showWaiting();
     }
 
     /** @param comment That of the user which waits to be sent, if absent. */
@@ -201,7 +202,7 @@ export class CoreCommentsViewerPage implements OnInit {
                 this.comments.update((comments) => comments.filter(({ id }) => id !== comment.id));
                 this.announceChange(-1);
             }
-            await this.loadOfflineData();
+            (await this.readWaiting())();
             const isKept = !!comment && !isDone;
             this.domUtils.showToast(isKept ? 'core.datastoredoffline' : 'core.comments.eventcommentdeleted', true, 3000);
         } catch (error) {
@@ -234,6 +235,7 @@ export class CoreCommentsViewerPage implements OnInit {
         try {
             const answer = await this.commentsProvider.getComments(...this.getAddress(), page, this.siteId);
             const comments = await this.addAuthors(answer.comments.toSorted((a, b) => b.timecreated - a.timecreated));
+            const showWaiting = await this.readWaiting();
             if (listNumber !== this.listNumber || page !== this.page) {
                 return;
             }
@@ -241,6 +243,7 @@ export class CoreCommentsViewerPage implements OnInit {
             const before = page ? this.comments() : [];
             const ids = new Set(before.map(({ id }) => id));
             this.comments.set([...before, ...comments.filter(({ id }) => !ids.has(id))]);
+            showWaiting();
             this.canPost.set(!!answer.canpost);
             this.canLoadMore.set(
                 comments.length > 0 &&
@@ -263,20 +266,24 @@ export class CoreCommentsViewerPage implements OnInit {
             } else {
                 this.screen.showLoadError(isOfSubmission ? undefined : error, 'core.comments.commentsnotworking', hasComments);
             }
+            (await this.readWaiting())();
         }
-        await this.loadOfflineData();
         this.commentsLoaded.set(true);
         this.isBusy.set(false);
     }
 
-    private async loadOfflineData(): Promise<void> {
+    /** Gives the operation that shows it: at once with what has arrived, or people would see a comment twice. */
+    private async readWaiting(): Promise<() => void> {
         const address = this.getAddress();
         const [comment, deletions] = await Promise.all([
             this.offline.getComment(...address, this.siteId),
             this.offline.getDeletedComments(...address, this.siteId),
         ]);
-        this.offlineComment.set(comment);
-        this.deleted.set(deletions.map(({ commentid }) => commentid));
+
+        return () => {
+            this.offlineComment.set(comment);
+            this.deleted.set(deletions.map(({ commentid }) => commentid));
+        };
     }
 
     private addAuthors(comments: CoreCommentsComment[]): Promise<CoreCommentsComment[]> {
