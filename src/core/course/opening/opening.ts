@@ -6,7 +6,6 @@ import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceAppWindow } from '@device/app-window';
-import { CoreEventName, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -19,7 +18,6 @@ export class CoreCourseOpening {
     private readonly appWindow = inject(DeviceAppWindow);
     private readonly courses = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly events = inject(CoreEventsProvider);
     private readonly formats = inject(CoreCourseFormatDelegate);
     private readonly sitePlugins = inject(CoreSitePluginsLoading);
     private readonly sites = inject(CoreSitesProvider);
@@ -49,9 +47,9 @@ export class CoreCourseOpening {
         }
         void modal.dismiss();
 
-        if (this.sitePlugins.sitePluginPromiseExists(plugin) && !this.sitePlugins.sitePluginsFinishedLoading) {
+        if (this.sitePlugins.sitePluginPromiseExists(plugin)) {
             // Formats take part once all plugins are there.
-            await this.waitForEvent([CoreEventsProvider.SITE_PLUGINS_LOADED, CoreEventsProvider.LOGOUT]);
+            await this.sitePlugins.waitUntilLoaded();
         }
         if (this.sites.isCurrentSite(siteId)) {
             await this.formats.openCourse(navCtrl, complete, params);
@@ -84,14 +82,5 @@ export class CoreCourseOpening {
             return;
         }
         this.appWindow.reload();
-    }
-
-    private waitForEvent(names: CoreEventName[]): Promise<void> {
-        return new Promise((resolve) => {
-            const observer = this.events.onMultiple(names, () => {
-                observer.off();
-                resolve();
-            });
-        });
     }
 }

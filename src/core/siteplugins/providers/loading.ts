@@ -11,15 +11,15 @@ export class CoreSitePluginsLoading {
     sitePluginsFinishedLoading = false;
 
     private readonly sitePluginPromises = new Map<string, Promise<unknown>>();
+    private readonly events = inject(CoreEventsProvider);
     private pluginsFetched = Promise.withResolvers<void>();
 
     constructor() {
-        const events = inject(CoreEventsProvider);
-        const observer = events.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => {
+        const observer = this.events.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => {
             this.sitePluginsFinishedLoading = true;
             observer.off();
         });
-        events.on(CoreEventsProvider.LOGOUT, () => (this.pluginsFetched = Promise.withResolvers()));
+        this.events.on(CoreEventsProvider.LOGOUT, () => (this.pluginsFetched = Promise.withResolvers()));
     }
 
     registerSitePluginPromise(component: string, promise: Promise<unknown>): void {
@@ -43,5 +43,20 @@ export class CoreSitePluginsLoading {
     /** Completes when it is known which plugins the current site has. */
     waitFetchPlugins(): Promise<void> {
         return this.pluginsFetched.promise;
+    }
+
+    /** Completes when all plugins are loaded, or the user has left their site. Only for sites that have some. */
+    async waitUntilLoaded(): Promise<void> {
+        if (!this.sitePluginsFinishedLoading) {
+            await new Promise<void>((resolve) => {
+                const observer = this.events.onMultiple(
+                    [CoreEventsProvider.SITE_PLUGINS_LOADED, CoreEventsProvider.LOGOUT],
+                    () => {
+                        observer.off();
+                        resolve();
+                    },
+                );
+            });
+        }
     }
 }

@@ -2,7 +2,6 @@ import { inject, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
-import { CoreEventsProvider } from '@providers/events';
 import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -27,7 +26,6 @@ export class HeldPlaces {
     readonly places = signal<readonly HeldPlace[]>([]);
 
     private readonly delegate = inject(CoreMainMenuDelegate);
-    private readonly events = inject(CoreEventsProvider);
     private readonly loading = inject(CoreSitePluginsLoading);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -36,7 +34,10 @@ export class HeldPlaces {
     async hold(site: CoreSite): Promise<void> {
         const stored = await site.getLocalSiteConfig(SETTING, '[]');
         this.places.set(this.textUtils.parseJSON<HeldPlace[]>(stored, []));
-        await this.waitForPlugins();
+        await this.loading.waitFetchPlugins();
+        if (this.loading.hasSitePluginsLoaded) {
+            await this.loading.waitUntilLoaded();
+        }
         await this.delegate.updateHandlers();
         this.places.set([]);
         if (this.sites.isCurrentSite(site.getId())) {
@@ -45,18 +46,6 @@ export class HeldPlaces {
                 .filter(({ onlyInMore }) => onlyInMore)
                 .map(({ name, priority, icon, title }) => ({ name, priority, icon, label: this.translate.instant(title) }));
             await site.setLocalSiteConfig(SETTING, JSON.stringify(places));
-        }
-    }
-
-    private async waitForPlugins(): Promise<void> {
-        await this.loading.waitFetchPlugins();
-        if (this.loading.hasSitePluginsLoaded && !this.loading.sitePluginsFinishedLoading) {
-            await new Promise<void>((resolve) => {
-                const observer = this.events.on(CoreEventsProvider.SITE_PLUGINS_LOADED, () => {
-                    observer.off();
-                    resolve();
-                });
-            });
         }
     }
 }
