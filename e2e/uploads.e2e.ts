@@ -23,7 +23,7 @@ test('a photo, a recording and a video are added offline, and sent with their te
     await app.getByRole('button', { name: 'Parts of the interface' }).click();
     await app.getByRole('button', { name: 'Writing' }).click();
     const page = screen(app, 'examples-writing');
-    const capture = screen(app, 'emulator-capture-media');
+    const capture = screen(app, 'platform-capture-media');
     await expect(page.getByRole('button', { name: 'Add file' })).toBeVisible();
     await goOffline(app);
 

@@ -8,7 +8,7 @@ const root = join(import.meta.dirname, '..');
 const target = join(root, 'src', 'app', 'features.generated.ts');
 
 /** Those that come another way: with the first load, or with one edition only. */
-const apart = ['src/core/emulator', 'src/core/login', 'src/core/examples'];
+const apart = ['src/core/platform', 'src/core/login', 'src/core/examples'];
 
 /** A feature is a folder with a module of the same name: `page/page.module.ts`. */
 export function listFeatures(): { path: string; name: string }[] {

@@ -3,10 +3,10 @@ import { IonApp } from '@ionic/angular/ion-app';
 import { Platform } from '@ionic/angular/platform';
 
 import { CoreNavComponent } from '@navigation/nav';
-import { CoreStoreBannerComponent } from '@core/emulator/components/store-banner/store-banner';
-import { CoreStoreNoticeComponent } from '@core/emulator/components/store-notice/store-notice';
-import { CoreStoreAccess } from '@core/emulator/providers/store-access';
-import { CoreStoreHealth } from '@core/emulator/providers/store-health';
+import { CoreStoreBannerComponent } from '@core/platform/components/store-banner/store-banner';
+import { CoreStoreNoticeComponent } from '@core/platform/components/store-notice/store-notice';
+import { CoreStoreAccess } from '@core/platform/providers/store-access';
+import { CoreStoreHealth } from '@core/platform/providers/store-health';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { DeviceKeyboard } from '@device/keyboard';
 import { DeviceScreenOrientation } from '@device/screen-orientation';

@@ -13,8 +13,8 @@ import { provideTranslateLoader, provideTranslateService } from '@ngx-translate/
 
 import { provideCoreHttpClient } from '@classes/interceptor';
 import { corePageTransition } from '@classes/page-transition';
-import { browserDeviceServices, browserStart } from '@core/emulator/device-services';
-import { CoreEmulatorModule } from '@core/emulator/emulator.module';
+import { browserDeviceServices, browserStart } from '@core/platform/device-services';
+import { CorePlatformModule } from '@core/platform/platform.module';
 import { CoreLoginModule } from '@core/login/login.module';
 import { CORE_FEATURES } from '@providers/features';
 import { CoreLangLoader } from '@providers/lang-tables';
@@ -29,7 +29,7 @@ const config: ApplicationConfig = {
     providers: [
         provideAppInitializer(async () => {
             const injector = inject(EnvironmentInjector);
-            for (const part of [CoreEmulatorModule, CoreLoginModule, AppModule]) {
+            for (const part of [CorePlatformModule, CoreLoginModule, AppModule]) {
                 await nextStep();
                 runInInjectionContext(injector, () => new part());
             }

@@ -1,6 +1,6 @@
 import { inflateSync } from 'fflate';
 
-import { getHeaderLength, readZip, ZipEntry } from '../core/emulator/classes/zip-reader';
+import { getHeaderLength, readZip, ZipEntry } from '@core/platform/classes/zip-reader';
 
 /** Larger files are kept unpacked, since a film is asked for again with every jump in it. */
 const WORTH_KEEPING = 1_000_000;

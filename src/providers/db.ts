@@ -1,7 +1,7 @@
 import { EnvironmentInjector, inject, runInInjectionContext, Service } from '@angular/core';
 
 import { SQLiteDB } from '@classes/sqlitedb';
-import { SQLiteDBMock } from '@classes/sqlitedb-mock';
+import { DeviceSQLiteDB } from '@classes/device-sqlitedb';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceInformation } from '@device/information';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -44,7 +44,7 @@ export class CoreDbProvider {
             return new SQLiteDB(name, this.databases);
         }
 
-        return runInInjectionContext(this.injector, () => new SQLiteDBMock(name));
+        return runInInjectionContext(this.injector, () => new DeviceSQLiteDB(name));
     }
 }
 

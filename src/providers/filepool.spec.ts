@@ -3,7 +3,7 @@ import { createServer, Server, ServerResponse } from 'node:http';
 import { AddressInfo } from 'node:net';
 
 import courseTexts from '@core/course/lang/en.json';
-import emulatorTexts from '@core/emulator/lang/en.json';
+import platformTexts from '@core/platform/lang/en.json';
 import { CoreConstants } from '@singletons/constants';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceFileTransferError } from '@device/file-transfer';
@@ -48,7 +48,7 @@ describe('the file pool', () => {
             ],
         });
         useTexts({
-            ...Object.fromEntries(Object.entries(emulatorTexts).map(([key, text]) => [`core.emulator.${key}`, text])),
+            ...Object.fromEntries(Object.entries(platformTexts).map(([key, text]) => [`core.platform.${key}`, text])),
             'core.course.insufficientavailablequota': courseTexts.insufficientavailablequota,
         });
         registerFolderHandler();
@@ -337,7 +337,7 @@ describe('the file pool', () => {
             const left = await sizes();
             for (const queued of [false, true]) {
                 answer = sendPart;
-                expect(await get(timemodified, queued)).toBe(emulatorTexts.errorincomplete);
+                expect(await get(timemodified, queued)).toBe(platformTexts.errorincomplete);
                 answer = (response) => response.end(Buffer.alloc(1000));
                 MemoryFile.isDiskFull = true;
                 expect(await get(timemodified, queued)).toMatch('not enough free space');
@@ -356,7 +356,7 @@ describe('the file pool', () => {
             server.close();
             sendPart(response);
         };
-        expect(await get(2, false)).toBe(emulatorTexts.errorconnectionlost);
+        expect(await get(2, false)).toBe(platformTexts.errorconnectionlost);
         expect(await sizes()).toEqual([1000]);
         server.closeAllConnections();
     });

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
-import { LocalNotificationsMock } from '@core/emulator/classes/local-notifications';
-import { completeNotification, parseInterval } from '@core/emulator/classes/notification-properties';
+import { BrowserLocalNotifications } from '@core/platform/classes/local-notifications';
+import { completeNotification, parseInterval } from '@core/platform/classes/notification-properties';
 import { DeviceInformation } from '@device/information';
 import { DeviceLocalNotification } from '@device/local-notifications';
 import { provideTesting } from '@testing/providers';
@@ -14,7 +14,7 @@ const DAY = 86400000;
 
 describe('CoreLocalNotificationsProvider', () => {
     let notifications: CoreLocalNotificationsProvider;
-    let device: LocalNotificationsMock;
+    let device: BrowserLocalNotifications;
     let shown: string[];
     /** Lets time pass, and everything come to an end that does not wait for a timer. */
     const pass = async (time: number) => {
@@ -45,7 +45,7 @@ describe('CoreLocalNotificationsProvider', () => {
         await TestBed.inject(CoreAppProvider).getDB().tableExists('schema_versions');
         vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
         notifications = TestBed.inject(CoreLocalNotificationsProvider);
-        device = TestBed.inject(LocalNotificationsMock);
+        device = TestBed.inject(BrowserLocalNotifications);
         await pass(0);
     });
 

@@ -1,5 +1,5 @@
 // The service worker: serves stored files under their own addresses, and the app itself when there is no network.
-import { keepShared } from '../core/emulator/classes/shared-cache';
+import { keepShared } from '@core/platform/classes/shared-cache';
 import { AppBuild, AppFiles, StaticRoute } from './app-files';
 import { serveStoredFile } from './stored-files';
 

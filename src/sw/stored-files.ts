@@ -1,5 +1,5 @@
 // Answers requests for stored files, the way a web server would.
-import { decodePath, storedNames } from '../core/emulator/classes/stored-path';
+import { decodePath, storedNames } from '@core/platform/classes/stored-path';
 import { dispositionOf, mimetypeOf, sendFile } from './file-answer';
 
 /** Whoever asks for one of these runs what comes back. */

@@ -2,7 +2,7 @@ import { Injector, Provider, Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { PopoverController } from '@ionic/angular/popover-controller';
 
-import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
+import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/module-main-resource-component';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';

@@ -1,6 +1,6 @@
 import type { Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 
-import { packStatements, SQLiteConnection, unpackResults } from '@core/emulator/classes/sqlite-engine';
+import { packStatements, SQLiteConnection, unpackResults } from '@core/platform/classes/sqlite-engine';
 import { DatabaseResult, DatabaseStatement, DeviceDatabases } from '@device/databases';
 
 let loading: Promise<Sqlite3Static> | undefined;

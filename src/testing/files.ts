@@ -1,10 +1,10 @@
 import { Injectable } from '@angular/core';
 
-import { FileMock } from '@core/emulator/classes/file';
+import { BrowserFile } from '@core/platform/classes/file';
 
 /** Files in memory: the app's own file code on a folder that lives as long as the test. */
 @Injectable()
-export class MemoryFiles extends FileMock {
+export class MemoryFiles extends BrowserFile {
     readonly memory = new MemoryFolder('');
 
     protected override hasStorage(): boolean {

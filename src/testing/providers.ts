@@ -10,7 +10,7 @@ import { provideTranslateService } from '@ngx-translate/core';
 
 import { askedFromBelow } from '@app/asked-from-below';
 import { provideCoreHttpClient } from '@classes/interceptor';
-import { browserDeviceServices } from '@core/emulator/device-services';
+import { browserDeviceServices } from '@core/platform/device-services';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceFiles } from '@device/files';
 import { setSingletonsInjector } from '@singletons/core.singletons';

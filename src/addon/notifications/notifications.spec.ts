@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreEmulatorHelperProvider } from '@core/emulator/providers/emulator-helper';
+import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
 import { CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreMainMenuDelegate } from '@core/mainmenu/providers/delegate';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
@@ -85,7 +85,7 @@ describe('Notifications', () => {
             const { PUSH_SIMULATION_COMPONENT } = AddonNotificationsProvider;
             await cron.execute();
             await vi.waitUntil(async () => {
-                const last = await TestBed.inject(CoreEmulatorHelperProvider).getLastReceivedNotification(
+                const last = await TestBed.inject(CorePlatformHelperProvider).getLastReceivedNotification(
                     PUSH_SIMULATION_COMPONENT,
                     student,
                 );

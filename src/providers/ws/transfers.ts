@@ -123,7 +123,7 @@ export class CoreWSTransfers {
         } catch (error) {
             if (isStalled) {
                 const { CONNECTION_ERR } = DeviceFileTransferError;
-                const message = this.translate('core.emulator.errorconnectionlost');
+                const message = this.translate('core.platform.errorconnectionlost');
                 throw new DeviceFileTransferError(CONNECTION_ERR, path, path, undefined, undefined, undefined, message);
             }
             throw error;

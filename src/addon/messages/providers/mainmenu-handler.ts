@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreEmulatorHelperProvider } from '@core/emulator/providers/emulator-helper';
+import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
 import { CoreMainMenuDelegate, CoreMainMenuHandler, CoreMainMenuHandlerData } from '@core/mainmenu/providers/delegate';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
@@ -30,7 +30,7 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
     readonly priority = 800;
 
     private readonly app = inject(CoreAppProvider);
-    private readonly emulatorHelper = inject(CoreEmulatorHelperProvider);
+    private readonly platformHelper = inject(CorePlatformHelperProvider);
     private readonly localNotifications = inject(CoreLocalNotificationsProvider);
     private readonly menuDelegate = inject(CoreMainMenuDelegate);
     private readonly messages = inject(AddonMessagesProvider);
@@ -144,7 +144,7 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
             const { PUSH_SIMULATION_COMPONENT } = AddonMessagesProvider;
             const { fetchMessages, getTitleAndText } = this.newMessages;
             void this.utils.ignoreErrors(
-                this.emulatorHelper.checkNewNotifications(PUSH_SIMULATION_COMPONENT, fetchMessages, getTitleAndText, siteId),
+                this.platformHelper.checkNewNotifications(PUSH_SIMULATION_COMPONENT, fetchMessages, getTitleAndText, siteId),
             );
         }
     }

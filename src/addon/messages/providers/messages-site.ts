@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 
-import { CoreEmulatorHelperProvider } from '@core/emulator/providers/emulator-helper';
+import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
@@ -60,7 +60,7 @@ export abstract class AddonMessagesSite {
     protected readonly sites = inject(CoreSitesProvider);
     protected readonly users = inject(CoreUserProvider);
     protected readonly utils = inject(CoreUtilsProvider);
-    private readonly emulatorHelper = inject(CoreEmulatorHelperProvider);
+    private readonly platformHelper = inject(CorePlatformHelperProvider);
 
     // What a site can do. Without a site these are about the current one.
 
@@ -214,14 +214,14 @@ export abstract class AddonMessagesSite {
             return;
         }
         const component = AddonMessagesSite.PUSH_SIMULATION_COMPONENT;
-        const last = await this.emulatorHelper.getLastReceivedNotification(component, siteId);
+        const last = await this.platformHelper.getLastReceivedNotification(component, siteId);
         const time = Math.floor((message?.timecreated ?? 0) / 1000);
         // Of one conversation nobody knows whether it has the newest message of all.
         if (last ? !message || time <= last.timecreated : source > 0) {
             return;
         }
         const item = message && { id: message.id ?? -1, timecreated: time };
-        await this.emulatorHelper.storeLastReceivedNotification(component, item, siteId);
+        await this.platformHelper.storeLastReceivedNotification(component, item, siteId);
     }
 
     private getKey(...parts: (string | number)[]): string {

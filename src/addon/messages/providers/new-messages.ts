@@ -1,13 +1,13 @@
 import { inject, Service } from '@angular/core';
 
-import type { CoreEmulatorItem, CoreEmulatorItemTexts } from '@core/emulator/providers/new-items';
+import type { CorePlatformItem, CorePlatformItemTexts } from '@core/platform/providers/new-items';
 import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonMessagesProvider } from './messages';
 
 /** A message that the user may be told of, with the fields of a push about it. */
-export interface AddonMessagesNewMessage extends CoreEmulatorItem {
+export interface AddonMessagesNewMessage extends CorePlatformItem {
     text: string;
     useridfrom: number;
     userfromid: number;
@@ -46,7 +46,7 @@ export class AddonMessagesNewMessages {
         return [{ ...message, userfromid: message.useridfrom, userfromfullname: writer?.fullname, convid: newest.id }];
     };
 
-    readonly getTitleAndText = async (message: AddonMessagesNewMessage): Promise<CoreEmulatorItemTexts> => {
+    readonly getTitleAndText = async (message: AddonMessagesNewMessage): Promise<CorePlatformItemTexts> => {
         const options = { clean: true, singleLine: true };
         const formatted = await this.filters
             .getFiltersAndFormatText(message.text, 'system', 0, options)

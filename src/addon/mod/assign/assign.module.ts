@@ -1,6 +1,6 @@
 import { inject, NgModule } from '@angular/core';
 
-import { registerActivity } from '@core/course/classes/register-activity';
+import { registerActivity } from '@core/activity/classes/register-activity';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CorePages } from '@navigation/pages';
 import { CoreConstants } from '@singletons/constants';

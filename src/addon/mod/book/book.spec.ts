@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreCourseTocNode } from '@core/course/classes/table-of-contents';
+import { CoreCourseTocNode } from '@core/activity/classes/table-of-contents';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreWSProvider } from '@providers/ws';

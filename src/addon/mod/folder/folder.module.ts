@@ -1,7 +1,7 @@
 import { inject, NgModule } from '@angular/core';
 
-import { CoreCourseContentRevisions } from '@core/course/classes/content-revisions';
-import { registerActivity } from '@core/course/classes/register-activity';
+import { CoreCourseContentRevisions } from '@core/activity/classes/content-revisions';
+import { registerActivity } from '@core/activity/classes/register-activity';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 
 import { AddonModFolderProvider } from './providers/folder';

@@ -1,6 +1,6 @@
 import { NgModule } from '@angular/core';
 
-import { registerActivity } from '@core/course/classes/register-activity';
+import { registerActivity } from '@core/activity/classes/register-activity';
 import { CoreConstants } from '@singletons/constants';
 
 import { AddonModSurveyProvider } from './providers/survey';

@@ -1,6 +1,6 @@
 import { inject, NgModule } from '@angular/core';
 
-import { registerActivity } from '@core/course/classes/register-activity';
+import { registerActivity } from '@core/activity/classes/register-activity';
 
 import { AddonModUrlPrefetchHandler } from './providers/prefetch-handler';
 import { AddonModUrlProvider } from './providers/url';

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreEmulatorHelperProvider } from '@core/emulator/providers/emulator-helper';
-import type { CoreEmulatorItemTexts } from '@core/emulator/providers/new-items';
+import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
+import type { CorePlatformItemTexts } from '@core/platform/providers/new-items';
 import { CoreAppProvider } from '@providers/app';
 import type { CoreCronHandler } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
@@ -19,7 +19,7 @@ export class AddonNotificationsCronHandler implements CoreCronHandler {
     readonly name = 'AddonNotificationsCronHandler';
 
     private readonly app = inject(CoreAppProvider);
-    private readonly emulatorHelper = inject(CoreEmulatorHelperProvider);
+    private readonly platformHelper = inject(CorePlatformHelperProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly helper = inject(AddonNotificationsHelperProvider);
     private readonly localNotifications = inject(CoreLocalNotificationsProvider);
@@ -46,7 +46,7 @@ export class AddonNotificationsCronHandler implements CoreCronHandler {
             this.events.trigger(AddonNotificationsProvider.READ_CRON_EVENT, {}, currentSiteId);
         }
         if (this.app.isDesktop() && this.localNotifications.isAvailable()) {
-            this.emulatorHelper
+            this.platformHelper
                 .checkNewNotifications(
                     AddonNotificationsProvider.PUSH_SIMULATION_COMPONENT,
                     (id) => this.fetchNotifications(id),
@@ -64,7 +64,7 @@ export class AddonNotificationsCronHandler implements CoreCronHandler {
         return notifications.filter(({ read }) => !read);
     }
 
-    async getTitleAndText({ subject, userfromfullname, mobiletext }: AddonNotificationsRecord): Promise<CoreEmulatorItemTexts> {
+    async getTitleAndText({ subject, userfromfullname, mobiletext }: AddonNotificationsRecord): Promise<CorePlatformItemTexts> {
         return { title: subject || userfromfullname || '', text: removeRules(mobiletext) };
     }
 }

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { AddonMessagesProvider } from '@addon/messages/providers/messages';
-import { CoreEmulatorHelperProvider } from '@core/emulator/providers/emulator-helper';
+import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventSiteData } from '@providers/events';
@@ -47,7 +47,7 @@ export class AddonNotificationsProvider {
     static readonly PUSH_SIMULATION_COMPONENT = 'AddonNotificationsPushSimulation';
 
     private readonly app = inject(CoreAppProvider);
-    private readonly emulatorHelper = inject(CoreEmulatorHelperProvider);
+    private readonly platformHelper = inject(CorePlatformHelperProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('AddonNotificationsProvider');
     private readonly messages = inject(AddonMessagesProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -309,7 +309,7 @@ export class AddonNotificationsProvider {
     private noteNewest(newest: AddonNotificationsSiteRecord | undefined, siteId: string): void {
         if (this.app.isDesktop()) {
             const component = AddonNotificationsProvider.PUSH_SIMULATION_COMPONENT;
-            this.emulatorHelper.storeLastReceivedNotification(component, newest, siteId).catch(() => undefined);
+            this.platformHelper.storeLastReceivedNotification(component, newest, siteId).catch(() => undefined);
         }
     }
 

@@ -2,8 +2,8 @@ import { Injectable } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { CoreConstants } from '@singletons/constants';
-import { CoreCourseActivityPrefetchHandlerBase } from './activity-prefetch-handler-base';
-import { CoreCourseResourcePrefetchHandlerBase } from './resource-prefetch-handler-base';
+import { CoreCourseActivityPrefetchHandlerBase } from '@core/activity/downloads/activity-prefetch-handler-base';
+import { CoreCourseResourcePrefetchHandlerBase } from '@core/activity/downloads/resource-prefetch-handler-base';
 import { CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceFiles } from '@device/files';

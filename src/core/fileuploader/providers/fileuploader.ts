@@ -310,7 +310,7 @@ export class CoreFileUploaderProvider {
 
     /** Records sound with the app's own recorder, where the device has none. */
     async captureAudioInApp(): Promise<DeviceMediaFile> {
-        const result = await this.modals.open('CoreEmulatorCaptureMediaPage', { type: 'audio' }, { fullscreen: true });
+        const result = await this.modals.open('CorePlatformCaptureMediaPage', { type: 'audio' }, { fullscreen: true });
         if (!Array.isArray(result)) {
             throw result ?? { code: DeviceMediaCapture.CAPTURE_NO_MEDIA_FILES };
         }

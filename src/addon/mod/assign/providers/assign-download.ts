@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/course/downloads/activity-download';
+import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';

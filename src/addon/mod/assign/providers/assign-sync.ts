@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
+import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';

@@ -1,4 +1,4 @@
-import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
+import type { CoreCourseActivityRecord } from '@core/activity/classes/activity-records';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreWSExternalFile, CoreWSExternalWarning } from '@providers/ws/records';
 

@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreError } from '@classes/error';
-import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreCourseModuleData } from '@core/course/providers/records';
-import { CoreCourseTextFiles } from '@core/course/providers/text-files';
+import { CoreCourseTextFiles } from '@core/activity/providers/text-files';
 import { CoreTagItem } from '@core/tag/providers/tag';
 import { CoreSitesProvider } from '@providers/sites';
 import { makeSingleton } from '@singletons/core.singletons';

@@ -1,4 +1,4 @@
-import { CoreCourseContentsEntry, readToc } from '@core/course/classes/table-of-contents';
+import { CoreCourseContentsEntry, readToc } from '@core/activity/classes/table-of-contents';
 import { CoreCourseModuleContent } from '@core/course/providers/records';
 import type { CoreTagItem } from '@core/tag/providers/tag';
 

@@ -1,6 +1,6 @@
 import { Service } from '@angular/core';
 
-import { CoreCourseAnswerTable } from '@core/course/classes/answer-table';
+import { CoreCourseAnswerTable } from '@core/activity/classes/answer-table';
 import { CoreOfflineRow, integer, json } from '@providers/sync/offline-table';
 
 /** An answer that waits to be sent, or a wish to take answers back. */

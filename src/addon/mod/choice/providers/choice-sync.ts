@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
+import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 import { makeSingleton } from '@singletons/core.singletons';

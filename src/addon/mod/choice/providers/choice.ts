@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';

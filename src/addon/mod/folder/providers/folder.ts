@@ -1,6 +1,6 @@
 import { Service } from '@angular/core';
 
-import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 
 /** Reads folders: files that a teacher shares, in a tree. */
 @Service()

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import type { CoreWSExternalFile } from '@providers/ws/records';
-import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/course/downloads/activity-download';
+import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreRatingProvider } from '@core/rating/providers/rating';
 import type { CoreRatingInfo } from '@core/rating/providers/records';

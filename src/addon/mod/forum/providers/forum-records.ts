@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 
 import { CoreError } from '@classes/error';
-import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';

@@ -1,5 +1,5 @@
 import type { CoreActivityWSOptions } from '@providers/sites/records';
-import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
+import type { CoreCourseActivityRecord } from '@core/activity/classes/activity-records';
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import type { CoreRatingInfo } from '@core/rating/providers/records';
 import type { CoreTagItem } from '@core/tag/providers/tag';

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
-import { CoreCourseContentsEntry, readToc } from '@core/course/classes/table-of-contents';
+import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
+import { CoreCourseContentsEntry, readToc } from '@core/activity/classes/table-of-contents';
 import { CoreCourseModuleContent } from '@core/course/providers/records';
 import { CoreSitesProvider } from '@providers/sites';
 

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseResourceDownload } from '@core/course/downloads/resource-download';
+import { CoreCourseResourceDownload } from '@core/activity/downloads/resource-download';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreError } from '@classes/error';
 import { CoreCourseModuleContent } from '@core/course/providers/records';
-import { CoreCourseTextFiles } from '@core/course/providers/text-files';
+import { CoreCourseTextFiles } from '@core/activity/providers/text-files';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';

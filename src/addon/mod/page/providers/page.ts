@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import type { CoreSite } from '@providers/site';
-import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
-import type { CoreCourseDownloadOptions } from '@core/course/downloads/activity-download';
+import type { CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws/records';

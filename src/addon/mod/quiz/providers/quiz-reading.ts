@@ -1,7 +1,7 @@
 import { inject } from '@angular/core';
 
 import { CoreError } from '@classes/error';
-import { CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import type { CoreGradesModuleGrade } from '@core/grades/providers/records';
 import { CoreSite } from '@providers/site';

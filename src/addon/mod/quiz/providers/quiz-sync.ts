@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseActivitySyncBaseProvider } from '@core/course/classes/activity-sync-base';
+import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreSitesReadingStrategy } from '@providers/sites';

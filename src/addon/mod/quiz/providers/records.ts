@@ -1,5 +1,5 @@
 import type { CoreEventSiteData } from '@providers/events';
-import type { CoreCourseActivityRecord } from '@core/course/classes/activity-records';
+import type { CoreCourseActivityRecord } from '@core/activity/classes/activity-records';
 import type { CoreQuestionRecord } from '@core/question/providers/records';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { isOptionOn, readDisplayOptions } from '@core/course/classes/display-options';
+import { isOptionOn, readDisplayOptions } from '@core/activity/classes/display-options';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleHandlerButton, CoreCourseModuleHandlerData } from '@core/course/providers/module-handler';

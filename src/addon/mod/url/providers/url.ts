@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/course/classes/activity-records';
+import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreConstants } from '@singletons/constants';

@@ -14,7 +14,7 @@ import { CoreModalRef } from '@navigation/modals';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
-import { CoreCourseContentsEntry } from '../../classes/table-of-contents';
+import { CoreCourseContentsEntry } from '@core/activity/classes/table-of-contents';
 
 /** The table of contents of something to read. Closes with the id of the entry that the user chose. */
 @Component({

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 
-import { CoreCourseActivityPrefetchHandlerBase } from '@core/course/downloads/activity-prefetch-handler-base';
+import { CoreCourseActivityPrefetchHandlerBase } from '@core/activity/downloads/activity-prefetch-handler-base';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
 

@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import {
     CoreCourseActivityMenuComponent,
     CoreCourseActivityMenuScreen,
-} from '@core/course/components/activity-menu/activity-menu';
+} from '@core/activity/components/activity-menu/activity-menu';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';

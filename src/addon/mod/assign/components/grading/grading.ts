@@ -4,7 +4,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
+import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';

@@ -6,8 +6,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
-import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreTimeUtilsProvider, getLastSecond } from '@providers/utils/time';
 

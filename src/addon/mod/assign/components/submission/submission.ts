@@ -22,7 +22,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
-import { CoreCourseActivitySender, CoreCourseActivityWork } from '@core/course/providers/activity-sender';
+import { CoreCourseActivitySender, CoreCourseActivityWork } from '@core/activity/providers/activity-sender';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import type { CoreUserProfile } from '@core/user/providers/records';

@@ -20,7 +20,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
+import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { CoreFormatTextDirective } from '@directives/format-text';

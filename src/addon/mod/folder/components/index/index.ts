@@ -7,8 +7,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreFileComponent } from '@components/file/file';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLongListComponent } from '@components/long-list/long-list';
-import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
-import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/module-main-resource-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 
 import { AddonModFolderProvider } from '../../providers/folder';
 import { AddonModFolderEntry, AddonModFolderSubfolder, formatContents, isSubfolder } from '../../providers/folder-tree';

@@ -16,8 +16,8 @@ import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infin
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
-import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
-import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreRatingProvider } from '@core/rating/providers/rating';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';

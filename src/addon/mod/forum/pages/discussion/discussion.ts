@@ -30,7 +30,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
-import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
+import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreRatingProvider } from '@core/rating/providers/rating';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';

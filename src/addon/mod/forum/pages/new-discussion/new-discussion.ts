@@ -20,7 +20,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreCourseActivitySender } from '@core/course/providers/activity-sender';
+import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';

@@ -6,10 +6,10 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 import { CoreNavigationBarComponent } from '@components/navigation-bar/navigation-bar';
-import { CoreCourseContentsEntry } from '@core/course/classes/table-of-contents';
-import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
-import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
-import { CoreCoursePackagePages, showInFrame } from '@core/course/providers/package-pages';
+import { CoreCourseContentsEntry } from '@core/activity/classes/table-of-contents';
+import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/module-main-resource-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import { CoreCoursePackagePages, showInFrame } from '@core/activity/providers/package-pages';
 import { CoreModals } from '@navigation/modals';
 
 import { AddonModImscpProvider } from '../../providers/imscp';

@@ -1,9 +1,9 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { isShownByOption, readDisplayOptions } from '@core/course/classes/display-options';
-import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
-import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { isShownByOption, readDisplayOptions } from '@core/activity/classes/display-options';
+import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/module-main-resource-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 

@@ -7,8 +7,8 @@ import { IonNote } from '@ionic/angular/ion-note';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
-import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviour-delegate';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreFormatTextDirective } from '@directives/format-text';

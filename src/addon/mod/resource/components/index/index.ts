@@ -2,11 +2,11 @@ import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@a
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIframeComponent } from '@components/iframe/iframe';
-import { isShownByOption, readDisplayOptions } from '@core/course/classes/display-options';
-import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
-import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
-import { CoreCourseOpenerComponent } from '@core/course/components/opener/opener';
-import { CoreCoursePackagePages, getContentPath, showInFrame } from '@core/course/providers/package-pages';
+import { isShownByOption, readDisplayOptions } from '@core/activity/classes/display-options';
+import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/module-main-resource-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import { CoreCourseOpenerComponent } from '@core/activity/components/opener/opener';
+import { CoreCoursePackagePages, getContentPath, showInFrame } from '@core/activity/providers/package-pages';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreWSError } from '@providers/ws';

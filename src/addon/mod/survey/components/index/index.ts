@@ -2,8 +2,8 @@ import { ChangeDetectionStrategy, Component, computed, ElementRef, inject, signa
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreCourseModuleMainActivityComponent } from '@core/course/classes/module-main-activity-component';
-import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
+import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreFormatTextDirective } from '@directives/format-text';
 

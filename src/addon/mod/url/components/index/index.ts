@@ -2,10 +2,10 @@ import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/cor
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIframeComponent } from '@components/iframe/iframe';
-import { isShownByOption, readDisplayOptions } from '@core/course/classes/display-options';
-import { CoreCourseModuleMainResourceComponent } from '@core/course/classes/module-main-resource-component';
-import { CoreCourseActivityComponent } from '@core/course/components/activity/activity';
-import { CoreCourseOpenerComponent } from '@core/course/components/opener/opener';
+import { isShownByOption, readDisplayOptions } from '@core/activity/classes/display-options';
+import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/module-main-resource-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import { CoreCourseOpenerComponent } from '@core/activity/components/opener/opener';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreWSError } from '@providers/ws';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';

@@ -1,0 +1,167 @@
+import { inject } from '@angular/core';
+
+import { CoreError } from '@classes/error';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSite } from '@providers/site';
+import { CoreSiteWSPreSets } from '@providers/site/records';
+import { CoreAnswerShape } from '@providers/site/shape';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreActivityWSOptions } from '@providers/sites/records';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+
+import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
+
+/** What the records of activities of all types have. */
+export interface CoreCourseActivityRecord {
+    id: number;
+    /** Id of the course module. */
+    coursemodule: number;
+    name?: string;
+    /** HTML. */
+    intro?: string;
+    introfiles?: CoreWSExternalFile[];
+}
+
+/** Where the records of one type of activity come from. */
+export interface CoreCourseActivityRecordsSource {
+    /** The type's `modname`, such as "page". */
+    type: string;
+    /** Component of the activity, such as "bvaModPage". */
+    component: string;
+    /** The function that gives those of some courses, such as "mod_page_get_pages_by_courses". */
+    method: string;
+    /** Name of the list in its answer. */
+    list: string;
+}
+
+/** Says whose answer it is, how old it may be, and how it is found again. */
+export type CoreCourseActivityReadOptions = CoreActivityWSOptions &
+    Pick<
+        CoreSiteWSPreSets,
+        | 'updateFrequency'
+        | 'patient'
+        | 'cacheErrors'
+        | 'uniqueCacheKey'
+        | 'getCacheUsingCacheKey'
+        | 'getEmergencyCacheUsingCacheKey'
+    >;
+
+/**
+ * What a site knows of the activities of one type: their records, and what else it answers about each of them. A field of the
+ * activity's data service, which its screen and its download use too.
+ */
+export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly logHelper = inject(CoreCourseLogHelperProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    constructor(private readonly source: CoreCourseActivityRecordsSource) {}
+
+    get type(): string {
+        return this.source.type;
+    }
+
+    get component(): string {
+        return this.source.component;
+    }
+
+    /** Whether a site has them; the current one by default. */
+    isAvailable(site = this.sites.getCurrentSite()): boolean {
+        return site?.wsAvailable(this.source.method) ?? false;
+    }
+
+    /** That of a course module. */
+    get(courseId: number, moduleId: number, options?: CoreActivityWSOptions): Promise<T> {
+        return this.find(courseId, 'coursemodule', moduleId, options);
+    }
+
+    /** The first one in which a field has this value; ids may be given as texts. */
+    async find(courseId: number, field: keyof T, value: unknown, options: CoreActivityWSOptions = {}): Promise<T> {
+        const { method, list, component } = this.source;
+        const site = await this.sites.getSite(options.siteId);
+        const answer = await site.read<Record<string, CoreCourseActivityRecord[]>>(
+            method,
+            { courseids: [courseId] },
+            {
+                cacheKey: this.getCourseKey(courseId),
+                updateFrequency: CoreSite.FREQUENCY_RARELY,
+                component,
+                shape: { [list]: [{ id: 0, coursemodule: 0 }] },
+                ...this.sites.getReadingStrategyPreSets(options.readingStrategy),
+            },
+        );
+        const record = (answer[list] as T[]).find((entry) => String(entry[field]) === String(value));
+        if (!record) {
+            throw new CoreError();
+        }
+
+        return record;
+    }
+
+    /**
+     * What one of the type's functions answers about an activity.
+     *
+     * @param about Id of the activity, or a text for a part of it: `invalidateAnswers` and `getAnswerKey` take the same.
+     * @param shape An example of what the caller needs of the answer.
+     */
+    async read<Answer>(
+        about: number | string,
+        method: string,
+        params: Record<string, unknown>,
+        shape: CoreAnswerShape<Answer>,
+        { cmId, readingStrategy, siteId, ...preSets }: CoreCourseActivityReadOptions = {},
+    ): Promise<Answer> {
+        const site = await this.sites.getSite(siteId);
+
+        return site.read<Answer>(method, params, {
+            cacheKey: this.getAnswerKey(about, method),
+            component: this.component,
+            componentId: cmId,
+            shape,
+            ...preSets,
+            ...this.sites.getReadingStrategyPreSets(readingStrategy),
+        });
+    }
+
+    /** Makes the records of a course old. */
+    async invalidate(courseId: number, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        await site.invalidateWsCacheForKey(this.getCourseKey(courseId));
+    }
+
+    /** Makes old what was answered about an activity. */
+    async invalidateAnswers(about: number | string, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        await site.invalidateWsCacheForKeyStartingWith(this.getAnswerKey(about, ''));
+    }
+
+    /** Makes old all that is known of a module: its record, what was answered about the activity, and its files. */
+    invalidateContent(moduleId: number, courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        const invalidateData = async () => {
+            const activity = await this.get(courseId, moduleId, { siteId }).catch(() => undefined);
+            await Promise.all([this.invalidate(courseId, siteId), activity && this.invalidateAnswers(activity.id, siteId)]);
+        };
+
+        return this.utils.allPromises([
+            invalidateData(),
+            this.filepool.invalidateFilesByComponent(siteId, this.component, moduleId),
+        ]);
+    }
+
+    /** Tells the site that an activity was viewed, now or later. */
+    logView(method: string, params: Record<string, unknown>, id: number, name?: string, siteId?: string): Promise<void> {
+        return this.logHelper.logSingle(method, params, this.component, id, name, this.type, {}, siteId);
+    }
+
+    /** The key under which the records of a course are stored. */
+    getCourseKey(courseId: number): string {
+        return `${this.component}:course:${courseId}`;
+    }
+
+    /** The key under which an answer is stored. */
+    getAnswerKey(about: number | string, method: string): string {
+        return `${this.component}:about:${about}:${method}`;
+    }
+}

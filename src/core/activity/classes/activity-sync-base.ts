@@ -1,0 +1,115 @@
+import { inject } from '@angular/core';
+
+import type { CoreEventName, CoreEventSiteData } from '@providers/events';
+import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreOutbox, CoreOutboxOptions } from '@providers/sync/outbox';
+
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+
+declare module '@providers/events' {
+    interface CoreEventsData {
+        /** What an automatic synchronisation did in an activity. */
+        [synced: `addon_mod_${string}_autom_synced`]: CoreEventSiteData & CoreSyncResult & { activityId: string };
+    }
+}
+
+/** What an activity says of a table with work that waits to be sent. */
+export type CoreCourseActivityOutboxOptions<Row extends object, Answer> = Omit<CoreOutboxOptions<Row, Answer>, 'getLabel'> &
+    Required<Pick<CoreOutboxOptions<Row, Answer>, 'getActivityId' | 'event'>>;
+
+/**
+ * Base of the services that send what was done offline in an activity. Its screen and its registration name the service. What
+ * waits in its outboxes goes with the first connection; the screen and a download send that of their activity themselves.
+ */
+export abstract class CoreCourseActivitySyncBaseProvider<
+    Result extends CoreSyncResult = CoreSyncResult,
+> extends CoreSyncBaseProvider<Result> {
+    protected readonly courseProvider = inject(CoreCourseProvider);
+    protected readonly logHelper = inject(CoreCourseLogHelperProvider);
+    protected readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+
+    /**
+     * @param component Name of the service.
+     * @param itemComponent Component of the activity.
+     * @param modName Type of the activity, such as "choice".
+     */
+    protected constructor(
+        component: string,
+        itemComponent: string,
+        readonly modName: string,
+    ) {
+        super(component, itemComponent);
+    }
+
+    /** The events that tell screens what an automatic synchronisation did. Their data has the `activityId`. */
+    getEvents(): CoreEventName[] {
+        return [...new Set(this.outboxes.flatMap(({ event }) => event ?? []))];
+    }
+
+    /** Whether anything of an activity waits. */
+    async hasOfflineWork(activityId: number, siteId?: string): Promise<boolean> {
+        const items = await Promise.all(this.outboxes.map((outbox) => outbox.getActivityItems(activityId, siteId)));
+
+        return items.flat().length > 0;
+    }
+
+    /** Sends what waits of an activity: first that it was viewed, then the user's work. */
+    async syncActivity(activityId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
+        await this.logHelper.syncIfNeeded(this.itemComponent, activityId, siteId);
+        const results = (await Promise.all(this.outboxes.map((outbox) => outbox.syncActivity(activityId, siteId)))).flat();
+
+        return {
+            warnings: results.flatMap(({ warnings }) => warnings),
+            updated: results.some(({ updated }) => updated),
+            remains: results.some(({ remains }) => remains),
+        };
+    }
+
+    /** Sends what waits in one account, or in every account that is logged in. */
+    syncAll(siteId?: string): Promise<void> {
+        return this.syncOnSites(this.modName, (id) => this.syncWaiting(id), [], siteId);
+    }
+
+    /**
+     * Downloads a module again after the user's own work changed it on the site, unless files changed too: then it shows as
+     * outdated.
+     *
+     * @param regex Kinds of changes after which nothing is downloaded.
+     */
+    async prefetchAfterUpdate(
+        module: CoreCourseModuleData,
+        courseId: number,
+        regex = /^.*files$/,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<void> {
+        const { updates = [] } = await this.prefetchDelegate.getModuleUpdates(module, courseId, true, siteId);
+        const isOnlyData = updates.length > 0 && !updates.some(({ name }) => regex.test(name));
+        // Another account's copy shows as outdated until it is current again.
+        if (isOnlyData && this.sitesProvider.isCurrentSite(siteId)) {
+            await this.prefetchDelegate.getPrefetchHandlerFor(module, siteId)?.download(module, courseId, undefined, siteId);
+        }
+    }
+
+    /** Makes the outbox of one of the activity's tables. What was sent from it brings a downloaded copy up to date. */
+    protected createActivityOutbox<Row extends object, Answer = unknown>(
+        options: CoreCourseActivityOutboxOptions<Row, Answer>,
+    ): CoreOutbox<Row, Answer> {
+        return this.createOutbox<Row, Answer>({
+            ...options,
+            getLabel: () => this.courseProvider.translateModuleName(this.modName),
+            refresh: async (rows, siteId) => {
+                await options.refresh?.(rows, siteId);
+                const activities = new Set(rows.map((row) => Number(options.getActivityId(row))));
+                await Promise.all([...activities].map((id) => this.refreshDownload(id, siteId)));
+            },
+        });
+    }
+
+    private async refreshDownload(activityId: number, siteId: string): Promise<void> {
+        const module = await this.courseProvider.getModuleBasicInfoByInstance(activityId, this.modName, siteId);
+        await this.prefetchAfterUpdate(module as CoreCourseModuleData, module.course, undefined, siteId);
+    }
+}

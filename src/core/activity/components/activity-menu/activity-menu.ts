@@ -1,0 +1,40 @@
+import { ChangeDetectionStrategy, Component, input, Signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
+import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
+
+import type { CoreCourseContextMenuScreen } from '@core/course/downloads/context-menu';
+
+/** What the menu shows of an activity's screen, and does there. Entries of what a screen lacks are not there. */
+export interface CoreCourseActivityMenuScreen extends CoreCourseContextMenuScreen {
+    readonly externalUrl: Signal<string>;
+    readonly description: Signal<string>;
+    readonly blog?: Signal<boolean>;
+    readonly refreshIcon: Signal<string>;
+    /** Whether something waits to be sent. */
+    readonly hasOffline?: Signal<boolean>;
+    readonly isOnline?: Signal<boolean>;
+    readonly syncIcon?: Signal<string>;
+    expandDescription(): void;
+    gotoBlog?(): void;
+    // `done` closes the menu.
+    doRefresh(refresher?: undefined, done?: () => void, showErrors?: boolean): Promise<void>;
+    prefetch(done: () => void): void;
+    removeFiles(done: () => void): void;
+}
+
+/** The menu of an activity, in the header of its page. */
+@Component({
+    selector: 'core-course-activity-menu',
+    templateUrl: './activity-menu.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreContextMenuComponent, CoreContextMenuItemComponent, CoreNavBarButtonsComponent, TranslatePipe],
+})
+export class CoreCourseActivityMenuComponent {
+    readonly screen = input.required<CoreCourseActivityMenuScreen>();
+    readonly canRefresh = input(true);
+    readonly canDownload = input(true);
+    readonly canRemove = input(true);
+}

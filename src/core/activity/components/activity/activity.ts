@@ -1,0 +1,50 @@
+import { booleanAttribute, ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreFormatTextDirective } from '@directives/format-text';
+
+import { CoreCourseModuleMainActivityComponent } from '../../classes/module-main-activity-component';
+import { CoreCourseModuleMainResourceComponent } from '../../classes/module-main-resource-component';
+import { CoreCourseActivityMenuComponent } from '../activity-menu/activity-menu';
+import { CoreCourseModuleDescriptionComponent } from '@core/course/components/module-description/module-description';
+
+/**
+ * What the screens of all activities have in common, around the content of one: its description, what waits to be sent or was
+ * refused, how to download it, and what stands there while it loads, is empty, or could not be loaded.
+ */
+@Component({
+    selector: 'core-course-activity',
+    templateUrl: './activity.html',
+    styleUrl: './activity.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreLoadErrorComponent,
+        CoreCourseActivityMenuComponent,
+        CoreCourseModuleDescriptionComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLoadingComponent,
+        CoreRefusedWorkComponent,
+        TranslatePipe,
+    ],
+})
+export class CoreCourseActivityComponent {
+    /** The component whose template this stands in. */
+    readonly screen = input.required<CoreCourseModuleMainResourceComponent>();
+    readonly showDescription = input(true, { transform: booleanAttribute });
+    /** Given when there is nothing to show: says what will be here, and how it gets here. */
+    readonly emptyMessage = input<string>();
+    readonly emptyIcon = input<string>();
+
+    protected readonly activity = computed(() => {
+        const screen = this.screen();
+
+        return screen instanceof CoreCourseModuleMainActivityComponent ? screen : undefined;
+    });
+}

@@ -1,0 +1,88 @@
+import type { CoreWSExternalFile } from '@providers/ws/records';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreActivityWSOptions } from '@providers/sites/records';
+
+import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '../classes/activity-records';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreCourseActivityPrefetchHandlerBase } from './activity-prefetch-handler-base';
+
+/** Hand these on to every read of a download: whose it is, of which module, and that only the site itself will do. */
+export type CoreCourseDownloadOptions = Required<CoreActivityWSOptions> & {
+    courseId: number;
+    /** Whether the user downloads this activity by itself, and can be asked. */
+    single?: boolean;
+    /** Whether the app only brings a copy up to date. */
+    isUpdate?: boolean;
+};
+
+/**
+ * Base of the downloads of activities that have a record: it gets that and the files of the description. An activity adds what its
+ * screen reads besides. Name, type and synchronisation come from where the activity is registered.
+ */
+export abstract class CoreCourseActivityDownload<
+    Activity extends CoreCourseActivityRecord,
+> extends CoreCourseActivityPrefetchHandlerBase {
+    /** Kinds of changes on the site after which a downloaded copy is outdated. */
+    abstract override readonly updatesNames: RegExp;
+
+    protected constructor(protected readonly records: CoreCourseActivityRecords<Activity>) {
+        super();
+        this.component = records.component;
+    }
+
+    /** Reads what the screen will ask for, so that it is stored, and gives the files that it shows. */
+    protected abstract downloadAnswers(
+        activity: Activity,
+        options: CoreCourseDownloadOptions,
+        module: CoreCourseModuleData,
+    ): Promise<CoreWSExternalFile[] | void>;
+
+    override prefetch(
+        module: CoreCourseModuleData,
+        courseId?: number,
+        single?: boolean,
+        _dirPath?: string,
+        siteId?: string,
+    ): Promise<unknown> {
+        return this.prefetchPackage(module, courseId, single, (...args) => this.downloadActivity(...args), siteId);
+    }
+
+    override async getIntroFiles(
+        module: CoreCourseModuleData,
+        courseId: number,
+        _ignoreCache?: boolean,
+        siteId?: string,
+    ): Promise<CoreWSExternalFile[]> {
+        const activity = await this.records.get(courseId, module.id, { siteId }).catch(() => undefined);
+
+        return this.getIntroFilesFromInstance(module, activity);
+    }
+
+    invalidateContent(moduleId: number, courseId: number, siteId?: string): Promise<void> {
+        return this.records.invalidateContent(moduleId, courseId, siteId);
+    }
+
+    /** Makes old what tells whether a downloaded copy is. */
+    invalidateModule(_module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<void> {
+        return this.records.invalidate(courseId, siteId);
+    }
+
+    protected async downloadActivity(
+        module: CoreCourseModuleData,
+        courseId: number,
+        single: boolean,
+        siteId: string,
+        isUpdate = false,
+    ): Promise<void> {
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+        const options = { cmId: module.id, courseId, single, isUpdate, siteId, readingStrategy };
+        const activity = await this.records.get(courseId, module.id, options);
+        const addFiles = (files: CoreWSExternalFile[]) =>
+            this.filepoolProvider.addFilesToQueue(siteId, files, this.component, module.id);
+
+        await Promise.all([
+            addFiles(this.getIntroFilesFromInstance(module, activity)),
+            this.downloadAnswers(activity, options, module).then((files) => files && addFiles(files)),
+        ]);
+    }
+}

@@ -1,0 +1,63 @@
+import { CoreConstants } from '@singletons/constants';
+
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreCourseModulePrefetchHandlerBase } from './module-prefetch-handler-base';
+
+/**
+ * Reads and downloads what an activity needs without a network. What it gives is kept with the download, for comparing later.
+ *
+ * @param siteId The account to download for; hand it on to everything.
+ */
+export type CoreCourseDownloadFunction<Args extends unknown[] = []> = (
+    module: CoreCourseModuleData,
+    courseId: number,
+    single: boolean,
+    siteId: string,
+    ...args: Args
+) => Promise<string | void>;
+
+/** Downloads an activity: what its web services answer, and files. A handler calls `prefetchPackage` in its `prefetch`. */
+export abstract class CoreCourseActivityPrefetchHandlerBase extends CoreCourseModulePrefetchHandlerBase {
+    /** Runs a download, keeps the module's status, and lets those join who ask for the same meanwhile. */
+    async prefetchPackage<Args extends unknown[]>(
+        module: CoreCourseModuleData,
+        courseId: number | undefined,
+        single: boolean | undefined,
+        downloadFunction: CoreCourseDownloadFunction<Args>,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+        ...args: Args
+    ): Promise<unknown> {
+        if (this.isDownloading(module.id, siteId)) {
+            return this.getOngoingDownload(module.id, siteId);
+        }
+        this.checkOnline();
+        const download = (course: number) => downloadFunction(module, course, !!single, siteId, ...args);
+
+        return this.addOngoingDownload(module.id, this.runDownload(module, courseId, download, siteId), siteId);
+    }
+
+    download(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<unknown> {
+        return this.prefetch(module, courseId, true, dirPath, siteId);
+    }
+
+    private async runDownload(
+        module: CoreCourseModuleData,
+        courseId = module.course,
+        download: (courseId: number) => Promise<string | void>,
+        siteId: string,
+    ): Promise<void> {
+        const { component, filepoolProvider: filepool } = this;
+        await filepool.storePackageStatus(siteId, CoreConstants.DOWNLOADING, component, module.id);
+        try {
+            courseId ??= (await this.courseProvider.getModuleBasicInfo(module.id, siteId)).course;
+            const [extra] = await Promise.all([
+                download(courseId),
+                this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
+            ]);
+            await filepool.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, module.id, extra || undefined);
+        } catch (error) {
+            await this.utils.ignoreErrors(filepool.setPackagePreviousStatus(siteId, component, module.id));
+            throw error;
+        }
+    }
+}

@@ -1,0 +1,65 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreEventsProvider } from '@providers/events';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+
+/** Something that a user does in an activity and that the site must learn of. */
+export interface CoreCourseActivityWork {
+    /** Asks the user first. To decline is no failure. */
+    confirm?(): Promise<unknown>;
+    /** Sends it, or keeps it for later. Gives whether the site has it. */
+    send(): Promise<boolean>;
+    /** Key of the text that is shown when the site refuses it without a word. */
+    errorMessage: string;
+    /** Shows what came of it, before the user can go on. */
+    showResult?(isSent: boolean): Promise<unknown>;
+}
+
+/** Sends what users do in activities while they wait: once, however often they tap. */
+@Service()
+export class CoreCourseActivitySender {
+    private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    /** Modules of which something is being sent. The sign of it shows too late to keep a second tap away. */
+    private readonly underWay = new Set<string>();
+
+    /** Never fails: an error is shown. Gives whether it was done, now or for later. */
+    async send(
+        work: CoreCourseActivityWork,
+        module: Pick<CoreCourseModuleData, 'id' | 'modname' | 'completiondata'>,
+        courseId: number,
+        siteId: string,
+    ): Promise<boolean> {
+        const key = `${siteId}#${module.id}`;
+        if (this.underWay.has(key)) {
+            return false;
+        }
+        this.underWay.add(key);
+
+        let loading: { dismiss(): unknown } | undefined;
+        try {
+            await work.confirm?.();
+            loading = this.domUtils.showModalLoading('core.sending', true);
+            const isSent = await work.send();
+
+            this.courseProvider.checkModuleCompletion(courseId, module.completiondata, siteId);
+            if (isSent) {
+                this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: module.modname });
+            }
+            await work.showResult?.(isSent);
+
+            return true;
+        } catch (error) {
+            void this.domUtils.showErrorModalDefault(error, work.errorMessage, true);
+
+            return false;
+        } finally {
+            loading?.dismiss();
+            this.underWay.delete(key);
+        }
+    }
+}

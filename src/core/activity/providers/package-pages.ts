@@ -1,0 +1,78 @@
+import { inject, Service, WritableSignal } from '@angular/core';
+
+import { CoreError } from '@classes/error';
+import { CoreAppProvider } from '@providers/app';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { CoreCourseModuleContent, CoreCourseModuleData } from '@core/course/providers/records';
+
+const withoutSlash = (path: string): string => path.replace(/^\//, '');
+
+/** Where a file lies among the others of its module. */
+export const getContentPath = ({ filepath, filename }: CoreCourseModuleContent): string =>
+    withoutSlash(`${filepath ?? ''}${filename ?? ''}`);
+
+/** The file that a path of a table of contents may mean, and what follows it in an address: some are written as links. */
+function readPath(path: string): [file: string, rest: string][] {
+    const [, file, rest] = /^([^?#]*)(.*)$/s.exec(path)!;
+    try {
+        return [
+            [path, ''],
+            [decodeURIComponent(file), rest],
+        ];
+    } catch {
+        return [[path, '']];
+    }
+}
+
+/** Finds the pages of resources that are downloaded into folders of their own. */
+@Service()
+export class CoreCoursePackagePages {
+    private readonly app = inject(CoreAppProvider);
+    private readonly files = inject(CoreFileProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly sites = inject(CoreSitesProvider);
+
+    /** The address at which `core-iframe` shows a page: on the device, or else on the site. Fails if neither can be had. */
+    async getAddress(module: CoreCourseModuleData, path: string, siteId: string): Promise<string> {
+        const folder = await this.filepool.getPackageDirPathByUrl(siteId, module.url ?? '');
+        const readings = readPath(withoutSlash(path));
+        for (const [file, rest] of readings) {
+            const entry = await this.files.getFile(`${folder}/${file}`).catch(() => undefined);
+            if (entry) {
+                return entry.toURL() + rest;
+            }
+        }
+        for (const [file, rest] of readings) {
+            const { fileurl } = module.contents?.find((entry) => entry.type === 'file' && getContentPath(entry) === file) ?? {};
+            if (fileurl && this.app.isOnline()) {
+                return (await this.getOnlineAddress(fileurl, siteId)) + rest;
+            }
+        }
+        throw new CoreError();
+    }
+
+    private async getOnlineAddress(url: string, siteId: string): Promise<string> {
+        const site = await this.sites.getSite(siteId);
+        const address = await site.checkAndFixPluginfileURL(url.replace(/([?&])forcedownload=\d+&?/, '$1'));
+        // Scripts of the page read where they are, so that must not tell them the account's token.
+        if (!address.includes('/tokenpluginfile.php/')) {
+            throw new CoreError();
+        }
+
+        return address;
+    }
+}
+
+/** Shows a page in a frame. One that is there already is loaded anew. */
+export function showInFrame(src: WritableSignal<string>, address: string): void {
+    if (src() !== address) {
+        src.set(address);
+
+        return;
+    }
+    src.set('');
+    setTimeout(() => src() || src.set(address));
+}

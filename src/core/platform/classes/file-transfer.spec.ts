@@ -1,0 +1,156 @@
+import { TestBed } from '@angular/core/testing';
+import { TranslateService } from '@ngx-translate/core';
+import { createServer, IncomingMessage, Server, ServerResponse } from 'node:http';
+import { AddressInfo } from 'node:net';
+
+import { DeviceFileTransfer, DeviceFileTransferError, DeviceTransferProgress } from '@device/file-transfer';
+import { CoreFileProvider } from '@providers/file';
+import { MemoryFile } from '@testing/files';
+import { provideTesting } from '@testing/providers';
+
+import texts from '../lang/en.json';
+
+describe('BrowserFileTransfer', () => {
+    const size = 3_000_000;
+    let server: Server;
+    let address: string;
+    let answer: (request: IncomingMessage, response: ServerResponse, body: string) => void;
+    let transfer: DeviceFileTransfer;
+    let files: CoreFileProvider;
+    let target: string;
+
+    beforeEach(async () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        transfer = TestBed.inject(DeviceFileTransfer);
+        files = TestBed.inject(CoreFileProvider);
+        const translate = TestBed.inject(TranslateService);
+        translate.setTranslation(
+            'en',
+            Object.fromEntries(Object.entries(texts).map(([key, text]) => [`core.platform.${key}`, text])),
+        );
+        translate.use('en');
+        target = `${await files.getBasePath()}sites/1/file.bin`;
+
+        server = createServer((request, response) => {
+            const parts: Buffer[] = [];
+            response.setHeader('Access-Control-Allow-Origin', '*');
+            response.setHeader('Access-Control-Allow-Headers', '*, Authorization');
+            request.on('data', (part) => parts.push(part));
+            request.on('end', () =>
+                request.method === 'OPTIONS' ? response.end() : answer(request, response, Buffer.concat(parts).toString()),
+            );
+        });
+        await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve));
+        address = `localhost:${(server.address() as AddressInfo).port}`;
+    });
+
+    afterEach(() => {
+        MemoryFile.isDiskFull = false;
+        server.close();
+        server.closeAllConnections();
+    });
+
+    const stored = () => files.getFileSize('sites/1/file.bin').catch(() => 'none');
+    const download = (source = `http://${address}/file`) =>
+        transfer
+            .create()
+            .download(source, target)
+            .then(
+                () => undefined,
+                (error: DeviceFileTransferError) => error,
+            );
+
+    it('downloads with progress, and sends credentials of the address in a header', async () => {
+        let authorization: string | undefined;
+        answer = (request, response) => {
+            authorization = request.headers.authorization;
+            response.setHeader('Content-Length', size);
+            response.end(Buffer.alloc(size));
+        };
+        const progress: DeviceTransferProgress[] = [];
+        const object = transfer.create();
+        object.onProgress((event) => progress.push(event));
+        const entry = await object.download(`http://ann:p%C3%A9@${address}/file`, target);
+
+        expect(entry.toURL()).toBe(target);
+        expect(await stored()).toBe(size);
+        expect(progress.at(-1)).toEqual({ lengthComputable: true, loaded: size, total: size });
+        expect(authorization).toBe(`Basic ${btoa('ann:p%C3%A9')}`);
+
+        // An e-mail address behind the host is no host to send anything to.
+        await object.download(`http://${address}?user=ann@school.invalid`, target);
+        expect(authorization).toBeUndefined();
+    });
+
+    it('keeps the old file and says what happened when a download fails', async () => {
+        await files.writeFile('sites/1/file.bin', 'old');
+        const sendHalf = (response: ServerResponse) => {
+            response.setHeader('Content-Length', size);
+            response.write(Buffer.alloc(size / 2), () => response.destroy());
+        };
+
+        answer = (_, response) => response.writeHead(404).end('{"error":"File not found"}');
+        expect(await download()).toMatchObject({
+            code: -1,
+            http_status: 404,
+            body: { error: 'File not found' },
+            message: 'File not found',
+        });
+        answer = (_, response) => response.writeHead(500).end();
+        expect(await download()).toMatchObject({ http_status: 500, message: 'The site did not hand out the file (error 500).' });
+
+        answer = (request, response) => (request.method === 'HEAD' ? response.end() : sendHalf(response));
+        expect(await download()).toMatchObject({ code: -1, message: texts.errorincomplete });
+
+        answer = (_, response) => {
+            server.close();
+            sendHalf(response);
+        };
+        expect(await download()).toMatchObject({ code: -1, message: texts.errorconnectionlost });
+        expect(await download()).toMatchObject({ code: -1, message: texts.errornoanswer });
+        expect(await stored()).toBe(3);
+    });
+
+    it('says when the disk is full', async () => {
+        answer = (_, response) => response.end(Buffer.alloc(size));
+        MemoryFile.isDiskFull = true;
+
+        expect(await download()).toMatchObject({ message: texts.errordiskfull, exception: expect.stringContaining('EDQUOT') });
+        expect(await stored()).toBe('none');
+    });
+
+    it('ends a download when told to', async () => {
+        answer = (_, response) => void response.write(Buffer.alloc(1000));
+        const object = transfer.create();
+        object.abort();
+        object.onProgress(() => object.abort());
+
+        await expect(object.download(`http://${address}/file`, target)).rejects.toMatchObject({
+            code: DeviceFileTransferError.ABORT_ERR,
+        });
+        expect(await stored()).toBe('none');
+    });
+
+    it('uploads a file as a form, and gives back any answer', async () => {
+        let received: { method?: string; headers: IncomingMessage['headers']; body: string } | undefined;
+        answer = ({ method, headers }, response, body) => {
+            received = { method, headers, body };
+            response.writeHead(500).end('[]');
+        };
+        const entry = await files.writeFile('tmp/x', 'my work');
+        const result = await transfer.create().upload(entry.toURL(), `http://${address}/upload`, {
+            fileName: 'Übung 🎓.txt',
+            mimeType: 'text/plain',
+            headers: { Connection: 'close', 'Content-Type': 'text/plain' },
+            params: { itemid: 0, token: 'abc' },
+        });
+
+        expect(result).toMatchObject({ bytesSent: 7, responseCode: 500, response: '[]' });
+        expect(received?.method).toBe('POST');
+        expect(received?.headers).toMatchObject({ 'content-type': expect.stringMatching(/^multipart\/form-data; boundary/) });
+        expect(received?.headers).not.toHaveProperty('content-disposition');
+        expect(received?.body).toMatch(
+            /name="itemid"\s+0\s[^]*name="token"\s+abc\s[^]*name="file"; filename="Übung 🎓.txt"[^]*my work/,
+        );
+    });
+});

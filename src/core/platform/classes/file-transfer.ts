@@ -1,0 +1,241 @@
+import { inject, Injectable, Injector } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import {
+    DeviceDownloadOptions,
+    DeviceFileTransfer,
+    DeviceFileTransferError,
+    DeviceFileTransferObject,
+    DeviceTransferProgress,
+    DeviceUploadOptions,
+    DeviceUploadResult,
+} from '@device/file-transfer';
+import { DeviceFileError, DeviceFiles, DeviceFileWriter, FileEntry } from '@device/files';
+
+@Injectable()
+export class BrowserFileTransfer extends DeviceFileTransfer {
+    private readonly injector = inject(Injector);
+
+    create(): BrowserFileTransferObject {
+        return new BrowserFileTransferObject(this.injector.get(DeviceFiles), this.injector.get(TranslateService));
+    }
+}
+
+/** How much is gathered before it is written. */
+const blockSize = 1048576;
+
+class BrowserFileTransferObject extends DeviceFileTransferObject {
+    private progressListener?: (progress: DeviceTransferProgress) => void;
+    private current?: AbortController;
+
+    constructor(
+        private readonly files: DeviceFiles,
+        private readonly translate: TranslateService,
+    ) {
+        super();
+    }
+
+    onProgress(listener: (progress: DeviceTransferProgress) => void): void {
+        this.progressListener = listener;
+    }
+
+    async download(
+        source: string,
+        target: string,
+        _trustAllHosts?: boolean,
+        options: DeviceDownloadOptions = {},
+    ): Promise<FileEntry> {
+        const { signal } = (this.current = new AbortController());
+        const { url, headers } = takeCredentials(source, options.headers);
+        const fail = (text: string, status?: number, body?: unknown, exception?: string) =>
+            new DeviceFileTransferError(-1, url, target, status, body, exception, this.translate.instant(text));
+        let response: Response | undefined;
+        // For small files, this takes as long as the way to the server and back.
+        const opening = this.files.createWriter(target, '');
+        opening.catch(() => undefined);
+
+        try {
+            response = await fetch(url, { headers, signal }).catch((error) => {
+                throw signal.aborted ? error : fail('core.platform.errornoanswer', 0);
+            });
+            if (!response.ok) {
+                const body = parseJSON(await response.text().catch(() => '')) || response.statusText;
+                throw new DeviceFileTransferError(
+                    -1,
+                    url,
+                    target,
+                    response.status,
+                    body,
+                    undefined,
+                    (body as { error?: string }).error ||
+                        this.translate.instant('core.platform.errorstatus', { $a: response.status }),
+                );
+            }
+
+            const writer = await opening;
+            await this.receive(response, writer, signal);
+
+            return await writer.close();
+        } catch (error) {
+            await opening.then(
+                (opened) => opened.abort(),
+                () => undefined,
+            );
+            if (signal.aborted) {
+                throw new DeviceFileTransferError(DeviceFileTransferError.ABORT_ERR, source, target);
+            }
+            if (error instanceof DeviceFileError && error.code === DeviceFileError.QUOTA_EXCEEDED) {
+                throw fail('core.platform.errordiskfull', response?.status, undefined, `EDQUOT: ${error.message}`);
+            }
+            if (error instanceof IncompleteError) {
+                // The browser tells a lost connection and an answer cut short by the server in the same way.
+                const reached =
+                    error.isCertain ||
+                    (await fetch(url, { method: 'HEAD', headers, signal: AbortSignal.timeout(5000) }).catch(() => undefined));
+                throw fail(reached ? 'core.platform.errorincomplete' : 'core.platform.errorconnectionlost', response?.status);
+            }
+            throw error;
+        }
+    }
+
+    async upload(
+        fileUrl: string,
+        url: string,
+        options: DeviceUploadOptions = {},
+        _trustAllHosts?: boolean,
+    ): Promise<DeviceUploadResult> {
+        const { signal } = (this.current = new AbortController());
+        const aborted = () => new DeviceFileTransferError(DeviceFileTransferError.ABORT_ERR, fileUrl, url);
+        const target = takeCredentials(url, options.headers);
+        const entry = await this.files.getFile(fileUrl, '');
+        const file = await entry.file();
+        if (signal.aborted) {
+            throw aborted();
+        }
+
+        const form = new FormData();
+        for (const [name, value] of Object.entries(options.params ?? {})) {
+            form.append(name, String(value));
+        }
+        const content = options.mimeType ? file.slice(0, file.size, options.mimeType) : file;
+        form.append('file', content, options.fileName || entry.name);
+
+        return new Promise((resolve, reject) => {
+            const request = new XMLHttpRequest();
+            request.open(options.httpMethod?.toUpperCase() === 'PUT' ? 'PUT' : 'POST', target.url);
+            for (const [name, value] of Object.entries(target.headers)) {
+                // The browser sets these itself; the type must name the border between the parts of the form.
+                if (!/^(connection|content-type)$/i.test(name)) {
+                    request.setRequestHeader(name, value);
+                }
+            }
+            request.upload.onprogress = ({ lengthComputable, loaded, total }) =>
+                this.progressListener?.({ lengthComputable, loaded, total });
+            request.onload = () =>
+                resolve({
+                    bytesSent: file.size,
+                    responseCode: request.status,
+                    response: request.responseText,
+                    headers: readHeaders(request.getAllResponseHeaders()),
+                });
+            request.onerror = () =>
+                reject(
+                    new DeviceFileTransferError(
+                        -1,
+                        fileUrl,
+                        target.url,
+                        request.status,
+                        request.statusText,
+                        undefined,
+                        this.translate.instant('core.platform.errornoanswer'),
+                    ),
+                );
+            request.onabort = () => reject(aborted());
+            signal.addEventListener('abort', () => request.abort());
+            request.send(form);
+        });
+    }
+
+    abort(): void {
+        this.current?.abort();
+    }
+
+    /** Writes the answer as it comes. Fails when it ends before all that was announced. */
+    private async receive(response: Response, writer: DeviceFileWriter, signal: AbortSignal): Promise<void> {
+        // The announced length is that of the packed answer. Other sites need not tell whether theirs is packed.
+        const isPacked = !!response.headers.get('Content-Encoding');
+        const total = isPacked ? 0 : Number(response.headers.get('Content-Length')) || 0;
+        const reader = response.body?.getReader();
+        let loaded = 0;
+        let block: Uint8Array<ArrayBuffer>[] = [];
+        let blockLength = 0;
+
+        for (;;) {
+            const { done, value } = (await reader?.read().catch(() => {
+                throw new IncompleteError(false);
+            })) ?? { done: true, value: undefined };
+            if (value) {
+                block.push(value);
+                blockLength += value.length;
+                loaded += value.length;
+            }
+            if (blockLength >= blockSize || (done && blockLength)) {
+                await writer.write(new Blob(block));
+                block = [];
+                blockLength = 0;
+            }
+            if (signal.aborted) {
+                throw signal.reason;
+            }
+            if (done) {
+                break;
+            }
+            this.progressListener?.({ lengthComputable: total >= loaded, loaded, total });
+        }
+        // Packing can make a small file longer, by a header and a little for each block.
+        const packingMayAdd = 18 + loaded / 1000;
+        if (loaded + packingMayAdd < total) {
+            throw new IncompleteError(true);
+        }
+    }
+}
+
+class IncompleteError extends Error {
+    /** @param isCertain whether the server itself ended the answer early. */
+    constructor(readonly isCertain: boolean) {
+        super();
+    }
+}
+
+/** The user name and password in front of an address's host, if any. */
+function getUrlCredentials(url: string): string | undefined {
+    return /^https?:\/\/([^:@/?#]+(?::[^@/?#]*)?)@[^:/?#]+(?::\d+)?(?:[/?#]|$)/i.exec(url)?.[1];
+}
+
+/** Credentials in an address go into a header, as the browser refuses them in the address. */
+function takeCredentials(url: string, headers: Record<string, string> = {}): { url: string; headers: Record<string, string> } {
+    const credentials = getUrlCredentials(url);
+    if (!credentials) {
+        return { url, headers };
+    }
+    const bytes = new TextEncoder().encode(credentials);
+
+    return {
+        url: url.replace(`${credentials}@`, ''),
+        headers: { ...headers, Authorization: `Basic ${btoa(String.fromCharCode(...bytes))}` },
+    };
+}
+
+function readHeaders(text: string): Record<string, string> {
+    const lines = text.split('\n').filter((line) => line.includes(':'));
+
+    return Object.fromEntries(lines.map((line) => [line.slice(0, line.indexOf(':')), line.slice(line.indexOf(':') + 1).trim()]));
+}
+
+function parseJSON(text: string): unknown {
+    try {
+        return JSON.parse(text);
+    } catch {
+        return text;
+    }
+}

@@ -1,0 +1,247 @@
+import { inject, Service } from '@angular/core';
+import { Observable, Subject } from 'rxjs';
+
+import { CoreAppSchema } from '@classes/schemas';
+import {
+    DeviceLocalNotification,
+    DeviceLocalNotificationEvent,
+    DeviceLocalNotifications,
+    getPlainText,
+} from '@device/local-notifications';
+import { CoreAppProvider } from '@providers/app';
+import { CoreInitDelegate } from '@providers/init';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import { completeNotification, getTriggerTime } from './notification-properties';
+import { SystemNotices } from './system-notices';
+
+const TABLE = 'desktop_local_notifications';
+const DAY = 86400000;
+/** Timers cannot be set for much longer. */
+const MAX_DAYS = 15;
+/** What is overdue by more than this is not worth showing any more. */
+const MAX_DELAY = 3600000;
+
+const schema: CoreAppSchema = {
+    name: 'BrowserLocalNotifications',
+    version: 1,
+    tables: [
+        {
+            name: TABLE,
+            columns: [
+                { name: 'id', type: 'INTEGER', primaryKey: true },
+                { name: 'title', type: 'TEXT' },
+                { name: 'text', type: 'TEXT' },
+                { name: 'at', type: 'INTEGER' },
+                { name: 'data', type: 'TEXT' },
+                { name: 'triggered', type: 'INTEGER' },
+            ],
+        },
+    ],
+};
+
+interface StoredNotification {
+    id: number;
+    title: string;
+    text: string;
+    at: number;
+    data: string;
+    triggered: number;
+}
+
+interface ScheduledNotification {
+    notification: DeviceLocalNotification;
+    timer?: ReturnType<typeof setTimeout>;
+}
+
+/** Shows notifications through the browser, when their time comes while the app is open. */
+@Service()
+export class BrowserLocalNotifications extends DeviceLocalNotifications {
+    private readonly app = inject(CoreAppProvider);
+    private readonly init = inject(CoreInitDelegate);
+    private readonly notices = inject(SystemNotices);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly db = this.app.getDB();
+    private readonly dbReady = this.app.createTablesFromSchema(schema).catch(() => undefined);
+
+    private readonly scheduled = new Map<number, ScheduledNotification>();
+    private readonly triggered = new Map<number, DeviceLocalNotification>();
+    private readonly events = new Map<DeviceLocalNotificationEvent, Subject<DeviceLocalNotification>>();
+
+    constructor() {
+        super();
+        this.notices.clicked.subscribe((id) => void this.click(id));
+        const { opening } = this.notices;
+        if (opening !== undefined) {
+            void this.init.ready().then(() => this.click(opening));
+        }
+    }
+
+    override isSupported(): boolean {
+        return this.notices.isSupported();
+    }
+
+    override async schedule(notifications: DeviceLocalNotification | DeviceLocalNotification[]): Promise<void> {
+        this.scheduleOrUpdate(notifications, 'schedule');
+    }
+
+    async update(notifications: DeviceLocalNotification | DeviceLocalNotification[]): Promise<void> {
+        this.scheduleOrUpdate(notifications, 'update');
+    }
+
+    override async cancel(ids: number | number[]): Promise<void> {
+        [ids].flat().forEach((id) => this.cancelNotification(Number(id), 'cancel'));
+    }
+
+    /** Removes notifications that are shown; those that come again stay scheduled. */
+    async clear(ids: number | number[]): Promise<void> {
+        [ids]
+            .flat()
+            .filter((id) => !this.scheduled.get(Number(id))?.notification.trigger?.every)
+            .forEach((id) => this.cancelNotification(Number(id), 'clear'));
+    }
+
+    override async isTriggered(id: number): Promise<boolean> {
+        return this.triggered.has(Number(id));
+    }
+
+    override async getAllScheduled(): Promise<DeviceLocalNotification[]> {
+        return [...this.scheduled.values()].map(({ notification }) => notification);
+    }
+
+    override on(event: DeviceLocalNotificationEvent): Observable<DeviceLocalNotification> {
+        return this.getEvent(event);
+    }
+
+    /** Schedules again what an earlier run of the desktop app left. */
+    async load(): Promise<void> {
+        if (!this.app.isDesktop()) {
+            return;
+        }
+
+        for (const stored of await this.getStored()) {
+            const { at, triggered } = stored;
+            const notification = this.restore(stored);
+
+            if (triggered) {
+                const complete = completeNotification(notification);
+                this.scheduled.set(complete.id, { notification: complete });
+                this.triggered.set(complete.id, complete);
+            } else if (at > Date.now() - MAX_DELAY) {
+                await this.schedule(notification);
+            }
+        }
+    }
+
+    private async click(id: number): Promise<void> {
+        const notification = this.triggered.get(id) ?? (await this.findShownBefore(id));
+        if (notification) {
+            this.getEvent('click').next(notification);
+        }
+    }
+
+    /** One that an earlier run showed. A page that waits for another one does not open it: it would do so much later. */
+    private async findShownBefore(id: number): Promise<DeviceLocalNotification | undefined> {
+        const stored = this.init.isReady() && (await this.getStored()).find((notification) => notification.id === id);
+
+        return stored ? this.restore(stored) : undefined;
+    }
+
+    private scheduleOrUpdate(
+        notifications: DeviceLocalNotification | DeviceLocalNotification[],
+        event: DeviceLocalNotificationEvent,
+    ): void {
+        if (this.isSupported() && navigator.userActivation?.isActive) {
+            // The best moment to ask whether notifications may be shown is when the user has just wished for one.
+            void Notification.requestPermission();
+        }
+
+        for (const notification of [notifications].flat().map(completeNotification)) {
+            this.cancelNotification(notification.id);
+            this.scheduled.set(notification.id, { notification });
+            this.store(notification, false);
+            this.setTimer(notification, getTriggerTime(notification), event);
+        }
+    }
+
+    private setTimer(notification: DeviceLocalNotification, time: number, event: DeviceLocalNotificationEvent): void {
+        const entry = this.scheduled.get(notification.id);
+        const days = Math.trunc((time - Date.now()) / DAY);
+        if (!entry || days < -MAX_DAYS) {
+            return;
+        }
+
+        if (days > MAX_DAYS) {
+            // The app may stay open until then.
+            entry.timer = setTimeout(() => this.setTimer(notification, time, event), DAY);
+
+            return;
+        }
+
+        entry.timer = setTimeout(() => this.trigger(notification), Math.max(time - Date.now(), 0));
+        this.getEvent(event).next(notification);
+    }
+
+    private trigger(notification: DeviceLocalNotification): void {
+        this.notices
+            .show(notification.id, notification.title ?? '', getPlainText(notification))
+            .catch((error) => console.warn('A notification could not be shown:', error));
+        this.triggered.set(notification.id, notification);
+        this.store(notification, true);
+        this.getEvent('trigger').next(notification);
+    }
+
+    private cancelNotification(id: number, event?: DeviceLocalNotificationEvent): void {
+        const entry = this.scheduled.get(id);
+        if (!entry) {
+            return;
+        }
+
+        clearTimeout(entry.timer);
+        this.scheduled.delete(id);
+        if (this.triggered.delete(id)) {
+            this.notices.close(id).catch(() => undefined);
+        }
+        this.inBackground(() => this.db.deleteRecords(TABLE, { id }));
+        if (event) {
+            this.getEvent(event).next(entry.notification);
+        }
+    }
+
+    private store(notification: DeviceLocalNotification, triggered: boolean): void {
+        this.inBackground(() =>
+            this.db.insertRecord(TABLE, {
+                id: notification.id,
+                title: notification.title,
+                text: getPlainText(notification),
+                at: getTriggerTime(notification),
+                data: JSON.stringify(notification.data ?? {}),
+                triggered: Number(triggered),
+            }),
+        );
+    }
+
+    private restore({ id, title, text, at, data }: StoredNotification): DeviceLocalNotification {
+        const trigger = { at: new Date(at) };
+
+        return { id, title, text, trigger, data: this.textUtils.parseJSON<Record<string, unknown>>(data, {}) };
+    }
+
+    private async getStored(): Promise<StoredNotification[]> {
+        await this.dbReady;
+
+        return this.db.getAllRecords<StoredNotification>(TABLE).catch(() => []);
+    }
+
+    /** What is in memory counts; the table only serves the next start. */
+    private inBackground(work: () => Promise<unknown>): void {
+        this.dbReady.then(work).catch(() => undefined);
+    }
+
+    private getEvent(name: DeviceLocalNotificationEvent): Subject<DeviceLocalNotification> {
+        const event = this.events.get(name) ?? new Subject<DeviceLocalNotification>();
+        this.events.set(name, event);
+
+        return event;
+    }
+}

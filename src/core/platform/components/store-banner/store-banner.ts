@@ -1,0 +1,34 @@
+import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { injectLazy } from '@singletons/lazy-service';
+
+import { CoreStoreHealth } from '../../providers/store-health';
+
+/** Stands above all screens while nothing can be kept on the device, or nothing more. */
+@Component({
+    selector: 'core-store-banner',
+    template: `
+        @if (health.isFull()) {
+            <p>{{ 'core.platform.devicefull' | translate }}</p>
+            <button type="button" (click)="free()">{{ 'core.platform.freespace' | translate }}</button>
+        } @else if (!health.isKept() && !isRead()) {
+            <p>{{ 'core.platform.nothingkept' | translate }}</p>
+            <button type="button" (click)="isRead.set(true)">{{ 'core.ok' | translate }}</button>
+        }
+    `,
+    styleUrl: './store-banner.scss',
+    host: { role: 'status' },
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [TranslatePipe],
+})
+export class CoreStoreBannerComponent {
+    protected readonly health = inject(CoreStoreHealth);
+    protected readonly isRead = signal(false);
+
+    private readonly space = injectLazy(() => import('../../providers/device-space').then((m) => m.CoreDeviceSpace));
+
+    protected async free(): Promise<void> {
+        await (await this.space()).offerToFree();
+    }
+}

@@ -1,0 +1,355 @@
+import {
+    afterNextRender,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    NgZone,
+    OnDestroy,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonFooter } from '@ionic/angular/ion-footer';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreModalRef } from '@navigation/modals';
+import { CoreChronoComponent } from '@components/chrono/chrono';
+import { CoreIconComponent } from '@components/icon/icon';
+import { FileEntry } from '@device/files';
+import { DeviceCaptureFailure, DeviceMediaCapture, DeviceMediaFile } from '@device/media-capture';
+import { CoreFileProvider } from '@providers/file';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { promiseWorks } from '@providers/utils/promises';
+
+import type { CoreCaptureType } from '../../providers/capture-helper';
+import { SignalDrawing } from './signal-drawing';
+
+const DEFAULT_QUALITY = 0.92;
+/** How long a camera may take to show its first picture, in milliseconds. */
+const CAMERA_TIMEOUT = 10_000;
+
+const titles = { audio: 'core.captureaudio', video: 'core.capturevideo', image: 'core.captureimage' };
+/** Without a wish, browsers give a small picture, in which nobody can read a page of homework. */
+const pictureSize = { width: { ideal: 3840 }, height: { ideal: 2160 } };
+
+/**
+ * Takes a picture or records sound or film with the camera and microphone of a browser. Closes with the file, or with a
+ * `DeviceCaptureFailure`.
+ */
+@Component({
+    selector: 'page-core-platform-capture-media',
+    templateUrl: './capture-media.html',
+    styleUrl: './capture-media.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreChronoComponent,
+        CoreIconComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonFooter,
+        IonHeader,
+        IonSpinner,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class CorePlatformCaptureMediaPage implements OnDestroy {
+    readonly type = input.required<CoreCaptureType>();
+    readonly mimetype = input<string>();
+    readonly extension = input<string>();
+    readonly facingMode = input<'user' | 'environment'>('environment');
+    /** Of a picture, 0 to 1. */
+    readonly quality = input<number>();
+    readonly returnDataUrl = input(false);
+    /** The longest recording, in milliseconds. */
+    readonly maxTime = input<number>();
+
+    private readonly kind = computed(() => {
+        const type = this.type();
+
+        return type === 'captureimage' ? 'image' : type;
+    });
+    protected readonly title = computed(() => titles[this.kind()]);
+    protected readonly isVideo = computed(() => this.kind() === 'video');
+    protected readonly isAudio = computed(() => this.kind() === 'audio');
+    protected readonly isImage = computed(() => this.kind() === 'image');
+    protected readonly readyToCapture = signal(false);
+    protected readonly isCapturing = signal(false);
+    /** Whether the end of the recording is still on its way. */
+    protected readonly isStopping = signal(false);
+    protected readonly hasCaptured = computed(() => !!this.preview());
+    protected readonly resetChrono = signal(false);
+    /** The address of what was captured, to look at it or listen to it. */
+    protected readonly preview = signal('');
+
+    readonly modal = inject<CoreModalRef<string | DeviceMediaFile[] | DeviceCaptureFailure>>(CoreModalRef);
+    private readonly files = inject(CoreFileProvider);
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+    private readonly time = inject(CoreTimeUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly zone = inject(NgZone);
+    private readonly streamVideo = viewChild<ElementRef<HTMLVideoElement>>('streamVideo');
+    private readonly streamAudio = viewChild<ElementRef<HTMLCanvasElement>>('streamAudio');
+
+    private stream?: MediaStream;
+    private recorder?: MediaRecorder;
+    private drawing?: SignalDrawing;
+    private pieces: Blob[] = [];
+    private mediaBlob?: Blob;
+    private isClosed = false;
+
+    constructor() {
+        afterNextRender(() => void this.prepare());
+    }
+
+    ngOnDestroy(): void {
+        this.isClosed = true;
+        this.stopStream();
+        URL.revokeObjectURL(this.preview());
+    }
+
+    /** Nobody is to lose a recording by a touch of the back button. */
+    async ionViewCanLeave(): Promise<boolean> {
+        if (this.isClosed || this.isImage() || !(this.isCapturing() || this.hasCaptured())) {
+            return true;
+        }
+
+        return promiseWorks(this.dom.showConfirm(this.translate.instant('core.platform.confirmlosecapture')));
+    }
+
+    protected cancel(): void {
+        this.fail(DeviceMediaCapture.CAPTURE_NO_MEDIA_FILES, 'Canceled.');
+    }
+
+    /** The one big button: takes the picture, or starts and stops the recording. */
+    protected async actionClicked(): Promise<void> {
+        if (this.isImage()) {
+            await this.takePicture();
+        } else if (this.isCapturing()) {
+            this.stopCapturing();
+        } else {
+            this.resetChrono.set(false);
+            this.isCapturing.set(true);
+            // Piece by piece, so that a long film does not have to fit into the memory.
+            this.recorder?.start(200);
+        }
+    }
+
+    protected stopCapturing(): void {
+        this.isCapturing.set(false);
+        this.isStopping.set(true);
+        this.drawing?.stop();
+        this.stopRecorder();
+    }
+
+    protected discard(): void {
+        this.keep(undefined);
+        this.resetChrono.set(true);
+        if (this.stream?.getTracks().every(({ readyState }) => readyState === 'live')) {
+            this.drawing?.start();
+        } else {
+            void this.prepare();
+        }
+    }
+
+    protected async done(): Promise<void> {
+        const blob = this.mediaBlob;
+        if (!blob) {
+            await this.dom.showErrorModal('Please capture the media first.');
+
+            return;
+        }
+
+        const loading = this.dom.showModalLoading();
+        try {
+            if (this.returnDataUrl()) {
+                await this.close(await this.files.readFileData(blob, CoreFileProvider.FORMATDATAURL));
+
+                return;
+            }
+            const entry = await this.files.writeFileDataInFile(blob, await this.getPath());
+            await this.close(this.type() === 'image' ? entry.toURL() : [await this.describe(entry)]);
+        } catch (error) {
+            await this.dom.showErrorModal(error);
+        } finally {
+            loading.dismiss();
+        }
+    }
+
+    private async prepare(): Promise<void> {
+        this.readyToCapture.set(false);
+        this.stopStream();
+        try {
+            const stream = await navigator.mediaDevices.getUserMedia({
+                video: !this.isAudio() && { facingMode: this.facingMode(), ...(this.isImage() ? pictureSize : {}) },
+                audio: !this.isImage(),
+            });
+            this.stream = stream;
+            if (this.isClosed) {
+                // The user did not wait for it.
+                this.stopStream();
+
+                return;
+            }
+
+            stream.getTracks().forEach((track) => (track.onended = () => this.findOtherDevice()));
+            if (!this.isImage()) {
+                this.recorder = this.createRecorder(stream);
+            }
+            if (this.isAudio()) {
+                this.drawing = new SignalDrawing(stream, this.streamAudio()!.nativeElement);
+                this.zone.runOutsideAngular(() => this.drawing?.start());
+            } else {
+                await this.showStream(stream);
+            }
+            this.readyToCapture.set(true);
+        } catch (error) {
+            this.fail(-1, this.explain(error));
+        }
+    }
+
+    /** Somebody pulled the plug. What was captured until then stays; without anything, another camera or microphone may do. */
+    private findOtherDevice(): void {
+        if (!this.isClosed && !this.isCapturing() && !this.isStopping() && !this.hasCaptured()) {
+            void this.prepare();
+        }
+    }
+
+    /** Lets the camera and the microphone go. */
+    private stopStream(): void {
+        this.stream?.getTracks().forEach((track) => {
+            track.onended = null;
+            track.stop();
+        });
+        this.drawing?.close();
+        this.drawing = undefined;
+    }
+
+    private createRecorder(stream: MediaStream): MediaRecorder {
+        const recorder = new MediaRecorder(stream, { mimeType: this.mimetype() });
+        recorder.ondataavailable = ({ data }) => {
+            if (data.size) {
+                this.pieces.push(data);
+            }
+            if (this.isStopping()) {
+                this.stopRecorder();
+            }
+        };
+        recorder.onstop = () => {
+            // It also stops by itself, when somebody pulls the plug.
+            this.isCapturing.set(false);
+            this.isStopping.set(false);
+            if (!this.isClosed && this.pieces.length) {
+                this.keep(new Blob(this.pieces, { type: recorder.mimeType }));
+            }
+            this.pieces = [];
+            this.findOtherDevice();
+        };
+
+        return recorder;
+    }
+
+    /** Slow devices need a while for the first picture of a film. Stopped before that, they give nothing at all. */
+    private stopRecorder(): void {
+        if (this.pieces.length && this.recorder?.state === 'recording') {
+            this.recorder.stop();
+        }
+    }
+
+    /** Completes when the camera shows something. */
+    private async showStream(stream: MediaStream): Promise<void> {
+        const video = this.streamVideo()!.nativeElement;
+        await new Promise<void>((resolve, reject) => {
+            const timer = setTimeout(() => reject(this.translate.instant('core.platform.errorwebcam')), CAMERA_TIMEOUT);
+            video.onloadeddata = () => {
+                clearTimeout(timer);
+                resolve();
+            };
+            video.srcObject = stream;
+        });
+    }
+
+    private async takePicture(): Promise<void> {
+        const video = this.streamVideo()!.nativeElement;
+        const canvas = document.createElement('canvas');
+        canvas.width = video.videoWidth;
+        canvas.height = video.videoHeight;
+        canvas.getContext('2d')!.drawImage(video, 0, 0);
+
+        const loading = this.dom.showModalLoading();
+        try {
+            const blob = await new Promise<Blob | null>((resolve) =>
+                canvas.toBlob(resolve, this.mimetype(), this.quality() || DEFAULT_QUALITY),
+            );
+            this.keep(blob ?? undefined);
+        } finally {
+            loading.dismiss();
+        }
+    }
+
+    private keep(blob: Blob | undefined): void {
+        URL.revokeObjectURL(this.preview());
+        this.mediaBlob = blob;
+        this.preview.set(blob ? URL.createObjectURL(blob) : '');
+    }
+
+    private getPath(): Promise<string> {
+        // Without a wish, a recorder chooses its own format, and a canvas makes PNG.
+        const extension = this.extension() || this.mimetypes.getExtension(this.mediaBlob?.type) || '';
+        const name = `${this.kind()}_${this.time.readableTimestamp()}.${extension}`;
+
+        return this.files
+            .getUniqueNameInFolder(CoreFileProvider.TMPFOLDER, name)
+            .then((unique) => `${CoreFileProvider.TMPFOLDER}/${unique}`);
+    }
+
+    private async describe(entry: FileEntry): Promise<DeviceMediaFile> {
+        const { modificationTime, size } = await this.files.getMetadata(entry);
+
+        return {
+            name: entry.name,
+            fullPath: entry.toURL(),
+            type: this.mimetypes.getMimeType(this.mimetypes.getFileExtension(entry.name)) ?? '',
+            lastModifiedDate: modificationTime,
+            size,
+        };
+    }
+
+    private explain(error: unknown): string {
+        const { name, message } = error as Partial<Error>;
+        const keys: Record<string, string> = {
+            NotAllowedError: 'core.platform.errorcapturenotallowed',
+            NotFoundError: 'core.platform.errornocapturedevice',
+        };
+
+        return name && keys[name] ? this.translate.instant(keys[name]) : message || String(error);
+    }
+
+    private fail(code: number, message: string): void {
+        void this.close({ code, message } satisfies DeviceCaptureFailure);
+    }
+
+    private async close(result: string | DeviceMediaFile[] | DeviceCaptureFailure): Promise<void> {
+        const isFailure = typeof result === 'object' && !Array.isArray(result);
+        if (this.isClosed || (isFailure && !(await this.ionViewCanLeave()))) {
+            return;
+        }
+        // From here on the page lets itself be closed.
+        this.isClosed = true;
+        await this.modal.dismiss(result);
+    }
+}
