@@ -2,7 +2,7 @@ import { Injector, Provider, Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 import { PopoverController } from '@ionic/angular/popover-controller';
 
-import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/module-main-resource-component';
+import { CoreCourseModuleScreen } from '@core/activity/classes/module-screen';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
@@ -18,7 +18,7 @@ import { provideTesting } from './providers';
 import { useTexts } from './texts';
 
 /** The main screen of an activity, open. */
-export interface OpenActivity<Screen extends CoreCourseModuleMainResourceComponent> {
+export interface OpenActivity<Screen extends CoreCourseModuleScreen> {
     module: CoreCourseModuleData;
     fixture: ComponentFixture<Screen>;
     screen: Screen;
@@ -32,7 +32,7 @@ export interface ActivityTests {
     /** The account of the student. */
     readonly siteId: string;
     /** Opens the activity with this name, and waits until there is something to see. */
-    open<Screen extends CoreCourseModuleMainResourceComponent>(name: string): Promise<OpenActivity<Screen>>;
+    open<Screen extends CoreCourseModuleScreen>(name: string): Promise<OpenActivity<Screen>>;
     getModule(name: string): Promise<CoreCourseModuleData>;
     /** Kills the app at once, and starts it again with what it has stored. */
     restart(): Promise<void>;
@@ -95,7 +95,7 @@ export function useActivities(...modules: Type<unknown>[]): ActivityTests {
             TestBed.resetTestingModule();
             await startApp(stored, () => TestBed.inject(CoreSitesProvider).loadSite(siteId));
         },
-        async open<Screen extends CoreCourseModuleMainResourceComponent>(name: string) {
+        async open<Screen extends CoreCourseModuleScreen>(name: string) {
             const module = await getModule(name);
             const component = await TestBed.inject(CoreCourseModuleDelegate).getMainComponent(
                 TestBed.inject(Injector),

@@ -7,7 +7,7 @@ import { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreCourseActivitySender, CoreCourseActivityWork } from '../providers/activity-sender';
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from './activity-records';
 import type { CoreCourseActivitySyncBaseProvider } from './activity-sync-base';
-import { CoreCourseModuleMainResourceComponent } from './module-main-resource-component';
+import { CoreCourseModuleScreen } from './module-screen';
 
 /**
  * Base of the main screens of activities: of what users do, and not only read. It reads the activity's record, and sends what waits
@@ -20,7 +20,7 @@ import { CoreCourseModuleMainResourceComponent } from './module-main-resource-co
 @Directive()
 export abstract class CoreCourseModuleMainActivityComponent<
     Activity extends CoreCourseActivityRecord = CoreCourseActivityRecord,
-> extends CoreCourseModuleMainResourceComponent {
+> extends CoreCourseModuleScreen {
     /** The group whose data is shown first. */
     readonly group = input<number>();
 

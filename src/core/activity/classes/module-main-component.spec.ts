@@ -25,6 +25,7 @@ import { CoreCourseActivityRecord, CoreCourseActivityRecords } from './activity-
 import { CoreCourseActivitySyncBaseProvider } from './activity-sync-base';
 import { CORE_COURSE_PAGE } from '@core/course/classes/course-page';
 import { CoreCourseModuleMainActivityComponent } from './module-main-activity-component';
+import { CoreCourseModuleMainResourceComponent } from './module-main-resource-component';
 
 const { DOWNLOADED, NOT_DOWNLOADED, OUTDATED } = CoreConstants;
 const COURSE = 2;
@@ -54,15 +55,6 @@ class ChoiceComponent extends CoreCourseModuleMainActivityComponent {
     } as unknown as CoreCourseActivitySyncBaseProvider;
 
     readonly answer = signal('');
-    readonly statuses = vi.fn();
-
-    downloadIfNeeded(refresh?: boolean) {
-        return this.downloadResourceIfNeeded(refresh);
-    }
-
-    follow(): Promise<void> {
-        return this.setStatusListener();
-    }
 
     sendNow(showErrors: boolean): Promise<boolean> {
         return this.syncActivity(showErrors);
@@ -74,6 +66,22 @@ class ChoiceComponent extends CoreCourseModuleMainActivityComponent {
 
     protected override async loadActivity(_activity: CoreCourseActivityRecord, refresh?: boolean): Promise<void> {
         this.answer.set(await load(refresh));
+    }
+
+    protected override async logActivityView(): Promise<void> {}
+}
+
+@Component({ selector: 'core-test-page', template: '', changeDetection: ChangeDetectionStrategy.OnPush })
+class PageComponent extends CoreCourseModuleMainResourceComponent {
+    readonly component = 'test-choice';
+    readonly statuses = vi.fn();
+
+    downloadIfNeeded(refresh?: boolean) {
+        return this.downloadResourceIfNeeded(refresh);
+    }
+
+    follow(): Promise<void> {
+        return this.setStatusListener();
     }
 
     protected override async logActivityView(): Promise<void> {}
@@ -270,7 +278,12 @@ describe('The main screen of an activity', () => {
     });
 
     it('follows how far it is downloaded, and downloads what it needs', async () => {
-        await start();
+        const page = TestBed.createComponent(PageComponent);
+        page.componentRef.setInput('module', module);
+        page.componentRef.setInput('courseId', COURSE);
+        page.detectChanges();
+        const screen = page.componentInstance;
+        await vi.waitUntil(() => screen.loaded());
         const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
         const getStatus = vi.spyOn(delegate, 'getModuleStatus').mockResolvedValue(NOT_DOWNLOADED);
         const download = vi.spyOn(delegate, 'downloadModule').mockRejectedValueOnce(new Error('Full'));

@@ -15,7 +15,7 @@ import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate
 import { CoreCourseModuleHandlerData, CoreCourseModuleMainComponentType } from '@core/course/providers/module-handler';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreCourseActivitySyncBaseProvider } from './activity-sync-base';
-import type { CoreCourseModuleIndexPage } from '@core/course/pages/module-index/module-index';
+import type { CoreCourseModuleIndexPage } from '../pages/module-index/module-index';
 import { CoreCourseModuleHandlerBase } from './module-handler-base';
 
 /** All that the app has to know of a type of activity or resource. */
@@ -82,8 +82,7 @@ export function registerActivity(activity: CoreCourseActivityType): void {
 
     if (component) {
         inject(CorePages).register({
-            [`${name}IndexPage`]: () =>
-                import('@core/course/pages/module-index/module-index').then((m) => m.CoreCourseModuleIndexPage),
+            [`${name}IndexPage`]: () => import('../pages/module-index/module-index').then((m) => m.CoreCourseModuleIndexPage),
         });
         contentLinks.registerHandler(new ActivityListLinkHandler(activity));
     }

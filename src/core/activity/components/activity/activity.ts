@@ -9,7 +9,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { CoreCourseModuleMainActivityComponent } from '../../classes/module-main-activity-component';
-import { CoreCourseModuleMainResourceComponent } from '../../classes/module-main-resource-component';
+import { CoreCourseModuleScreen } from '../../classes/module-screen';
 import { CoreCourseActivityMenuComponent } from '../activity-menu/activity-menu';
 import { CoreCourseModuleDescriptionComponent } from '@core/course/components/module-description/module-description';
 
@@ -36,7 +36,7 @@ import { CoreCourseModuleDescriptionComponent } from '@core/course/components/mo
 })
 export class CoreCourseActivityComponent {
     /** The component whose template this stands in. */
-    readonly screen = input.required<CoreCourseModuleMainResourceComponent>();
+    readonly screen = input.required<CoreCourseModuleScreen>();
     readonly showDescription = input(true, { transform: booleanAttribute });
     /** Given when there is nothing to show: says what will be here, and how it gets here. */
     readonly emptyMessage = input<string>();

@@ -26,9 +26,9 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreCourseUnsupportedModuleComponent } from '../../components/unsupported-module/unsupported-module';
-import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
-import { CoreCourseModuleData } from '../../providers/records';
+import { CoreCourseUnsupportedModuleComponent } from '@core/course/components/unsupported-module/unsupported-module';
+import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
+import { CoreCourseModuleData } from '@core/course/providers/records';
 
 /**
  * The page of an activity: a header around the main screen that its handler names. That gets the page's parameters as inputs.
