@@ -210,6 +210,13 @@ function showQuestions(call: Call, attempt: Attempt, module: Module, page = -1):
         });
 }
 
+/** Some quizzes know no way back. */
+function checkPage(attempt: Attempt, module: Module, page: number): void {
+    if (settingsOf(module).navmethod === 'sequential' && page < attempt.page) {
+        throw new SiteError('outofsequenceaccess', 'You cannot go back to this page.');
+    }
+}
+
 export const mod_quiz_get_attempt_data = fn(
     { attemptid: int, page: int, preflightdata: values },
     (call, { attemptid, page, preflightdata }) => {
@@ -217,9 +224,7 @@ export const mod_quiz_get_attempt_data = fn(
         if (attempt.state === 'overdue') {
             throw new SiteError('stateattemptoverdue', 'The time is over. The attempt can only be submitted.');
         }
-        if (settingsOf(module).navmethod === 'sequential' && page < attempt.page) {
-            throw new SiteError('outofsequenceaccess', 'You cannot go back to this page.');
-        }
+        checkPage(attempt, module, page);
 
         return {
             attempt: attemptRecord(attempt, module),
@@ -321,7 +326,9 @@ const seen = () => ({ status: true, warnings: [] });
 export const mod_quiz_view_attempt = fn(
     { attemptid: int, page: int, preflightdata: values },
     (call, { attemptid, page, preflightdata }) => {
-        openAttempt(call, attemptid, preflightdata).attempt.page = page;
+        const { attempt, module } = openAttempt(call, attemptid, preflightdata);
+        checkPage(attempt, module, page);
+        attempt.page = page;
 
         return seen();
     },

@@ -116,6 +116,29 @@ describe('An attempt that is made offline', () => {
         expect(await TestBed.inject(AddonModQuizOfflineProvider).getAnswers(play.attempt.id)).toEqual({});
     });
 
+    it('reaches the site with all pages of a quiz that knows no way back, also when they are answered online', async () => {
+        const changeRules = async (settings: object) =>
+            tests.site.control.changeModule((await tests.getModule(LIGHTS)).id, {
+                settings: { allowofflineattempts: true, navmethod: 'sequential', ...settings },
+            });
+        await changeRules({});
+        const play = await takeAway(LIGHTS);
+        setOnline(true);
+        await quizzes().logViewAttempt(play, 0);
+        await answer(play, 0, { '1_answer': '1', '2_answer': '0' });
+        await quizzes().logViewAttempt(play, 1);
+        await sync(play);
+        // The attempt goes on where it was left, for good.
+        const [attempt] = await quizzes().getUserAttempts(play.quiz.id, fresh);
+        expect([await getRefused(play), await getStates(play)]).toEqual([[], ['complete', 'complete', 'todo', 'todo']]);
+        expect(attempt.currentpage).toBe(1);
+
+        await answer(play, 1, { '3_answer': '0', '4_sub0': '1' });
+        await quizzes().processAttempt(play, {}, { finish: true });
+        expect(await sync(play)).toMatchObject({ attemptFinished: true, warnings: [] });
+        expect(await getMarks(play)).toEqual(['gradedright', 'gradedwrong', 'gradedright', 'gradedpartial']);
+    });
+
     it('keeps the newest answer when nobody knows whether an older one arrived', async () => {
         const play = await takeAway(LIGHTS);
         await answer(play, 0, { '1_answer': '0' });
@@ -319,6 +342,43 @@ describe('An attempt that is made offline', () => {
             expect(html).toContain('tide');
             const files = responsefileareas?.find(({ area }) => area === 'attachments')?.files;
             expect(files?.map(({ filename }) => filename)).toEqual(['tide.txt']);
+        });
+
+        it.each([
+            ['its review shows that they are missing', true, 'closed on the site'],
+            ['there is no review', false, 'cannot be seen'],
+        ])('leaves them at hand when the hand-in broke off, time ran out and %s', async (_case, hasReview, reason) => {
+            const { play } = await write();
+            await quizzes().processAttempt(play, {}, { finish: true });
+            setOnline(true);
+            tests.site.control.fail('cut', 'mod_quiz_process_attempt');
+            await expect(sync(play)).rejects.toThrow();
+            tests.site.control.behave();
+            tests.site.control.changeModule(play.quiz.coursemodule, {
+                settings: { allowofflineattempts: true, hasReview, timeclose: Math.floor(Date.now() / 1000) - 120 },
+            });
+            expect((await sync(play)).warnings).toEqual([expect.stringContaining(reason)]);
+            const [refused] = await getRefused(play);
+            expect(refused.text).toContain('<b>tide</b>');
+        });
+
+        it.each([
+            ['and its review shows them', true],
+            ['and there is no review', false],
+        ])('knows them to be there when only the reply to the hand-in got lost, %s', async (_case, hasReview) => {
+            const { play } = await write();
+            await quizzes().processAttempt(play, {}, { finish: true });
+            tests.site.control.changeModule(play.quiz.coursemodule, { settings: { allowofflineattempts: true, hasReview } });
+            setOnline(true);
+            tests.site.control.fail('truncated', 'mod_quiz_process_attempt');
+            await expect(sync(play)).rejects.toThrow();
+            tests.site.control.behave();
+            // A site that cannot be asked has not said anything.
+            tests.site.control.fail('error500', 'mod_quiz_get_attempt_review');
+            await expect(sync(play)).rejects.toThrow();
+            tests.site.control.behave();
+            expect(await sync(play)).toMatchObject({ attemptFinished: true, warnings: [] });
+            expect(await getRefused(play)).toEqual([]);
         });
 
         it('leaves them at hand when it was closed elsewhere', async () => {

@@ -5,6 +5,7 @@ import { removeQuestionPrefix } from '@core/question/classes/names';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionOwner } from '@core/question/providers/records';
+import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreOutboxDescription, CoreOutboxSending } from '@providers/sync/outbox';
@@ -17,7 +18,12 @@ import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules } from './attempt-rules';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from './quiz-offline';
-import type { AddonModQuizPreflightData, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from './records';
+import type {
+    AddonModQuizPreflightData,
+    AddonModQuizQuestionWSData,
+    AddonModQuizQuizWSData,
+    AddonModQuizReview,
+} from './records';
 
 type Row = AddonModQuizAttemptDBRecord;
 
@@ -47,7 +53,7 @@ export class AddonModQuizAttemptSender {
         const options = { ...fresh, cmId: quiz.coursemodule };
         const attempt = await this.getAttempt(row, options);
         if (!attempt || this.quizzes.isAttemptFinished(attempt.state)) {
-            throw CoreWSError.refused(this.say('warningattemptfinished'));
+            throw CoreWSError.refused(this.say(await this.explainClosed(row, siteId)));
         }
 
         const [{ answer: questions, preflightData }, answers] = await Promise.all([
@@ -70,6 +76,10 @@ export class AddonModQuizAttemptSender {
         if (!this.quizzes.isAttemptFinished(state)) {
             // The user goes on with what the site has now. Until that is here, the answers stay.
             await this.download.prefetchAttempt(quiz, { ...attempt, state }, preflightData, options);
+            if (row.currentpage > firstOpenPage && this.quizzes.isNavigationSequential(quiz)) {
+                // Last, since it ends what came before. Should it get lost, the user turns the pages once more.
+                await this.utils.ignoreErrors(this.quizzes.turnPage(row.id, row.currentpage, preflightData, siteId));
+            }
         }
         this.rules.forget(row.id, siteId);
         if (overtaken.size) {
@@ -81,23 +91,26 @@ export class AddonModQuizAttemptSender {
         return state;
     }
 
-    /** Whether an attempt was handed in although the site's reply got lost. */
+    /** Whether the site has all answers of an attempt that is over, although its reply got lost. */
     async hasArrived(row: Row, siteId: string): Promise<boolean> {
         const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-        const attempt = row.finished ? await this.getAttempt(row, options) : undefined;
+        const attempt = await this.getAttempt(row, options);
         if (!attempt || !this.quizzes.isAttemptFinished(attempt.state)) {
             return false;
         }
-        const [answers, review] = await Promise.all([
-            this.getAnswers(row, siteId),
-            this.quizzes.getAttemptReview(row.id, options).catch(() => undefined),
-        ]);
+        const [answers, review] = await Promise.all([this.getAnswers(row, siteId), this.readReview(row.id, siteId)]);
+        if (!review) {
+            // Before its end nobody but the user can have handed it in.
+            const { endtime } = await this.quizzes.getAttemptAccessInformation(row.quizid, row.id, options);
+
+            return !!row.finished && (!endtime || Number(attempt.timefinish) < endtime);
+        }
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: 0, siteId };
 
-        return (review?.questions ?? []).every((question) => {
+        return review.questions.every((question) => {
             const own = answers.get(question.slot);
 
-            return !own || this.isOnSite(question, own.answers, owner);
+            return !own || (this.isOnSite(question, own.answers, owner) && this.hasFiles(question, own.answers));
         });
     }
 
@@ -110,10 +123,8 @@ export class AddonModQuizAttemptSender {
         ]);
         const lost = [...answers].filter(([slot]) => !overtaken || overtaken.has(slot));
         const written = lost.flatMap(([, { answers: own }]) =>
-            Object.entries(own)
-                .filter(([field, value]) => /^(sub\d+_)?answer$/.test(field) && isWriting(value))
-                // Only what was written in an editor is HTML.
-                .map(([, value]) => (Number(own['answerformat']) === 1 ? String(value) : this.texts.escapeHTML(String(value)))),
+            // Only what was written in an editor is HTML.
+            getWritings(own).map(([, text]) => (Number(own['answerformat']) === 1 ? text : this.texts.escapeHTML(text))),
         );
         const withFiles = lost.filter(([, { answers: own }]) => own['attachments_offline']).map(([slot]) => slot);
 
@@ -129,6 +140,28 @@ export class AddonModQuizAttemptSender {
         const attempts = await this.quizzes.getUserAttempts(row.quizid, options);
 
         return attempts.find(({ id }) => id === row.id);
+    }
+
+    /** Nothing if the site shows none. Fails when that cannot be known. */
+    private async readReview(attemptId: number, siteId: string): Promise<AddonModQuizReview | undefined> {
+        try {
+            return await this.quizzes.getAttemptReview(attemptId, {
+                siteId,
+                readingStrategy: CoreSitesReadingStrategy.OnlyNetwork,
+            });
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                return undefined;
+            }
+            throw error;
+        }
+    }
+
+    /** Why nothing more can be sent of an attempt that is over. */
+    private async explainClosed({ id }: Row, siteId: string): Promise<string> {
+        const mayHaveArrived = (await this.offline.getSent(id, siteId)).length > 0;
+
+        return mayHaveArrived && !(await this.readReview(id, siteId)) ? 'warningattemptunclear' : 'warningattemptfinished';
     }
 
     /** Copies the files of some questions into one folder: those in their places go with the attempt. */
@@ -212,8 +245,29 @@ export class AddonModQuizAttemptSender {
         return (
             // Whose files are newer cannot be told.
             this.types.isSameResponse({ ...question, responsefileareas: undefined }, onSite, Object.fromEntries(own), owner) &&
-            own.every(([name, value]) => !name.startsWith('-') || String(value) === String(onSite[name] ?? ''))
+            own.every(([name, value]) => !name.startsWith('-') || String(value) === String(onSite[name] ?? '')) &&
+            getWritings(answers).every(([name, value]) => names[name] || this.isShown(question.html, value))
         );
+    }
+
+    /** Whether a question shows what was written to it, where it has no field for that any more. */
+    private isShown(html: string, writing: string): boolean {
+        const element = convertToElement(html);
+        element.querySelectorAll('.qtext').forEach((text) => text.remove());
+        const wordsOf = (text: string) => this.texts.cleanTags(text).replace(/\s+/g, '');
+        const shown = wordsOf(element.innerHTML);
+
+        return [writing, this.texts.escapeHTML(writing)].some((text) => shown.includes(wordsOf(text)));
+    }
+
+    private hasFiles(question: AddonModQuizQuestionWSData, answers: CoreQuestionAnswers): boolean {
+        const added = answers['attachments_offline'];
+        const { online = [], offline = 0 } = this.texts.parseJSON<Partial<CoreFileUploaderOfflineFiles>>(
+            String(added ?? '{}'),
+            {},
+        );
+
+        return this.questions.getResponseFileAreaFiles(question, 'attachments').length >= online.length + offline;
     }
 
     private async process(
@@ -238,5 +292,8 @@ export class AddonModQuizAttemptSender {
     }
 }
 
-/** Numbers of choices tell nobody anything. */
-const isWriting = (value: unknown) => /\p{L}|\d[.,]\d/u.test(String(value));
+/** What was written, by its fields. Numbers of choices tell nobody anything. */
+const getWritings = (answers: CoreQuestionAnswers): [field: string, text: string][] =>
+    Object.entries(answers)
+        .map(([field, value]): [string, string] => [field, String(value)])
+        .filter(([field, text]) => /^(sub\d+_)?answer$/.test(field) && /\p{L}|\d[.,]\d/u.test(text));

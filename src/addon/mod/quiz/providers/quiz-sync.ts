@@ -62,7 +62,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
             return hasArrived;
         },
         describe: (row, siteId) => this.sender.describe(row, siteId),
-        updateStored: (row, stored) => this.enterFinished(row, stored),
+        updateStored: (row, stored) => this.enterSent(row, stored),
         cleanUp: (row, siteId) => this.forget(row, siteId),
         refresh: async ([{ id, quizid, courseid }], siteId) => this.quizzes.invalidateAllQuizData(quizid, courseid, id, siteId),
         event: AddonModQuizSyncProvider.AUTO_SYNCED,
@@ -167,19 +167,18 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         await this.runSync(id, this.courseProvider.translateModuleName('quiz'), work, siteId);
     }
 
-    /** Without a connection the attempt shows as handed in too. */
-    private enterFinished(
-        { id, quizid, timemodified }: AddonModQuizAttemptDBRecord,
+    /** Without a connection the attempt shows as handed in too, or goes on where it was left. */
+    private enterSent(
+        { currentpage, id, quizid, timemodified }: AddonModQuizAttemptDBRecord,
         { answer: state = AddonModQuizProvider.ATTEMPT_FINISHED, change }: CoreOutboxStoredAnswers<string>,
     ): void {
-        if (this.quizzes.isAttemptFinished(state)) {
-            change<{ attempts: AddonModQuizAttemptWSData[] }>(this.quizzes.getUserAttemptsCacheKey(quizid), ({ attempts }) => {
-                const attempt = attempts.find((entry) => entry.id === id);
-                if (attempt) {
-                    Object.assign(attempt, { state, timefinish: attempt.timefinish || timemodified });
-                }
-            });
-        }
+        const isFinished = this.quizzes.isAttemptFinished(state);
+        change<{ attempts: AddonModQuizAttemptWSData[] }>(this.quizzes.getUserAttemptsCacheKey(quizid), ({ attempts }) => {
+            const attempt = attempts.find((entry) => entry.id === id);
+            if (attempt) {
+                Object.assign(attempt, isFinished ? { state, timefinish: attempt.timefinish || timemodified } : { currentpage });
+            }
+        });
     }
 
     /** Removes what was kept of an attempt that the site has, or does not want. */

@@ -226,13 +226,20 @@ export class AddonModQuizProvider extends AddonModQuizReading {
 
     /** Tells the site which page the user looks at. Offline it is noted, to go on there. */
     async logViewAttempt({ attempt, offline, preflightData, quiz, siteId }: AddonModQuizPlay, page: number): Promise<void> {
-        const method = 'mod_quiz_view_attempt';
         const data = { attemptid: attempt.id, page };
-        void this.pushNotifications.logViewEvent(quiz.id, quiz.name, 'quiz', method, data, siteId);
+        void this.pushNotifications.logViewEvent(quiz.id, quiz.name, 'quiz', 'mod_quiz_view_attempt', data, siteId);
+        // Where there is no way back, the site takes no answers to earlier pages from then on. Those that wait must be there first.
+        const isTooEarly = offline && this.isNavigationSequential(quiz);
         await Promise.all([
             offline && this.offline.setAttemptCurrentPage(attempt.id, page, siteId),
-            this.write(method, { ...data, preflightdata: this.toSortedList(preflightData) }, siteId),
+            !isTooEarly && this.turnPage(attempt.id, page, preflightData, siteId),
         ]);
+    }
+
+    /** Lets the site know where the attempt goes on. */
+    async turnPage(attemptid: number, page: number, preflightData: AddonModQuizPreflightData, siteId?: string): Promise<void> {
+        const preflightdata = this.toSortedList(preflightData);
+        await this.write('mod_quiz_view_attempt', { attemptid, page, preflightdata }, siteId);
     }
 
     /** Is not kept for later: what the rules were told, such as a password, must not be stored with it. */
