@@ -9,7 +9,7 @@ import {
     runInInjectionContext,
 } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
-import { provideTranslateLoader, provideTranslateService } from '@ngx-translate/core';
+import { provideTranslateCompiler, provideTranslateLoader, provideTranslateService } from '@ngx-translate/core';
 
 import { provideCoreHttpClient } from '@classes/interceptor';
 import { corePageTransition } from '@classes/page-transition';
@@ -17,6 +17,7 @@ import { browserDeviceServices, browserStart } from '@core/platform/device-servi
 import { CorePlatformModule } from '@core/platform/platform.module';
 import { CoreLoginModule } from '@core/login/login.module';
 import { CORE_FEATURES } from '@providers/features';
+import { CoreLangCompiler } from '@providers/lang-plurals';
 import { CoreLangLoader } from '@providers/lang-tables';
 import { nextStep } from '@singletons/idle';
 
@@ -46,7 +47,11 @@ const config: ApplicationConfig = {
             animated: !window.matchMedia('(prefers-reduced-motion: reduce)').matches,
             innerHTMLTemplatesEnabled: false,
         }),
-        provideTranslateService({ fallbackLang: 'en', loader: provideTranslateLoader(CoreLangLoader) }),
+        provideTranslateService({
+            fallbackLang: 'en',
+            loader: provideTranslateLoader(CoreLangLoader),
+            compiler: provideTranslateCompiler(CoreLangCompiler),
+        }),
         ...browserDeviceServices,
         browserStart,
         askedFromBelow,

@@ -6,13 +6,14 @@ import {
     provideZoneChangeDetection,
     Provider,
 } from '@angular/core';
-import { provideTranslateService } from '@ngx-translate/core';
+import { provideTranslateCompiler, provideTranslateService } from '@ngx-translate/core';
 
 import { askedFromBelow } from '@app/asked-from-below';
 import { provideCoreHttpClient } from '@classes/interceptor';
 import { browserDeviceServices } from '@core/platform/device-services';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceFiles } from '@device/files';
+import { CoreLangCompiler } from '@providers/lang-plurals';
 import { setSingletonsInjector } from '@singletons/core.singletons';
 
 import { MemoryDatabases } from './databases';
@@ -27,7 +28,7 @@ export function provideTesting(): (Provider | EnvironmentProviders)[] {
     return [
         provideZoneChangeDetection(),
         provideCoreHttpClient(),
-        provideTranslateService({ fallbackLang: 'en' }),
+        provideTranslateService({ fallbackLang: 'en', compiler: provideTranslateCompiler(CoreLangCompiler) }),
         browserDeviceServices,
         askedFromBelow,
         { provide: DeviceDatabases, useClass: MemoryDatabases },

@@ -1,0 +1,33 @@
+import { Service } from '@angular/core';
+import { InterpolateFunction, TranslateDefaultParser, TranslateNoOpCompiler, TranslationObject } from '@ngx-translate/core';
+
+/** A text that depends on a number: a form for each kind of number that its language tells apart. */
+export type CorePluralForms = Partial<Record<Intl.LDMLPluralRule, string>> & { other: string };
+
+/** Lets texts have plural forms. The number that decides is the placeholder that the form "other" names first. */
+@Service()
+export class CoreLangCompiler extends TranslateNoOpCompiler {
+    private readonly parser = new TranslateDefaultParser();
+
+    override compileTranslations(texts: TranslationObject, language: string): TranslationObject {
+        const compiled = Object.entries(texts).map(([key, text]) => [
+            key,
+            text !== null && typeof text === 'object' && 'other' in text ? this.choose(text as CorePluralForms, language) : text,
+        ]);
+
+        return Object.fromEntries(compiled);
+    }
+
+    private choose(forms: CorePluralForms, language: string): InterpolateFunction {
+        // Where a browser does not know the language, its texts follow the rules of English.
+        const rules = new Intl.PluralRules([language, 'en']);
+        const [, path = ''] = /{{\s*([^{}\s]+)/.exec(forms.other) ?? [];
+        const read = (value: unknown, name: string) => (value as Record<string, unknown> | undefined)?.[name];
+
+        return (params) => {
+            const count = Number(path.split('.').reduce(read, params));
+
+            return this.parser.interpolate(forms[rules.select(count)] ?? forms.other, params) ?? '';
+        };
+    }
+}
