@@ -246,7 +246,7 @@ export class SiteState {
     readonly favourites = new Set<string>();
     private readonly completions = new Map<string, Completion>();
     private readonly stores = new Map<string, unknown>();
-    private nextId = 100_000;
+    private nextId = 10_000_000;
     private readonly lastingIds = new Set<number>();
     /** By `user:activity`, then by name. */
     private readonly ownUpdates = new Map<string, Map<string, OwnUpdate>>();
@@ -259,7 +259,7 @@ export class SiteState {
         this.seed = seed;
     }
 
-    /** An id that nothing else on the site has. */
+    /** An id that nothing else on the site has, higher than all that were given before. */
     newId(): number {
         return this.nextId++;
     }
@@ -269,7 +269,7 @@ export class SiteState {
      * what is added to the school leaves all other ids as they are.
      */
     idFor(...names: (string | number)[]): number {
-        // Above what `newId` gives, and below where the ids of contexts begin.
+        // Below where the ids of contexts begin.
         const [first, count] = [200_000, 800_000];
         let place = parseInt(hash('md5', names.join('\n')).slice(0, 8), 16) % count;
         while (this.lastingIds.has(first + place)) {

@@ -200,6 +200,10 @@ export const core_message_get_conversation_messages = fn(
         checkOwn(call, currentuserid);
         const all = visibleTo(call.user.id, conversationOf(call, convid)).filter(({ created }) => created >= timefrom);
         const messages = cut(newest ? all.reverse() : all, part);
+        if (!messages.length) {
+            // A real site has no members to name then, and stumbles over that.
+            throw new SiteError('invalidresponse', 'Invalid response value detected');
+        }
         const writers = new Set(messages.map(({ from }) => from));
 
         return {

@@ -112,6 +112,15 @@ describe('Messages', () => {
         expect(await getOnSite(conversation, 4)).toEqual([expect.stringContaining('Rain until noon'), 'ok', 'ok', 'ok']);
     });
 
+    it('reach a conversation in which there is nothing yet, also at the second try', async () => {
+        const conversation = await getConversation();
+        await messages.deleteConversation(conversation.id, siteId);
+        site.control.fail('error500', 'core_message_send_messages_to_conversation', 1);
+        expect(await send(conversation, 'Hello again')).toMatchObject({ sent: false });
+        await syncNow();
+        expect([await getWaiting(), await getOnSite(conversation, 4)]).toEqual([[], ['Hello again']]);
+    });
+
     it('wait for those before them, and take the way that these took', async () => {
         // The two have not talked yet.
         const LI = 23;

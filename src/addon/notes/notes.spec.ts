@@ -57,6 +57,20 @@ describe('Notes', () => {
         expect(refused.map(({ text }) => text)).toEqual(['<p>No spam, please</p>']);
     });
 
+    it('may say the same again, by whatever clock, and each is there once', async () => {
+        const now = Date.now.bind(Date);
+        vi.spyOn(Date, 'now').mockImplementation(() => now() + 3_600_000);
+        const add = () => notes.addNote(STUDENT, COURSE, 'course', 'Good work');
+        await add();
+        // The second does not get through at first; of the third only the answer gets lost.
+        for (const kind of ['error500', 'truncated'] as const) {
+            site.control.fail(kind, 'core_notes_create_notes', 1);
+            expect(await add()).toBe(false);
+            await syncNow();
+        }
+        expect(await getStored()).toEqual(['Good work', 'Good work', 'Good work']);
+    });
+
     it('are deleted offline: one that was never sent at once, others when there is a connection', async () => {
         await notes.addNote(STUDENT, COURSE, 'course', 'Tom & Jerry');
         await notes.getNotes(COURSE, STUDENT);

@@ -108,20 +108,74 @@ export class OutboxCourier<Row extends object, Answer> {
         }
     }
 
+    /** Whether the site has a row although its answer got lost. */
+    async hasArrived(row: Row): Promise<boolean> {
+        const note = await this.rows.getNote(row);
+
+        return note?.state === 'sent' && !!(await this.findArrived(note));
+    }
+
     /**
      * Finds out what became of a row that was being sent when the connection, or the app, broke off.
      *
      * @return Whether nothing is left to send.
      */
     private async settleArrived(note: OutboxNote<Row>, delivery: OutboxDelivery<Row, Answer>): Promise<boolean> {
-        if (!(await this.options.hasArrived?.(note.content, this.siteId))) {
+        const arrived = await this.findArrived(note);
+        if (!arrived) {
             return false;
         }
 
-        note.wasTaken = true;
+        Object.assign(note, { state: 'changed', wasTaken: true });
         delivery.taken.push(note.content);
+        delivery.answer = arrived.answer;
 
-        return this.removeTaken(note.content);
+        return this.removeTaken(note.content, arrived.answer);
+    }
+
+    /** Asks the site for a row that was sent to it. Fails when it cannot be asked. */
+    private async findArrived({ content, newest }: OutboxNote<Row>): Promise<{ answer?: Answer } | undefined> {
+        const { findOnSite, hasArrived } = this.options;
+        const { siteId } = this;
+        try {
+            if (findOnSite) {
+                const found = await findOnSite(content, { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
+
+                return found.filter(({ id, isSame }) => isSame && id > (newest ?? 0)).toSorted((a, b) => a.id - b.id)[0];
+            }
+
+            return (await hasArrived?.(content, siteId)) ? {} : undefined;
+        } catch (error) {
+            if (!this.owner.isRefusal(error)) {
+                throw error;
+            }
+
+            // Its place may be gone. Whether the row is still wanted shows when it is sent.
+            return undefined;
+        }
+    }
+
+    /** Looks at what stands in the row's place before it is sent. */
+    private async findNewest(row: Row, note?: OutboxNote<Row>): Promise<number | null> {
+        if (!this.options.findOnSite) {
+            return null;
+        }
+        if (note?.state === 'sent' && note.newest !== null) {
+            // An earlier sending may still arrive.
+            return note.newest;
+        }
+        try {
+            const options = { siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+            const entries = await this.options.findOnSite(row, options);
+
+            return Math.max(0, ...entries.map(({ id }) => id));
+        } catch (error) {
+            if (!this.owner.isRefusal(error)) {
+                throw error;
+            }
+
+            return 0;
+        }
     }
 
     private async send(
@@ -135,8 +189,26 @@ export class OutboxCourier<Row extends object, Answer> {
         const uploads = this.getUploads(notes.get(first), first);
         const wasTaken = (row: Row) => !!notes.get(row)?.wasTaken;
 
+        const newest = new Map<Row, number | null>();
+
+        try {
+            for (const row of waiting) {
+                newest.set(row, await this.findNewest(row, notes.get(row)));
+            }
+        } catch (error) {
+            delivery.failures.push(error);
+
+            return;
+        }
+
+        const noteSending = (row: Row) =>
+            this.rows.noteSending(row, {
+                wasTaken: wasTaken(row),
+                uploads: row === first ? uploads : {},
+                newest: newest.get(row) ?? null,
+            });
         for (const row of waiting) {
-            await this.rows.noteSending(row, wasTaken(row), row === first ? uploads : {});
+            await noteSending(row);
         }
 
         const sending = this.createSending(waiting, {
@@ -144,7 +216,7 @@ export class OutboxCourier<Row extends object, Answer> {
             uploadOnce: async <T>(name: string, upload: () => Promise<T>): Promise<T> => {
                 if (!uploads[name]) {
                     uploads[name] = { value: await upload(), time: Date.now() };
-                    await this.rows.noteSending(first, wasTaken(first), uploads);
+                    await noteSending(first);
                 }
 
                 return uploads[name].value as T;

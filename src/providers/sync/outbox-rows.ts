@@ -18,6 +18,8 @@ export interface OutboxNote<Row> {
     /** The row as it was sent. */
     content: Row;
     uploads: OutboxUploads;
+    /** The newest that stood in the row's place on the site before the row was first sent; nothing if nobody looked. */
+    newest: number | null;
 }
 
 /**
@@ -55,13 +57,14 @@ export class OutboxRows<Row extends object> {
     }
 
     /** Notes that a row is about to be sent. */
-    async noteSending(row: Row, wasTaken: boolean, uploads: OutboxUploads): Promise<void> {
+    async noteSending(row: Row, { wasTaken, uploads, newest }: Omit<OutboxNote<Row>, 'state' | 'content'>): Promise<void> {
         await this.db.insertRecord(OUTBOX_NOTES_TABLE, {
             id: this.getId(row),
             state: 'sent',
             taken: Number(wasTaken),
             content: JSON.stringify(row),
             uploads: JSON.stringify(uploads),
+            newest,
         });
     }
 
@@ -134,7 +137,7 @@ export class OutboxRows<Row extends object> {
         return Object.fromEntries(this.table.key.map((column) => [column, row[column] as string | number | null]));
     }
 
-    private parseNote({ state, taken, content, uploads }: CoreOutboxNoteRecord): OutboxNote<Row> {
-        return { state, wasTaken: taken === 1, content: JSON.parse(content), uploads: JSON.parse(uploads) };
+    private parseNote({ state, taken, content, uploads, newest }: CoreOutboxNoteRecord): OutboxNote<Row> {
+        return { state, wasTaken: taken === 1, content: JSON.parse(content), uploads: JSON.parse(uploads), newest };
     }
 }

@@ -544,6 +544,69 @@ describe('CoreOutbox', () => {
         expect(await getWaiting()).toEqual(['row']);
     });
 
+    it('takes what was there before for nothing else, although it says the same', async () => {
+        let breaksOff: 'before' | 'after' | undefined;
+        let time = 0;
+        start({
+            findOnSite: async ({ text }, { siteId }) =>
+                (world.posts[siteId] ?? []).map((found, index) => ({ id: index + 1, isSame: found === text, answer: index + 1 })),
+            send: async (row, sending) => {
+                const answer = breaksOff === 'before' ? undefined : await post(row, sending);
+                if (breaksOff) {
+                    throw { message: 'Lost' };
+                }
+
+                return answer;
+            },
+        });
+        const submit = (name: string) => sync.outbox.submit({ topic: 1, name, text: 'Thanks!', time: ++time });
+        await submit('first');
+        breaksOff = 'before';
+        expect(await submit('second')).toEqual({ sent: false });
+        breaksOff = undefined;
+        await sync.outbox.sync(1);
+        expect(world.posts['a']).toHaveLength(2);
+
+        breaksOff = 'after';
+        await submit('third');
+        // Said again in its place: the first of the two is there, the second is not.
+        breaksOff = 'before';
+        await submit('third');
+        breaksOff = undefined;
+        await sync.outbox.sync(1);
+        expect([world.posts['a'].length, await getWaiting()]).toEqual([4, []]);
+    });
+
+    it('goes on when the site refuses to say whether something arrived', async () => {
+        for (const question of ['hasArrived', 'findOnSite'] as const) {
+            let isLost = true;
+            start({
+                compare: () => 0,
+                [question]: async () => {
+                    throw refusal;
+                },
+                send: async (row, sending) => {
+                    if (isLost) {
+                        throw { message: 'Lost' };
+                    }
+                    if (row.name === 'gone') {
+                        throw refusal;
+                    }
+
+                    return post(row, sending);
+                },
+            });
+            world.posts = {};
+            await write(1, 'gone', 'A long reply');
+            await write(1, 'next');
+            await expect(sync.outbox.sync(1)).rejects.toEqual({ message: 'Lost' });
+            isLost = false;
+            await sync.outbox.sync(1);
+            expect([world.posts['a'], await getWaiting()]).toEqual([['next'], []]);
+            expect((await getRefused()).at(-1)?.text).toBe('A long reply');
+        }
+    });
+
     it.each([
         ['sent once, where the site can be asked', true],
         ['sent at least once, where it cannot', false],

@@ -59,6 +59,16 @@ export interface CoreOutboxStoredAnswers<Answer = unknown> {
     change<T>(cacheKey: string, change: (answer: T) => void): void;
 }
 
+/** Something that the site has where a row would be. */
+export interface CoreOutboxEntry<Answer = unknown> {
+    /** A number that grows from entry to entry. */
+    id: number;
+    /** Whether it says the same as the row, and comes from the user. */
+    isSame: boolean;
+    /** What the site would have answered if it is the row, as far as that is known. */
+    answer?: Answer;
+}
+
 /** What a feature says about the work that it keeps in one of its tables. */
 export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
     /** The feature's translated name. */
@@ -89,9 +99,19 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
 
     /**
      * Whether a row is on the site already. It is asked, of the network, when a row was being sent and the answer got lost, since
-     * sending it again would make two of it. Leave it out if sending a row twice does no harm.
+     * sending it again would do harm. This is for rows that bring about a state. A site that refuses to tell has not got the row.
      */
     hasArrived?(row: Row, siteId: string): Promise<boolean>;
+
+    /**
+     * The same for rows that make something new, which would be there twice: gives what the site has in the row's place. That is
+     * looked at before a row is first sent, too, since people say the same again, and clocks are wrong: only what is newer can be
+     * the row.
+     */
+    findOnSite?(
+        row: Row,
+        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+    ): Promise<CoreOutboxEntry<Answer>[]>;
 
     /** Rows with the same text go in one call. If the site refuses it as a whole, each is sent alone. */
     getParcelId?(row: Row): string;
@@ -343,14 +363,8 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     async hasTaken(itemId: string | number, siteId: string): Promise<boolean> {
         await this.waitForItem(itemId, siteId);
         const waiting = await this.getItemRows(itemId, siteId);
-        const rows = await this.openRows(siteId);
-        const arrived = await Promise.all(
-            waiting.map(async (row) => {
-                const note = await rows.getNote(row);
-
-                return note?.state === 'sent' && this.options.hasArrived?.(note.content, siteId).catch(() => false);
-            }),
-        );
+        const courier = this.getCourier(await this.openRows(siteId), siteId);
+        const arrived = await Promise.all(waiting.map((row) => courier.hasArrived(row).catch(() => false)));
 
         return !waiting.length || arrived.some(Boolean);
     }

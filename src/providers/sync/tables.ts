@@ -25,6 +25,8 @@ export interface CoreOutboxNoteRecord {
     content: string;
     /** JSON text of what was uploaded for that content. */
     uploads: string;
+    /** The newest that stood in the row's place on the site before the row was first sent; nothing if nobody looked. */
+    newest: number | null;
 }
 
 export type CoreOutboxNoteState =
@@ -67,7 +69,7 @@ export const syncSchema: CoreSiteSchema = {
 
 export const outboxSchema: CoreSiteSchema = {
     name: 'CoreOutbox',
-    version: 1,
+    version: 2,
     tables: [
         {
             name: OUTBOX_NOTES_TABLE,
@@ -77,6 +79,7 @@ export const outboxSchema: CoreSiteSchema = {
                 { name: 'taken', type: 'INTEGER', notNull: true },
                 { name: 'content', type: 'TEXT', notNull: true },
                 { name: 'uploads', type: 'TEXT', notNull: true },
+                { name: 'newest', type: 'INTEGER' },
             ],
         },
         {
@@ -92,4 +95,10 @@ export const outboxSchema: CoreSiteSchema = {
             ],
         },
     ],
+    migrate: async (db) => {
+        const columns = await db.getRecordsSql<{ name: string }>(`SELECT name FROM pragma_table_info('${OUTBOX_NOTES_TABLE}')`);
+        if (!columns.some(({ name }) => name === 'newest')) {
+            await db.execute(`ALTER TABLE ${OUTBOX_NOTES_TABLE} ADD COLUMN newest INTEGER`);
+        }
+    },
 };

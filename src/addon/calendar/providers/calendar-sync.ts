@@ -5,7 +5,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
-import type { CoreOutboxDraft, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import type { CoreOutboxDraft, CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 
 import { AddonCalendarProvider, AddonCalendarReadOptions } from './calendar';
 import { AddonCalendarHelperProvider } from './calendar-helper';
@@ -48,7 +48,7 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         ...this.common,
         table: this.offline.events,
         send: (row, { fresh }) => this.sendEvent(row, fresh),
-        hasArrived: (row, siteId) => this.hasEvent(row, siteId),
+        findOnSite: (row, options) => this.findEvents(row, options),
         updateStored: (row, stored) => this.enterEvent(row, stored),
         describe: ({ name, timestart, description }) => ({
             name: this.textUtils.escapeHTML(name),
@@ -178,31 +178,27 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         return id > 0 ? id : (this.created.get(`${siteId}#${id}`)?.id ?? 0);
     }
 
-    /** Whether a new event is on the site already. A change may be sent twice. */
-    private async hasEvent(row: AddonCalendarOfflineEvent, siteId: string): Promise<boolean> {
+    private async findEvents(
+        row: AddonCalendarOfflineEvent,
+        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+    ): Promise<CoreOutboxEntry<AddonCalendarEvent>[]> {
         if (row.id > 0) {
-            return false;
+            // A change may be sent twice.
+            return [];
         }
         // The site may count its days by another time zone.
         const days = [-1, 0, 1].map((offset) => dayjs(row.timestart * 1000).add(offset, 'day'));
-        const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         const lists = await Promise.all(
             days.map((day) => this.calendar.getDayEvents(day.year(), day.month() + 1, day.date(), options)),
         );
-        const time = row.timecreated / 1000;
-        const event = lists
-            .flat()
-            .find(
-                ({ name, eventtype, timestart, timemodified }) =>
-                    timestart === row.timestart &&
-                    eventtype === row.eventtype &&
-                    isSameWriting({ text: row.name, time }, { text: name, time: timemodified ?? time }),
-            );
-        if (event) {
-            this.created.set(`${siteId}#${row.id}`, event);
-        }
 
-        return !!event;
+        const events = lists.flat().filter(({ eventtype }) => eventtype === row.eventtype);
+
+        return events.map((event) => ({
+            id: event.id,
+            isSame: event.timestart === row.timestart && isSameWriting(row.name, event.name),
+            answer: event,
+        }));
     }
 
     private async isGone(id: number, siteId: string): Promise<boolean> {

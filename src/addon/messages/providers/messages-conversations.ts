@@ -1,6 +1,7 @@
 import { CoreSite, CoreSiteReadPreSets } from '@providers/site';
 import type { CoreSitesReadingStrategy } from '@providers/sites/records';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
+import type { CoreWSError } from '@providers/ws';
 
 import { AddonMessagesSite } from './messages-site';
 import * as orders from './orders';
@@ -23,8 +24,7 @@ interface CountsAnswer {
 }
 
 interface MessagesAnswer {
-    id: number;
-    members: AddonMessagesMember[];
+    members?: AddonMessagesMember[];
     messages: AddonMessagesSiteMessage[];
 }
 
@@ -194,7 +194,7 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
         const site = await this.sites.getSite(options.siteId);
         const { userId = site.getUserId(), limitFrom = 0, timeFrom = 0 } = options;
         const limitTo = options.limitTo ?? AddonMessagesSite.LIMIT_MESSAGES;
-        const answer = await site.read<MessagesAnswer>(
+        const reading = site.read<MessagesAnswer>(
             'core_message_get_conversation_messages',
             {
                 currentuserid: userId,
@@ -213,6 +213,13 @@ export abstract class AddonMessagesConversations extends AddonMessagesSite {
                 ...(limitFrom > 0 ? this.getLaterPagePreSets() : this.sites.getReadingStrategyPreSets(options.readingStrategy)),
             },
         );
+        const answer = await reading.catch((error: Partial<CoreWSError>): MessagesAnswer => {
+            // So sites say that there is nothing.
+            if (error?.errorcode === 'invalidresponse') {
+                return { messages: [] };
+            }
+            throw error;
+        });
         const [page, canLoadMore] = this.cutPage(answer.messages, limitTo);
         const messages = page.map((message) => ({ ...message, timecreated: (Number(message.timecreated) || 0) * 1000 }));
         const received = messages.find(({ useridfrom }) => Number(useridfrom) !== userId);

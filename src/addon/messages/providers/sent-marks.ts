@@ -144,8 +144,7 @@ export class AddonMessagesSentMarks {
             const later = messages.filter((message) => sending.getPlace(message) > place);
             first =
                 later.findLast(
-                    ({ useridfrom, text: found }) =>
-                        Number(useridfrom) === userId && isSameWriting({ text: sending.text, time: 0 }, { text: found, time: 0 }),
+                    ({ useridfrom, text: found }) => Number(useridfrom) === userId && isSameWriting(sending.text, found),
                 ) ?? first;
             seen += messages.length;
             if (!canLoadMore || later.length < messages.length) {

@@ -2,9 +2,10 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreEventSiteData } from '@providers/events';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
-import { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -72,7 +73,7 @@ export class AddonNotesSyncProvider extends CoreSyncBaseProvider {
 
             return ids;
         },
-        hasArrived: (row, siteId) => this.hasNote(row, siteId),
+        findOnSite: (row, options) => this.findNotes(row, options),
         updateStored: (row, stored) => this.enterNote(row, stored),
         describe: async (row, siteId) => ({
             ...(await this.describeRefusal(row, siteId)),
@@ -144,16 +145,19 @@ export class AddonNotesSyncProvider extends CoreSyncBaseProvider {
         };
     }
 
-    private async hasNote(row: AddonNotesOfflineNote, siteId: string): Promise<boolean> {
+    private async findNotes(
+        row: AddonNotesOfflineNote,
+        { siteId, readingStrategy }: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+    ): Promise<CoreOutboxEntry<CreatedNotes>[]> {
         const author = (await this.sitesProvider.getSite(siteId)).getUserId();
-        const notes = await this.provider.getNotes(row.courseid, row.userid, true, true, siteId);
-        const sent = { text: row.content, time: row.created };
+        const mustAskSite = readingStrategy === CoreSitesReadingStrategy.OnlyNetwork;
+        const notes = await this.provider.getNotes(row.courseid, row.userid, mustAskSite, true, siteId);
 
-        return (notes[`${row.publishstate}notes`] ?? []).some(
-            ({ usermodified, content, created, lastmodified }) =>
-                Number(usermodified) === author &&
-                isSameWriting(sent, { text: content, time: Number(created ?? lastmodified ?? row.created) }),
-        );
+        return (notes[`${row.publishstate}notes`] ?? []).map(({ id, usermodified, content }) => ({
+            id: Number(id),
+            isSame: Number(usermodified) === author && isSameWriting(row.content, content),
+            answer: new Map([[getKey(row), Number(id)]]),
+        }));
     }
 
     private async enterNote(

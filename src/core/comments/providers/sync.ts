@@ -5,7 +5,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
 import { isSameWriting } from '@providers/sync/arrival';
-import { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreCommentsProvider } from './comments';
@@ -53,7 +53,7 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         getItemId: (row) => this.getItemSyncId(row),
         send: ({ content, contextlevel, instanceid, component, itemid, area }, { siteId }) =>
             this.provider.addCommentOnline(content, contextlevel, instanceid, component, itemid, area, siteId),
-        hasArrived: (row, siteId) => this.hasComment(row, siteId),
+        findOnSite: (row, options) => this.findComments(row, options),
         updateStored: (row, stored) => this.enterComment(row, stored),
         describe: ({ content }) => ({
             ...this.describeRefusal(),
@@ -71,7 +71,8 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
 
             return this.provider.deleteCommentsOnline(ids, contextlevel, instanceid, component, itemid, area, siteId);
         },
-        hasArrived: async (row, siteId) => !(await this.findComment(row, siteId, ({ id }) => Number(id) === row.commentid)),
+        hasArrived: async (row, siteId) =>
+            !(await this.readComments(row, siteId, ({ id }) => Number(id) === row.commentid)).isFound,
         updateStored: (row, { change }) =>
             change<CoreCommentsPage>(this.getCacheKey(row), (page) => {
                 const left = page.comments.filter(({ id }) => Number(id) !== row.commentid);
@@ -147,46 +148,50 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         this.events.trigger(CoreCommentsProvider.REFRESH_COMMENTS_EVENT, toEventItem(row), siteId);
     }
 
-    private async hasComment(row: CoreCommentsOfflineComment, siteId: string): Promise<boolean> {
+    private async findComments(
+        row: CoreCommentsOfflineComment,
+        { siteId, readingStrategy }: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+    ): Promise<CoreOutboxEntry<CoreCommentsComment[]>[]> {
         const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
-        const sent = { text: row.content, time: row.lastmodified };
+        const isSame = ({ userid, content }: CoreCommentsComment) =>
+            Number(userid) === userId && isSameWriting(row.content, content);
+        // The newest come first.
+        const { comments } =
+            readingStrategy === CoreSitesReadingStrategy.OnlyNetwork
+                ? await this.readComments(row, siteId, isSame)
+                : await this.readPage(row, 0, siteId, readingStrategy);
 
-        return this.findComment(
-            row,
-            siteId,
-            ({ userid, content, timecreated }) =>
-                Number(userid) === userId && isSameWriting(sent, { text: content, time: Number(timecreated) }),
-        );
+        return comments.map((comment) => ({ id: Number(comment.id), isSame: isSame(comment), answer: [comment] }));
     }
 
-    /** Whether the site has such a comment on an item. */
-    private async findComment(
-        { contextlevel, instanceid, component, itemid, area }: CoreCommentsItem,
+    /** Reads the comments that the site has on an item, page by page, until one passes the test. */
+    private async readComments(
+        item: CoreCommentsItem,
         siteId: string,
         test: (comment: CoreCommentsComment) => boolean,
-    ): Promise<boolean> {
-        let seen = 0;
+    ): Promise<{ comments: CoreCommentsComment[]; isFound: boolean }> {
+        const all: CoreCommentsComment[] = [];
         for (let number = 0; number < SEARCHED_PAGES; number++) {
-            const { comments, count } = await this.provider.getComments(
-                contextlevel,
-                instanceid,
-                component,
-                itemid,
-                area,
-                number,
-                siteId,
-                CoreSitesReadingStrategy.OnlyNetwork,
-            );
+            const { comments, count } = await this.readPage(item, number, siteId, CoreSitesReadingStrategy.OnlyNetwork);
+            all.push(...comments);
             if (comments.some(test)) {
-                return true;
+                return { comments: all, isFound: true };
             }
-            seen += comments.length;
-            if (!comments.length || seen >= (count ?? Infinity)) {
-                return false;
+            if (!comments.length || all.length >= (count ?? Infinity)) {
+                break;
             }
         }
 
-        return false;
+        return { comments: all, isFound: false };
+    }
+
+    private readPage(
+        { contextlevel, instanceid, component, itemid, area }: CoreCommentsItem,
+        page: number,
+        siteId: string,
+        readingStrategy: CoreSitesReadingStrategy,
+    ): Promise<CoreCommentsPage> {
+        return this.provider.getComments(contextlevel, instanceid, component, itemid, area, page, siteId, readingStrategy);
     }
 
     /** Puts a comment that the site has taken on the first page that is stored. */
@@ -194,18 +199,7 @@ export class CoreCommentsSyncProvider extends CoreSyncBaseProvider {
         row: CoreCommentsOfflineComment,
         { answer, siteId, change }: CoreOutboxStoredAnswers<CoreCommentsComment[]>,
     ): Promise<void> {
-        const { contextlevel, instanceid, component, itemid, area } = row;
-        const read = this.provider.getComments(
-            contextlevel,
-            instanceid,
-            component,
-            itemid,
-            area,
-            0,
-            siteId,
-            CoreSitesReadingStrategy.OnlyCache,
-        );
-        const first = await read.catch(() => undefined);
+        const first = await this.readPage(row, 0, siteId, CoreSitesReadingStrategy.OnlyCache).catch(() => undefined);
         const idsOf = ({ comments }: CoreCommentsPage) => comments.map(({ id }) => id).join();
         // All pages are stored under one key.
         change<CoreCommentsPage>(this.getCacheKey(row), (page) => {

@@ -7,7 +7,7 @@ import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncResult } from '@providers/sync/base-sync';
-import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreOutboxEntry, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 import { makeSingleton } from '@singletons/core.singletons';
 
@@ -51,7 +51,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
                 sending.siteId,
             );
         },
-        hasArrived: (row, siteId) => this.hasDiscussion(row, siteId),
+        findOnSite: (row, options) => this.findDiscussions(row, options),
         updateStored: (row, stored) => this.enterDiscussion(row, stored),
         describe: (row) => this.describePost(row),
         cleanUp: (row, siteId) => this.uploader.removeStoredFiles(this.offline.getNewDiscussionFolder(row, siteId)),
@@ -71,7 +71,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
 
             return this.forums.replyPostOnline(postid, subject, message, { ...options, attachmentsid }, sending.siteId);
         },
-        hasArrived: (row, siteId) => this.hasReply(row, siteId),
+        findOnSite: (row, options) => this.findReplies(row, options),
         updateStored: (row, stored) => this.enterReply(row, stored),
         describe: (row) => this.describePost(row),
         cleanUp: (row, siteId) => this.uploader.removeStoredFiles(this.offline.getReplyFolder(row, siteId)),
@@ -146,47 +146,43 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         return { name, text: `<p><strong>${this.textUtils.escapeHTML(subject)}</strong></p>${message}` };
     }
 
-    /** The site cannot tell that it gets something a second time, so the user's own equal post is looked for. */
-    private async hasDiscussion(row: AddonModForumOfflineDiscussionEntry, siteId: string): Promise<boolean> {
-        const site = await this.sitesProvider.getSite(siteId);
+    private async findDiscussions(
+        row: AddonModForumOfflineDiscussionEntry,
+        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+    ): Promise<CoreOutboxEntry<number>[]> {
+        const site = await this.sitesProvider.getSite(options.siteId);
         const { discussions } = await this.forums.getDiscussions(row.forumid, {
-            siteId,
-            readingStrategy: CoreSitesReadingStrategy.OnlyNetwork,
+            ...options,
             sortOrder: site.wsAvailable('mod_forum_get_forum_discussions')
                 ? AddonModForumProvider.SORTORDER_CREATED_DESC
                 : undefined,
         });
 
-        return discussions.some(
-            ({ userid, groupid, subject, message = row.message, created }) =>
+        return discussions.map(({ discussion, userid, groupid, subject, message = row.message }) => ({
+            id: Number(discussion),
+            isSame:
                 Number(userid) === row.userid &&
                 (!row.groupid || Number(groupid) === row.groupid) &&
-                this.isSame(row, { subject, message, time: created }),
-        );
+                this.isSame(row, { subject, message }),
+            answer: Number(discussion),
+        }));
     }
 
-    private async hasReply(row: AddonModForumOfflineReplyEntry, siteId: string): Promise<boolean> {
-        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
-        const { posts } = await this.forums.getDiscussionPosts(row.discussionid, { siteId, readingStrategy });
+    private async findReplies(
+        row: AddonModForumOfflineReplyEntry,
+        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+    ): Promise<CoreOutboxEntry<number>[]> {
+        const { posts } = await this.forums.getDiscussionPosts(row.discussionid, options);
 
-        return posts.some(
-            ({ author, parentid, subject, message, timecreated }) =>
-                Number(author.id) === row.userid &&
-                Number(parentid) === row.postid &&
-                this.isSame(row, { subject, message, time: Number(timecreated) }),
-        );
+        return posts.map(({ id, author, parentid, subject, message }) => ({
+            id: Number(id),
+            isSame: Number(author.id) === row.userid && Number(parentid) === row.postid && this.isSame(row, { subject, message }),
+            answer: Number(id),
+        }));
     }
 
-    private isSame(
-        { subject, message, timecreated }: { subject: string; message: string; timecreated: number },
-        post: { subject: string; message: string; time: number },
-    ): boolean {
-        const time = timecreated / 1000;
-
-        return (
-            isSameWriting({ text: subject, time }, { text: post.subject, time: post.time }) &&
-            isSameWriting({ text: message, time }, { text: post.message, time: post.time })
-        );
+    private isSame(row: { subject: string; message: string }, post: { subject: string; message: string }): boolean {
+        return isSameWriting(row.subject, post.subject) && isSameWriting(row.message, post.message);
     }
 
     private async enterDiscussion(
