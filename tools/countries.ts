@@ -11,7 +11,12 @@ const codes = (
 ).split(' ');
 
 /** Languages whose codes here say something else in language data. */
-export const languageTags: Record<string, string> = { 'sr-cr': 'sr-Cyrl', 'sr-lt': 'sr-Latn' };
+export const languageTags: Record<string, string> = {
+    en: 'en-GB',
+    pt: 'pt-PT',
+    'sr-cr': 'sr-Cyrl',
+    'sr-lt': 'sr-Latn',
+};
 
 export function countryTexts(language: string): Record<string, string> {
     const names = new Intl.DisplayNames([languageTags[language] ?? language, 'en'], { type: 'region' });

@@ -17,6 +17,6 @@ it('gives every language its own way of writing dates and numbers', () => {
     const rightToLeft = Object.keys(tables).filter((language) => tables[language]['core.thisdirection'] === 'rtl');
     expect(rightToLeft.sort()).toEqual(['ar', 'fa', 'he']);
 
-    const codes = Object.values(tables).flatMap((table) => table['core.strftimedaydatetime'].match(/%./g) ?? []);
+    const codes = Object.values(tables).flatMap((table) => String(table['core.strftimedaydatetime']).match(/%./g) ?? []);
     expect(new Set(codes)).toEqual(new Set(['%A', '%d', '%b', '%B', '%Y', '%H', '%I', '%M', '%p']));
 });

@@ -21,7 +21,7 @@ interface Member {
 
 /** Finds what a pattern names, in the sources or in some of their files. */
 function findMembers(files: string, pattern: RegExp): Member[] {
-    return globSync(files, { cwd: root, exclude: ['**/*.spec.ts', 'src/core/{emulator,examples}/**'] })
+    return globSync(files, { cwd: root, exclude: ['**/*.spec.ts', 'src/core/{platform,examples}/**'] })
         .map((file) => file.replaceAll('\\', '/'))
         .sort()
         .flatMap((file) =>

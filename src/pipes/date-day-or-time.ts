@@ -27,7 +27,7 @@ export class CoreDateDayOrTimePipe implements PipeTransform {
         // Days can have 23 or 25 hours.
         const daysAhead = Math.round(date.startOf('day').diff(dayjs().startOf('day'), 'day', true));
         if (daysAhead === 0) {
-            return date.format(this.getPattern('core.strftimetime'));
+            return this.timeUtils.userDate(date.valueOf(), 'core.strftimetime');
         }
         if (daysAhead < 0 && daysAhead > -7) {
             return date.format(this.translate.instant('core.dflastweekdate'));

@@ -44,7 +44,7 @@ describe('Display pipes', () => {
         [CoreBytesToSizePipe, [0], '0 bytes'],
         [CoreBytesToSizePipe, ['2048'], '2 KB'],
         [CoreBytesToSizePipe, [undefined], 'n/a'],
-        [CoreDateDayOrTimePipe, [day(12)], '09:05 AM'],
+        [CoreDateDayOrTimePipe, [day(12)], '9:05 AM'],
         [CoreDateDayOrTimePipe, [String(day(11, 23))], 'Tue'],
         [CoreDateDayOrTimePipe, [day(6, 0)], 'Thu'],
         [CoreDateDayOrTimePipe, [day(5, 23)], '05/05/21'],

@@ -1,3 +1,5 @@
+import dayjs from 'dayjs';
+
 /**
  * The rules by which each language writes dates, loaded on first use. Languages that share rules name the same file.
  * American English is what the date library starts with.
@@ -49,8 +51,28 @@ export const dateLocales: Record<string, { name: string; load: () => Promise<unk
     tg: { name: 'tg', load: () => import('dayjs/locale/tg') },
     tr: { name: 'tr', load: () => import('dayjs/locale/tr') },
     uk: { name: 'uk', load: () => import('dayjs/locale/uk') },
-    uz: { name: 'uz', load: () => import('dayjs/locale/uz') },
+    uz: { name: 'uz-latn', load: () => import('dayjs/locale/uz-latn') },
     vi: { name: 'vi', load: () => import('dayjs/locale/vi') },
     'zh-cn': { name: 'zh-cn', load: () => import('dayjs/locale/zh-cn') },
     'zh-tw': { name: 'zh-tw', load: () => import('dayjs/locale/zh-tw') },
 };
+
+/** Languages whose months change when they follow a day, which the date library does not know of them. */
+const CHANGING_MONTHS = ['ca', 'cs', 'el', 'fi'];
+
+/** Has dates of a language say "13. ledna", not "13. leden". Its rules must be loaded. */
+export function nameMonthsOfDays(language: string): void {
+    const rules = dayjs.Ls[language] as { months?: unknown } | undefined;
+    if (!CHANGING_MONTHS.includes(language) || !Array.isArray(rules?.months)) {
+        return;
+    }
+    const names = rules.months as string[];
+    const format = new Intl.DateTimeFormat(language, { day: 'numeric', month: 'long' });
+    const namesOfDays = names.map(
+        (name, month) => format.formatToParts(new Date(2026, month, 5)).find(({ type }) => type === 'month')?.value ?? name,
+    );
+    const choose = (date: dayjs.Dayjs, pattern: string) =>
+        (/D[oD]?(\[[^[\]]*\]|[\s.])+MMMM?/.test(pattern) ? namesOfDays : names)[date.month()];
+    // What asks for the names alone, such as calendars, finds them here.
+    rules.months = Object.assign(choose, { s: names, f: namesOfDays });
+}

@@ -16,6 +16,7 @@ const files: Record<string, CoreLangTable> = {
     de: { 'core.a': 'a-de', 'core.b': 'b-de' },
     'de-du': { 'core.a': 'a-du', 'core.parentlanguage': 'de' },
     ar: { 'core.thisdirection': 'rtl' },
+    cs: {},
 };
 
 describe('CoreLangProvider', () => {
@@ -61,7 +62,11 @@ describe('CoreLangProvider', () => {
         ['en-US', undefined, 'en-us'],
         ['pt-PT', undefined, 'pt'],
         ['es-ES', undefined, 'es'],
-        ['sr-Latn-RS', undefined, 'en'],
+        ['sr-Latn-RS', undefined, 'sr-lt'],
+        ['nb-NO', undefined, 'no'],
+        ['zh-Hans-CN', undefined, 'zh-cn'],
+        ['zh-Hant-HK', undefined, 'zh-tw'],
+        ['xx-YY', undefined, 'en'],
         ['de', 'fr', 'fr'],
         ['', undefined, 'en'],
     ])('speaks, on a device set to "%s" with %s stored, %s', async (preferred, stored, expected) => {
@@ -78,6 +83,8 @@ describe('CoreLangProvider', () => {
         expect(texts('a', 'b', 'c')).toEqual(['a-du', 'b-de', 'c']);
         expect(dayjs('2026-03-02').format('MMMM')).toBe('März');
 
+        await lang.changeCurrentLanguage('cs');
+        expect(['D. MMMM', 'MMMM YYYY'].map((format) => dayjs('2026-01-13').format(format))).toEqual(['13. ledna', 'leden 2026']);
         await lang.changeCurrentLanguage('ar');
         expect(document.documentElement.dir).toBe('rtl');
         await lang.changeCurrentLanguage('en');

@@ -10,7 +10,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';
-import { dateLocales } from './lang-locales';
+import { dateLocales, nameMonthsOfDays } from './lang-locales';
 import { CoreLangLayer, CoreLangTable, CoreLangTables, FALLBACK_LANGUAGE } from './lang-tables';
 
 const CURRENT_LANGUAGE_SETTING = 'current_language';
@@ -24,6 +24,22 @@ const renamedKeys: [oldStart: string, newStart: string][] = [
     ['addon.grades', 'core.grades'],
     ['addon.participants', 'core.user'],
 ];
+
+/** The codes under which the app may have the language of a device, the best one first. */
+function listCodes(tag: string): string[] {
+    const preferred = tag.toLowerCase();
+    const [language] = preferred.split('-');
+    const isLatin = /\b(latn|me)\b/.test(preferred);
+    const isTraditional = /\b(hant|tw|hk|mo)\b/.test(preferred);
+    const others: Record<string, string> = {
+        nb: 'no',
+        nn: 'no',
+        sr: isLatin ? 'sr-lt' : 'sr-cr',
+        zh: isTraditional ? 'zh-tw' : 'zh-cn',
+    };
+
+    return [preferred, language, others[language]].filter(Boolean);
+}
 
 /** Decides which language the app speaks, and lays the texts of sites and site plugins over those that the app ships. */
 @Service()
@@ -159,8 +175,7 @@ export class CoreLangProvider {
         }
 
         const { value } = await this.device.getPreferredLanguage().catch(() => ({ value: '' }));
-        const preferred = value.toLowerCase();
-        const offered = [preferred, preferred.split('-')[0]].find((code) => Object.hasOwn(CoreConfigConstants.languages, code));
+        const offered = listCodes(value).find((code) => Object.hasOwn(CoreConfigConstants.languages, code));
 
         return offered ?? this.defaultLanguage;
     }
@@ -171,6 +186,7 @@ export class CoreLangProvider {
         await locale?.load().catch(() => undefined);
 
         if (locale && this.currentLanguage === code) {
+            nameMonthsOfDays(locale.name);
             dayjs.locale(locale.name);
             this.currentDateLocale.set(locale.name);
         }

@@ -7,6 +7,7 @@ import localeData from 'dayjs/plugin/localeData';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
 import weekday from 'dayjs/plugin/weekday';
 import weekOfYear from 'dayjs/plugin/weekOfYear';
+import relativeTime from 'dayjs/plugin/relativeTime';
 import weekYear from 'dayjs/plugin/weekYear';
 
 const tokens: Record<string, (date: Dayjs) => string> = {
@@ -42,6 +43,7 @@ export function extendDates(): void {
         dayOfYear,
         localeData,
         duration,
+        relativeTime,
         siteTokens,
     ].forEach((plugin) => dayjs.extend(plugin as PluginFunc));
 }

@@ -77,8 +77,6 @@ describe('CoreTimeUtilsProvider', () => {
         expect(utils.formatDuration(duration)).toBe('1 day 23 hours 50 minutes');
         expect(utils.formatDuration(duration, 2)).toBe('1 day 23 hours');
         expect(utils.formatDuration(59)).toBe('');
-        dayjs.locale('de');
-        expect(utils.formatDuration(duration, 1)).toBe('1 Tag');
         expect([207, 180, 60, 59, 0].map((seconds) => utils.formatDurationShort(seconds))).toEqual([
             "3' 27''",
             "3'",
@@ -88,11 +86,19 @@ describe('CoreTimeUtilsProvider', () => {
         ]);
     });
 
+    it('says times as the language does, where it has words for them as a whole', () => {
+        const hours = { one: '{{$a}} Stunde', other: '{{$a}} Stunden' };
+        useTexts({ 'core.numhours': hours, 'core.daysago': { one: 'vor {{$a}} Tag', other: 'vor {{$a}} Tagen' } });
+        expect([utils.formatTime(3600).trim(), utils.formatDuration(7200)]).toEqual(['1 Stunde', '2 Stunden']);
+        const now = Date.now() / 1000;
+        expect([now - 86400 * 2, now - 7200].map((time) => utils.formatAgo(time))).toEqual(['vor 2 Tagen', '2 hours ago']);
+    });
+
     it('writes dates for people', () => {
         const time = date().getTime();
 
         expect(utils.userDate(time)).toBe('Sunday, 3 January 2021, 5:07 AM');
-        expect(utils.userDate(time, '%d/%m/%Y')).toBe('3/01/2021');
+        expect(utils.userDate(time, '%d/%m/%Y')).toBe('03/01/2021');
         expect(utils.userDate(time, '%d/%m/%Y %I', true, false, false)).toBe('03/01/2021 05');
         expect(utils.userDate(time, 'YYYY', false)).toBe('2021');
         expect(utils.userDate(0, '%Y')).toBe('1970');

@@ -10,6 +10,17 @@ import { extendDates } from './date-tokens';
 
 extendDates();
 
+type CoreTimeUnit = 'year' | 'month' | 'day' | 'hour' | 'minute' | 'second';
+
+/** From what number of seconds on a time is that long ago, each as its own unit. */
+const AGO_UNITS: [CoreTimeUnit, number][] = [
+    ['year', CoreConstants.SECONDS_YEAR],
+    ['month', CoreConstants.SECONDS_YEAR / 12],
+    ['day', CoreConstants.SECONDS_DAY],
+    ['hour', CoreConstants.SECONDS_HOUR],
+    ['minute', CoreConstants.SECONDS_MINUTE],
+];
+
 const DURATION_UNITS = ['year', 'month', 'day', 'hour', 'minute'] as const;
 
 /** The last full second of UNIX time. `timestamp()` may be ahead of the clock, which hides what changes on the site right after. */
@@ -42,18 +53,18 @@ export class CoreTimeUtilsProvider {
 
     /** A duration in its two largest units. */
     formatTime(seconds: number): string {
-        const amounts: [amount: number, one: string, many: string][] = [];
+        const amounts: [amount: number, one: string, many: string, unit: CoreTimeUnit][] = [];
         let rest = Math.abs(seconds) || 0;
-        const take = (length: number, one: string, many: string) => {
+        const take = (length: number, one: string, many: string, unit: CoreTimeUnit) => {
             const amount = length === 1 ? rest : Math.floor(rest / length);
             rest -= amount * length;
-            amounts.push([amount, one, many]);
+            amounts.push([amount, one, many, unit]);
         };
-        take(CoreConstants.SECONDS_YEAR, 'core.year', 'core.years');
-        take(CoreConstants.SECONDS_DAY, 'core.day', 'core.days');
-        take(CoreConstants.SECONDS_HOUR, 'core.hour', 'core.hours');
-        take(CoreConstants.SECONDS_MINUTE, 'core.min', 'core.mins');
-        take(1, 'core.sec', 'core.secs');
+        take(CoreConstants.SECONDS_YEAR, 'core.year', 'core.years', 'year');
+        take(CoreConstants.SECONDS_DAY, 'core.day', 'core.days', 'day');
+        take(CoreConstants.SECONDS_HOUR, 'core.hour', 'core.hours', 'hour');
+        take(CoreConstants.SECONDS_MINUTE, 'core.min', 'core.mins', 'minute');
+        take(1, 'core.sec', 'core.secs', 'second');
 
         const largest = amounts.findIndex(([amount]) => amount > 0);
         if (largest === -1) {
@@ -62,7 +73,7 @@ export class CoreTimeUtilsProvider {
 
         return amounts
             .slice(largest, largest + 2)
-            .map(([amount, one, many]) => (amount ? `${amount} ${this.translate.instant(amount === 1 ? one : many)}` : ''))
+            .map(([amount, one, many, unit]) => (amount ? this.sayAmount(amount, unit, one, many) : ''))
             .join(' ');
     }
 
@@ -73,10 +84,24 @@ export class CoreTimeUtilsProvider {
         return DURATION_UNITS.map((unit) => ({ unit, amount: Math.floor(parts.get(unit)) }))
             .filter(({ amount }) => amount > 0)
             .slice(0, precision || DURATION_UNITS.length)
-            .map(({ unit, amount }) =>
-                new Intl.NumberFormat(dayjs.locale(), { style: 'unit', unit, unitDisplay: 'long' }).format(amount),
+            .map(
+                ({ unit, amount }) =>
+                    this.sayWhole(`core.num${unit}s`, amount) ??
+                    new Intl.NumberFormat('en', { style: 'unit', unit, unitDisplay: 'long' }).format(amount),
             )
             .join(' ');
+    }
+
+    /** How long ago a time in seconds was, in the largest unit that fits. */
+    formatAgo(seconds: number): string {
+        const past = Math.max(0, Date.now() / 1000 - seconds);
+        const [unit, length] = AGO_UNITS.find(([, size]) => past >= size) ?? AGO_UNITS.at(-1)!;
+        const amount = Math.max(1, Math.round(past / length));
+
+        return (
+            this.sayWhole(`core.${unit}sago`, amount) ??
+            this.translate.instant('core.ago', { $a: dayjs(seconds * 1000).fromNow(true) })
+        );
     }
 
     /** A duration in minutes and seconds, as 3' 27''. */
@@ -104,7 +129,8 @@ export class CoreTimeUtilsProvider {
         fixHour = true,
     ): string {
         let pattern: string = this.translate.instant(format);
-        if (fixDay) {
+        // Beside a month in digits the day keeps its two.
+        if (fixDay && !/%[mDxF]/.test(pattern)) {
             pattern = pattern.replaceAll('%d', '%e');
         }
         if (fixHour) {
@@ -112,6 +138,17 @@ export class CoreTimeUtilsProvider {
         }
 
         return dayjs(timestamp ?? undefined).format(convert ? this.convertPHPToMoment(pattern) : pattern);
+    }
+
+    private sayAmount(amount: number, unit: CoreTimeUnit, one: string, many: string): string {
+        return this.sayWhole(`core.num${unit}s`, amount) ?? `${amount} ${this.translate.instant(amount === 1 ? one : many)}`;
+    }
+
+    /** A phrase with a number as the language has it; English puts its phrases together from pieces. */
+    private sayWhole(key: string, amount: number): string | undefined {
+        const text: string = this.translate.instant(key, { $a: amount });
+
+        return text === key ? undefined : text;
     }
 
     /** The current local time as 14 digits, for names of files. */

@@ -1,7 +1,5 @@
 import { inject, Service, WritableSignal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import dayjs from 'dayjs';
-import relativeTime from 'dayjs/plugin/relativeTime';
 
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
@@ -16,8 +14,6 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseModulePrefetchDelegate, CoreCourseModulePrefetchHandler } from './module-prefetch-delegate';
 import { CoreCourseModuleData } from '../providers/records';
-
-dayjs.extend(relativeTime);
 
 /** What an activity's screen shows of its download in its context menu. `fillContextMenu` writes it, and keeps it current. */
 export interface CoreCourseContextMenuScreen {
@@ -221,7 +217,7 @@ export class CoreCourseContextMenus {
 
     private getReadableTime(time: number): string {
         return this.timeUtils.timestamp() - time < CoreConstants.SECONDS_WEEK
-            ? this.translate.instant('core.ago', { $a: dayjs(time * 1000).fromNow(true) })
+            ? this.timeUtils.formatAgo(time)
             : this.timeUtils.userDate(time * 1000, 'core.strftimedate');
     }
 }
