@@ -186,6 +186,13 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
         return waiting.some(({ length }) => length) || age > this.syncInterval || age < 0;
     }
 
+    /** The names of the features with work in an account that waits, and that people would miss. */
+    async findWaiting(siteId: string): Promise<string[]> {
+        const labels = await Promise.all(this.outboxes.map((outbox) => outbox.findWaiting(siteId)));
+
+        return labels.filter((label) => label !== undefined);
+    }
+
     /** Sends all that waits in an account. A feature whose work has to go in steps takes them here. */
     async syncWaiting(siteId: string): Promise<void> {
         await this.utils.allPromises(this.outboxes.map((outbox) => outbox.syncSite(siteId)));

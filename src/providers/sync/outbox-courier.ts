@@ -26,7 +26,8 @@ export interface OutboxDelivery<Row, Answer> {
     answer?: Answer;
 }
 
-export type DescribeRow<Row extends object> = CoreOutboxOptions<Row>['describe'];
+/** Gives nothing for a row of which nobody is to be told. */
+export type DescribeRow<Row extends object> = (row: Row, siteId: string) => Promise<CoreOutboxDescription | undefined>;
 
 /** Takes parcels of one account to the site, and notes what became of each row. */
 export class OutboxCourier<Row extends object, Answer> {
@@ -272,7 +273,7 @@ export class OutboxCourier<Row extends object, Answer> {
         delivery: OutboxDelivery<Row, Answer>,
     ): Promise<void> {
         // A name that cannot be found must not keep the user from being told.
-        const description = await Promise.resolve(describe(row, this.siteId)).catch((): CoreOutboxDescription => ({ name: '' }));
+        const description = await describe(row, this.siteId).catch((): CoreOutboxDescription => ({ name: '' }));
         const reason = CoreTextUtils.instance.getErrorMessageFromError(error);
         const notice = description && {
             component: this.owner.itemComponent,

@@ -88,8 +88,8 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
      */
     send(row: Row, sending: CoreOutboxSending<Row>): Promise<Answer>;
 
-    /** Gives nothing for work that nobody would miss, such as a note that a page was viewed. */
-    describe(row: Row, siteId: string): CoreOutboxDescription | undefined | Promise<CoreOutboxDescription | undefined>;
+    /** What to tell the user of a row that the site refuses. Absent for work that nobody would miss, such as a note of a view. */
+    describe?(row: Row, siteId: string): CoreOutboxDescription | Promise<CoreOutboxDescription>;
 
     /**
      * Enters a row that the site has taken into the answers that are stored, so that it shows without a connection too. This happens
@@ -202,6 +202,13 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         private readonly owner: CoreSyncBaseProvider,
         private readonly options: CoreOutboxOptions<Row, Answer>,
     ) {}
+
+    /** The name of the feature if something waits that people would miss. */
+    async findWaiting(siteId: string): Promise<string | undefined> {
+        const isMissed = !!this.options.describe && (await (await this.openRows(siteId)).getAll()).length > 0;
+
+        return isMissed ? this.options.getLabel() : undefined;
+    }
 
     /** The rows of an item that wait. */
     async getItemRows(itemId: string | number, siteId?: string): Promise<Row[]> {
@@ -505,7 +512,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             const waiting = getSubmissions().filter(({ isWaiting }) => isWaiting());
             await Promise.all(waiting.map(({ draft }) => draft?.restore()));
 
-            return waiting.length ? undefined : this.options.describe(row, siteId);
+            return waiting.length ? undefined : this.options.describe?.(row, siteId);
         };
 
         const promise = this.databases

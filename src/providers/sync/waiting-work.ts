@@ -79,6 +79,13 @@ export class CoreWaitingWork implements CoreCronHandler {
         return MAX_DELAY;
     }
 
+    /** The names of what waits in an account, such as "Forum", each once. Empty when there is nothing that people would miss. */
+    async find(siteId: string): Promise<string[]> {
+        const names = await Promise.all([...this.owners].map((owner) => owner.findWaiting(siteId)));
+
+        return [...new Set(names.flat())];
+    }
+
     /** Sends what waits in all accounts. */
     async sendAll(): Promise<void> {
         const siteIds = await this.sites.getLoggedInSitesIds();

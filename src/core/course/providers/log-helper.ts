@@ -43,7 +43,6 @@ export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
         getParcelId: ({ component, componentid, ws, data }) => JSON.stringify([component, componentid, ws, data]),
         send: ({ ws, data }, { siteId }) => this.logOnline(ws, JSON.parse(data), siteId),
         // Nobody would miss it.
-        describe: () => undefined,
         // A view may have completed the activity, and that may have opened others.
         refresh: async (_rows, siteId) => {
             const site = await this.sitesProvider.getSite(siteId);

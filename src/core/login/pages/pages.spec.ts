@@ -1,6 +1,7 @@
 import { Type } from '@angular/core';
 import { ComponentFixture, TestBed } from '@angular/core/testing';
 
+import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreConfigConstants } from '@configconstants';
@@ -177,6 +178,38 @@ describe('Login pages', () => {
         await Promise.all([first, second].map((site) => page.deleteSite(new Event('click'), site)));
         expect(page.sites()).toEqual([third]);
         await expect(sites.getSitesIds()).resolves.toEqual([third.id]);
+    });
+
+    it('deletes no account whose work has not arrived without saying so, and sends it first', async () => {
+        const siteId = await logIn(school.url);
+        const blog = ['user', 3, 'blog', 2, 'format_blog'] as const;
+        const comments = TestBed.inject(CoreCommentsProvider);
+        const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+        await comments.addComment('Has to arrive', ...blog);
+        isOnline.mockReturnValue(true);
+        const page = create(CoreLoginSitesPage).componentInstance as unknown as Members<
+            CoreLoginSitesPage,
+            { sites(): Parameters<CoreLoginSitesPage['deleteSite']>[1][] }
+        >;
+        await vi.waitUntil(() => page.sites().length === 1);
+        const remove = () => page.deleteSite(new Event('click'), page.sites()[0]);
+        const overlays = TestBed.inject(TestOverlays);
+
+        school.control.fail('error500', 'core_comment_add_comments', 1);
+        let deletion = remove();
+        await (await overlays.nextAlert()).press('core.login.sendfirst');
+        await deletion;
+        expect(await sites.getSitesIds()).toEqual([siteId]);
+
+        await (await overlays.nextAlert()).press('core.ok');
+        deletion = remove();
+        await (await overlays.nextAlert()).press('core.login.sendfirst');
+        // Now that nothing waits there is only the usual question.
+        await (await overlays.nextAlert()).press('core.delete');
+        await deletion;
+        expect(await sites.getSitesIds()).toEqual([]);
+        await logIn(school.url);
+        expect((await comments.getComments(...blog)).comments[0].content).toContain('Has to arrive');
     });
 
     it('offers what the site says now when a session is renewed, whatever was known before', async () => {
