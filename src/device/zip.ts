@@ -6,6 +6,9 @@ export interface DeviceZipProgress {
 
 /** Unpacks archives. */
 export abstract class DeviceZip {
+    /** Gives the names of all entries of an archive, as it writes them. Fails when it is damaged. */
+    abstract list(source: string): Promise<string[]>;
+
     /** Unpacks an archive of the app's files, given by its address, into a folder. Gives 0, or -1 when anything failed. */
     abstract unzip(source: string, destination: string, onProgress?: (progress: DeviceZipProgress) => void): Promise<number>;
 }

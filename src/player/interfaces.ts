@@ -1,3 +1,5 @@
+import { offerScorm12 } from './scorm-12';
+
 /** What an interface has to answer the package from, at once, and how it hands on what the package changes. */
 export interface InterfaceStore {
     /** What the app knew at the start, with what was changed before and had not reached it. */
@@ -9,4 +11,4 @@ export interface InterfaceStore {
  * What packages may call, by name. Each puts its object where packages look for it: into the window of the player, in which they
  * arrive when they climb from `parent` to `parent`.
  */
-export const interfaces: Record<string, (player: Window, store: InterfaceStore) => void> = {};
+export const interfaces: Record<string, (player: Window, store: InterfaceStore) => void> = { scorm12: offerScorm12 };

@@ -5,22 +5,40 @@ import { getAppOrigin, getPlayerOrigin } from './origins';
 describe('the player', () => {
     beforeEach(() => localStorage.clear());
 
-    it('keeps what a package changes until the app has stored just that', () => {
+    it('keeps what a package changes until the app has stored just that', async () => {
         const sent: (MessageToApp & { type: 'changes' })[] = [];
         const open = () => new ChangeKeeper('p1', (message) => sent.push(message as (typeof sent)[0]));
         const keeper = open();
         keeper.change('score', '1');
         keeper.change('place', 'a');
+        await Promise.resolve();
         keeper.change('score', '2');
-        keeper.confirm(2);
+        await Promise.resolve();
+        expect(sent.map(({ changes }) => changes)).toEqual([
+            { score: '1', place: 'a' },
+            { score: '2', place: 'a' },
+        ]);
+        keeper.confirm(1);
 
         // The window was closed before the last one was stored.
         const next = open();
-        expect(next.left).toEqual({ score: '2', place: 'a' });
-        expect(sent.at(-1)).toEqual({ type: 'changes', number: 1, changes: { score: '2', place: 'a' } });
+        expect(next.left).toEqual({ score: '2' });
+        expect(sent.at(-1)).toEqual({ type: 'changes', number: 1, changes: { score: '2' } });
+        const confirmed = next.whenConfirmed();
         next.confirm(1);
+        await confirmed;
         expect(open().left).toEqual({});
-        expect(sent).toHaveLength(4);
+        expect(sent).toHaveLength(3);
+    });
+
+    it('hands changes on though the package has filled the storage', async () => {
+        const send = vi.fn();
+        vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+            throw new DOMException('', 'QuotaExceededError');
+        });
+        new ChangeKeeper('p1', send).change('score', '1');
+        await Promise.resolve();
+        expect(send).toHaveBeenCalledWith({ type: 'changes', number: 1, changes: { score: '1' } });
     });
 
     it.each([

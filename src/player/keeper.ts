@@ -10,7 +10,11 @@ export const unsavedKey = (name: string) => `unsaved:${name}`;
 export class ChangeKeeper {
     private readonly key: string;
     private readonly unsaved: Record<string, string>;
+    /** With which message each of them went last. */
+    private readonly sent: Record<string, number> = {};
     private last = 0;
+    private isWaiting = false;
+    private onConfirmed?: () => void;
 
     constructor(
         name: string,
@@ -19,6 +23,7 @@ export class ChangeKeeper {
         this.key = unsavedKey(name);
         this.unsaved = JSON.parse(localStorage.getItem(this.key) ?? '{}');
         if (Object.keys(this.unsaved).length) {
+            Object.keys(this.unsaved).forEach((name) => (this.sent[name] = 1));
             this.sendChanges();
         }
     }
@@ -30,15 +35,46 @@ export class ChangeKeeper {
 
     change(name: string, value: string): void {
         this.unsaved[name] = value;
-        localStorage.setItem(this.key, JSON.stringify(this.unsaved));
-        this.sendChanges();
+        this.sent[name] = this.last + 1;
+        if (!this.isWaiting) {
+            this.isWaiting = true;
+            // All that a package changes in one go is one message. Microtasks still run while a window closes.
+            queueMicrotask(() => {
+                this.isWaiting = false;
+                this.sendChanges();
+                this.keep();
+            });
+        }
     }
 
     confirm(number: number): void {
         // What was changed since is still on its way.
-        if (number === this.last) {
-            Object.keys(this.unsaved).forEach((name) => delete this.unsaved[name]);
-            localStorage.removeItem(this.key);
+        Object.keys(this.unsaved)
+            .filter((name) => this.sent[name] <= number)
+            .forEach((name) => delete this.unsaved[name]);
+        this.keep();
+    }
+
+    /** Completes when the app has stored all of it. */
+    async whenConfirmed(): Promise<void> {
+        if (Object.keys(this.unsaved).length) {
+            await new Promise<void>((resolve) => (this.onConfirmed = resolve));
+        }
+    }
+
+    private keep(): void {
+        const isEmpty = !Object.keys(this.unsaved).length;
+        try {
+            if (isEmpty) {
+                localStorage.removeItem(this.key);
+            } else {
+                localStorage.setItem(this.key, JSON.stringify(this.unsaved));
+            }
+        } catch {
+            // The package may have filled the storage. What it changed is on its way to the app all the same.
+        }
+        if (isEmpty) {
+            this.onConfirmed?.();
         }
     }
 

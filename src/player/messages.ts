@@ -6,7 +6,7 @@ export interface PlayerStart {
     name: string;
     /**
      * The page to begin with, as an address relative to the package. Without it the player only gets ready to open without a
-     * network, and hands over what was never confirmed.
+     * network and, if an interface is named, hands over what was never confirmed.
      */
     start?: string;
     /**

@@ -63,7 +63,9 @@ async function play({ name, start, clear, archive, interface: used }: PlayerStar
             if (data.type === 'stored') {
                 keeper.confirm(data.number);
             } else {
-                // What the package does when it is left happens now, while all that it calls is still there.
+                // What the package does when it is left happens now, while all that it calls is still there. Interfaces hear of
+                // it first, since some packages set values and never say that they are to be kept.
+                dispatchEvent(new Event('pagehide'));
                 frame.onload = () => tell({ type: 'closed' });
                 frame.src = 'about:blank';
             }
@@ -71,6 +73,7 @@ async function play({ name, start, clear, archive, interface: used }: PlayerStar
         port.start();
         await worker;
         if (start === undefined) {
+            await (used && keeper.whenConfirmed());
             tell({ type: 'closed' });
 
             return;

@@ -452,6 +452,15 @@ export class CoreFileProvider {
         }
     }
 
+    /** Fails when an archive that is to stay packed is damaged, or holds nothing. */
+    async checkArchive(path: string): Promise<void> {
+        const archive = await this.getFile(path);
+        const names = await this.zip.list(archive.toURL()).catch(() => []);
+        if (!names.length) {
+            throw 'Unzip failed.';
+        }
+    }
+
     /** A name that no file of the folder has yet, whatever the case of its letters. */
     async getUniqueNameInFolder(dirPath: string, fileName: string, defaultExt?: string): Promise<string> {
         const clean = (name: string) => cleanFileName(CoreTextUtils.instance.decodeURIComponent(name));

@@ -120,6 +120,23 @@ export class CoreSyncProvider {
         return db.getRecords<CoreRefusedWork>(REFUSED_WORK_TABLE, { component, ...condition }, 'id');
     }
 
+    /** Tells the user something about work that was sent, in the place of refused work, until they dismiss it. */
+    async addNotice(
+        {
+            component,
+            itemId,
+            activityId,
+            warning,
+        }: Record<'itemId' | 'activityId', string | number> & Pick<CoreRefusedWork, 'component' | 'warning'>,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        const db = await this.sites.getSiteDb(siteId);
+        const place = { itemid: String(itemId), activityid: String(activityId) };
+        await db.insertRecord(REFUSED_WORK_TABLE, { component, ...place, warning, text: '', time: Date.now() });
+
+        this.events.trigger(CoreSyncProvider.REFUSED_WORK, { component }, siteId);
+    }
+
     /** Forgets refused work that the user has seen. */
     async removeRefusedWork({ id, component }: CoreRefusedWork, siteId = this.sites.getCurrentSiteId()): Promise<void> {
         const db = await this.sites.getSiteDb(siteId);

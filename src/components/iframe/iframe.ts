@@ -131,7 +131,8 @@ export class CoreIframeComponent implements OnDestroy {
     }
 
     private show(url: string, box: HTMLElement): void {
-        const isPlayed = this.player.isPlayable(url);
+        // What may call something is a package, whatever its first page is.
+        const isPlayed = this.player.isPlayable(url) || (!!this.packageInterface() && isStoredFileUrl(url));
         if (this.frame && url && !isPlayed && !this.played) {
             setAddress(this.frame, url);
 

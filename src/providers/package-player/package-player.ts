@@ -11,7 +11,7 @@ import type { PlayerStart } from '../../player/messages';
 import { getPlayerOrigin } from '../../player/origins';
 import { PackageFiles } from './package-files';
 import { CorePackageOrigin, CorePackageOrigins } from './package-origins';
-import { CorePackagePlayerOptions, CorePlayedPackage, runHiddenPlayer } from './played-package';
+import { CorePackageInterface, CorePackagePlayerOptions, CorePlayedPackage, runHiddenPlayer } from './played-package';
 
 export type { CorePackageInterface, CorePlayedPackage } from './played-package';
 
@@ -68,6 +68,18 @@ export class CorePackagePlayer {
         } catch (error) {
             this.logger.warn('A package will not play without a network.', error);
         }
+    }
+
+    /**
+     * Stores what a package changed in a window that was closed, and that the app never heard. Otherwise it comes only when the package
+     * is played again.
+     *
+     * @param url The address of any file in the package.
+     */
+    async collectChanges(url: string, { name, data, store }: CorePackageInterface): Promise<void> {
+        const place = this.getPlace(new PackageFiles(url, this.files));
+        const options = { packageInterface: { name, data, store } };
+        await runHiddenPlayer(place.origin, { name: place.name, interface: { name, data } }, options);
     }
 
     private getPlace({ id, siteId }: PackageFiles): CorePackageOrigin {

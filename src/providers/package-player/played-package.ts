@@ -41,6 +41,7 @@ export class CorePlayedPackage {
     private readonly answer: MessagePort;
     private readonly ended = Promise.withResolvers<void>();
     private storing: Promise<unknown> = Promise.resolve();
+    private newest = 0;
     private timer?: ReturnType<typeof setTimeout>;
     private isReady = false;
     private hasFailed = false;
@@ -153,12 +154,16 @@ export class CorePlayedPackage {
     private store(changes: Record<string, string>, number: number): void {
         const { packageInterface } = this.options;
         if (packageInterface) {
+            this.newest = number;
             this.storing = this.storing
-                .then(() => packageInterface.store(changes))
-                .then(
-                    () => this.tell({ type: 'stored', number }),
-                    () => undefined,
-                );
+                // Each message brings all that is not stored, so those that came meanwhile can be left out.
+                .then(async () => {
+                    if (number === this.newest) {
+                        await packageInterface.store(changes);
+                        this.tell({ type: 'stored', number });
+                    }
+                })
+                .catch(() => undefined);
         }
     }
 }
@@ -174,10 +179,10 @@ export function removeCookies(): void {
 }
 
 /** Has a player do something that needs no package, out of sight. Fails when it could not be done. */
-export async function runHiddenPlayer(origin: string, start: PlayerStart): Promise<void> {
+export async function runHiddenPlayer(origin: string, start: PlayerStart, options?: CorePackagePlayerOptions): Promise<void> {
     const frame = document.createElement('iframe');
     frame.hidden = true;
-    const player = new CorePlayedPackage(frame, origin, start);
+    const player = new CorePlayedPackage(frame, origin, start, undefined, options);
     document.body.append(frame);
     try {
         await timeoutPromise(player.whenEnded(), HIDDEN_WORK);

@@ -24,7 +24,7 @@ export interface CoreCourseActivityRecord {
 }
 
 /** Where the records of one type of activity come from. */
-export interface CoreCourseActivityRecordsSource {
+export interface CoreCourseActivityRecordsSource<T extends CoreCourseActivityRecord = CoreCourseActivityRecord> {
     /** The type's `modname`, such as "page". */
     type: string;
     /** Component of the activity, such as "bvaModPage". */
@@ -33,6 +33,8 @@ export interface CoreCourseActivityRecordsSource {
     method: string;
     /** Name of the list in its answer. */
     list: string;
+    /** Adds to a record what else the answer says of it, such as a warning. */
+    complete?(record: T, answer: Record<string, unknown>): void;
 }
 
 /** Says whose answer it is, how old it may be, and how it is found again. */
@@ -57,7 +59,7 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    constructor(private readonly source: CoreCourseActivityRecordsSource) {}
+    constructor(private readonly source: CoreCourseActivityRecordsSource<T>) {}
 
     get type(): string {
         return this.source.type;
@@ -96,6 +98,7 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
         if (!record) {
             throw new CoreError();
         }
+        this.source.complete?.(record, answer);
 
         return record;
     }

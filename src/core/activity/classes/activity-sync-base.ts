@@ -108,7 +108,8 @@ export abstract class CoreCourseActivitySyncBaseProvider<
         });
     }
 
-    private async refreshDownload(activityId: number, siteId: string): Promise<void> {
+    /** Brings a downloaded copy up to date after something of the activity was sent. */
+    protected async refreshDownload(activityId: number, siteId: string): Promise<void> {
         const module = await this.courseProvider.getModuleBasicInfoByInstance(activityId, this.modName, siteId);
         await this.prefetchAfterUpdate(module as CoreCourseModuleData, module.course, undefined, siteId);
     }

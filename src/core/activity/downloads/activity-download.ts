@@ -67,13 +67,14 @@ export abstract class CoreCourseActivityDownload<
         return this.records.invalidate(courseId, siteId);
     }
 
+    /** What this gives is kept with the download, for comparing later. */
     protected async downloadActivity(
         module: CoreCourseModuleData,
         courseId: number,
         single: boolean,
         siteId: string,
         isUpdate = false,
-    ): Promise<void> {
+    ): Promise<string | void> {
         const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
         const options = { cmId: module.id, courseId, single, isUpdate, siteId, readingStrategy };
         const activity = await this.records.get(courseId, module.id, options);

@@ -19,6 +19,12 @@ export class BrowserZip extends DeviceZip {
     private readonly files = inject(DeviceFiles);
     private readonly logger = inject(CoreLoggerProvider).getInstance('BrowserZip');
 
+    async list(source: string): Promise<string[]> {
+        const archive = await (await this.files.getFile(source, '')).file();
+
+        return (await readZip(archive)).map(({ name }) => name);
+    }
+
     async unzip(source: string, destination: string, onProgress?: (progress: DeviceZipProgress) => void): Promise<number> {
         try {
             const archive = await (await this.files.getFile(source, '')).file();

@@ -1,0 +1,337 @@
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonNote } from '@ionic/angular/ion-note';
+import { IonSelect } from '@ionic/angular/ion-select';
+import { IonSelectOption } from '@ionic/angular/ion-select-option';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
+import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import { NAV_PAGE } from '@navigation/nav-controller';
+import { roundToDecimals } from '@providers/utils/text-functions';
+import { CoreConstants } from '@singletons/constants';
+
+import {
+    AddonModScormOrganization,
+    AddonModScormTocEntry,
+    getOrganizations,
+    getScosWithData,
+    toContents,
+} from '../../classes/contents';
+import {
+    calculateScormGrade,
+    countAttemptsLeft,
+    determineAttemptAndMode,
+    getAttemptGrade,
+    getGradeMethodKey,
+} from '../../classes/grades';
+import { GRADESCOES, MODEBROWSE, MODENORMAL, MODEREVIEW, SKIPVIEW_ALWAYS, SKIPVIEW_FIRST } from '../../constants';
+import { AddonModScormAttemptOpener } from '../../providers/attempt-opener';
+import type {
+    AddonModScormAccessInformation,
+    AddonModScormAttempt,
+    AddonModScormAttemptCountResult,
+    AddonModScormAttemptData,
+    AddonModScormRecord,
+    AddonModScormScoRecord,
+} from '../../providers/records';
+import { AddonModScormProvider } from '../../providers/scorm';
+import { AddonModScormPrefetchHandler } from '../../providers/scorm-download';
+import { AddonModScormOfflineProvider } from '../../providers/scorm-offline';
+import { AddonModScormSyncProvider } from '../../providers/scorm-sync';
+
+import { AddonModScormContentsComponent } from '../contents/contents';
+
+/** An attempt as the screen lists it. */
+interface ShownAttempt extends AddonModScormAttempt {
+    grade: string;
+    /** Why the site takes nothing of it. */
+    refusal?: string;
+}
+
+/** A package that keeps score: what the user has reached, and the way in. */
+@Component({
+    selector: 'addon-mod-scorm-index',
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModScormContentsComponent,
+        CoreCourseActivityComponent,
+        CoreProgressBarComponent,
+        IonButton,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonNote,
+        IonSelect,
+        IonSelectOption,
+        TranslatePipe,
+    ],
+})
+export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModScormRecord> {
+    protected override fetchContentDefaultError = 'addon.mod_scorm.errorgetscorm';
+
+    private readonly downloads = inject(AddonModScormPrefetchHandler);
+    private readonly offline = inject(AddonModScormOfflineProvider);
+    private readonly opener = inject(AddonModScormAttemptOpener);
+    private readonly page = inject(NAV_PAGE, { optional: true });
+    private readonly scorms = inject(AddonModScormProvider);
+    protected readonly records = this.scorms.records;
+    protected readonly offlineWork = inject(AddonModScormSyncProvider);
+
+    protected readonly access = signal<AddonModScormAccessInformation>({});
+    protected readonly attempts = signal<ShownAttempt[]>([]);
+    protected readonly grade = signal('');
+    /** The attempt that goes on, or is shown. */
+    protected readonly last = signal<AddonModScormAttempt & { isIncomplete: boolean }>({
+        number: 0,
+        offline: false,
+        isIncomplete: false,
+    });
+    private readonly count = signal<AddonModScormAttemptCountResult | undefined>(undefined);
+    private readonly scos = signal<AddonModScormScoRecord[]>([]);
+    private readonly data = signal<AddonModScormAttemptData>({});
+    protected readonly organizations = computed(() => getOrganizations(this.scos()));
+    private readonly chosen = signal('');
+    protected readonly organization = computed<AddonModScormOrganization | undefined>(
+        () => this.organizations().find(({ identifier }) => identifier === this.chosen()) ?? this.organizations()[0],
+    );
+    protected readonly contents = computed(() => {
+        const { identifier } = this.organization() ?? {};
+
+        return toContents(getScosWithData(this.scos(), this.data(), identifier), identifier);
+    });
+    /** Whether there is more to see in it than the button says. */
+    protected readonly hasContents = computed(() => !!this.activity()?.displaycoursestructure && this.contents().length > 1);
+
+    /** Why nobody can play it here. */
+    protected readonly obstacle = computed(() => {
+        const scorm = this.activity();
+
+        return scorm && (scorm.warningMessage ?? this.scorms.isScormUnsupported(scorm));
+    });
+    protected readonly attemptsLeft = computed(() =>
+        countAttemptsLeft(this.activity() ?? ({} as AddonModScormRecord), this.count()?.lastAttempt.number ?? 0),
+    );
+    protected readonly isLimited = computed(() => Number.isFinite(this.attemptsLeft()));
+    protected readonly gradeMethod = computed(() => getGradeMethodKey(this.activity()!));
+    /** What the button does: begin, go on, or look back. */
+    private readonly play = computed(() => this.decide(false));
+    protected readonly buttonText = computed(() => {
+        const { mode, attempt } = this.play();
+        const { number } = this.last();
+        const name = mode === MODEREVIEW ? 'lookback' : attempt <= number ? 'continue' : number ? 'startnewattempt' : 'start';
+
+        return `addon.mod_scorm.${name}`;
+    });
+    protected readonly canStartAnew = computed(() => this.play().mode === MODEREVIEW && this.decide(true).mode === MODENORMAL);
+    protected readonly isLocked = computed(
+        () => !!Number(this.activity()?.lastattemptlock) && this.play().mode === MODEREVIEW && this.attemptsLeft() <= 0,
+    );
+
+    protected readonly isDownloading = signal(false);
+    /** Between 0 and 100, or nothing as long as it cannot be told. */
+    protected readonly percentage = computed(() => {
+        const loaded = this.downloads.progress().get(`${this.siteId}/${this.module()?.id}`);
+        const size = this.activity()?.packagesize;
+
+        return loaded && size ? Math.min(100, Math.round((loaded / size) * 100)) : undefined;
+    });
+
+    private hasPlayed = false;
+    private isFirstLoad = true;
+
+    override ionViewDidEnter(): void {
+        super.ionViewDidEnter();
+        if (this.hasPlayed) {
+            this.hasPlayed = false;
+            void this.refreshAfterPlay();
+        }
+    }
+
+    protected override async loadActivity(scorm: AddonModScormRecord): Promise<void> {
+        if (scorm.warningMessage) {
+            return;
+        }
+        const options = { cmId: this.module()!.id, siteId: this.siteId };
+        const [access, attempts, scos, stored] = await Promise.all([
+            this.scorms.getAccessInformation(scorm.id, options),
+            this.scorms.getAttemptCount(scorm.id, options),
+            this.scorms.getScos(scorm.id, options),
+            this.offline.getAttempts(scorm.id, this.siteId),
+        ]);
+        const last = await this.opener.determineAttemptToContinue(scorm, attempts, this.siteId);
+        const numbers = [...new Set([...attempts.online, ...attempts.offline])].sort((one, other) => one - other);
+        const [data, ...grades] = await Promise.all([
+            this.scorms.getScormUserData(scorm.id, last.number, options),
+            ...numbers.map((number) => this.readGrade(scorm, number)),
+        ]);
+        const online = grades.flatMap((grade, index) =>
+            grade === undefined || attempts.offline.includes(numbers[index]) ? [] : [[numbers[index], grade] as const],
+        );
+
+        this.access.set(access);
+        this.count.set(attempts);
+        this.scos.set(scos);
+        this.last.set(last);
+        this.data.set(data);
+        this.grade.set(this.formatGrade(scorm, calculateScormGrade(scorm, new Map(online))));
+        this.attempts.set(
+            numbers.map((number, index) => ({
+                number,
+                offline: attempts.offline.includes(number),
+                grade: this.formatGrade(scorm, grades[index]),
+                refusal: stored.find(({ attempt }) => attempt === number)?.refusal,
+            })),
+        );
+        if (this.isFirstLoad) {
+            this.isFirstLoad = false;
+            this.openAtOnce(scorm);
+        }
+    }
+
+    protected override logActivityView(id: number, name: string): Promise<void> {
+        return this.scorms.logView(id, name, this.siteId);
+    }
+
+    protected chooseOrganization(identifier: string): void {
+        this.chosen.set(identifier);
+    }
+
+    /** @param sco The object to begin with. */
+    protected async open({ newAttempt = false, preview = false, sco }: OpenOptions = {}): Promise<void> {
+        if (this.isDownloading() || !(await this.makePlayable()) || !(await this.isStillHere())) {
+            return;
+        }
+        const params = {
+            moduleId: this.module()!.id,
+            courseId: this.courseId(),
+            moduleUrl: this.module()!.url ?? '',
+            mode: preview ? MODEBROWSE : MODENORMAL,
+            newAttempt,
+            organizationId: this.organization()?.identifier ?? '',
+            scoId: sco?.id,
+        } as const;
+        // Noted once it has come: this page may still be coming in itself, back from the last time.
+        this.hasPlayed = !!(await this.navCtrl?.push('AddonModScormPlayerPage', params));
+    }
+
+    protected async tryAgain(): Promise<void> {
+        await this.showLoadingAndRefresh(true, true);
+    }
+
+    /** Gives up an attempt that the site does not take. */
+    protected async deleteAttempt({ number }: AddonModScormAttempt): Promise<void> {
+        try {
+            const question = this.translate.instant('addon.mod_scorm.confirmdeleteattempt', { $a: number });
+            await this.domUtils.showDeleteConfirm(question, undefined, undefined);
+            await this.offline.deleteAttempt(this.activity()!.id, number, this.siteId);
+            await this.refreshContent();
+        } catch (error) {
+            this.screen.showError(error, 'core.error');
+        }
+    }
+
+    private decide(wantsNew: boolean) {
+        const { number, isIncomplete } = this.last();
+
+        return determineAttemptAndMode(
+            this.activity() ?? ({} as AddonModScormRecord),
+            MODENORMAL,
+            number,
+            wantsNew,
+            isIncomplete,
+        );
+    }
+
+    private async readGrade(scorm: AddonModScormRecord, attempt: number): Promise<number | undefined> {
+        const options = { cmId: scorm.coursemodule, siteId: this.siteId };
+        // Without a connection older ones may be unknown.
+        const data = await this.scorms.getScormUserData(scorm.id, attempt, options).catch(() => undefined);
+
+        return data && getAttemptGrade(scorm, data);
+    }
+
+    private formatGrade({ grademethod, maxgrade }: AddonModScormRecord, grade = -1): string {
+        if (grade < 0) {
+            return '';
+        }
+        if (Number(grademethod) !== GRADESCOES && Number(maxgrade) > 0) {
+            return this.translate.instant('core.percentagenumber', { $a: roundToDecimals((grade / Number(maxgrade)) * 100, 2) });
+        }
+
+        return String(roundToDecimals(grade, 2));
+    }
+
+    /** Some packages are to open without a look at this screen. */
+    private openAtOnce(scorm: AddonModScormRecord): void {
+        const skip = Number(scorm.skipview);
+        const { canskipview: canSkip, canviewreport: canViewReport } = this.access();
+        const isWanted = skip >= SKIPVIEW_ALWAYS || (skip >= SKIPVIEW_FIRST && !this.last().number);
+        const isPossible = !this.scorms.isScormUnsupported(scorm) && !this.count()!.offline.length;
+        const isLocked = Number(scorm.lastattemptlock) && countAttemptsLeft(scorm, this.count()!.lastAttempt.number) <= 0;
+        if (isWanted && isPossible && !isLocked && canSkip && !canViewReport) {
+            // The record is on screen by then.
+            setTimeout(() => !this.isDestroyed && void this.open());
+        }
+    }
+
+    /** Sees to it that the package is on the device. Gives whether it is. */
+    private async makePlayable(): Promise<boolean> {
+        const module = this.module()!;
+        const scorm = this.activity()!;
+        const path = await this.scorms.getPackagePath(module.url ?? '', this.siteId);
+        const isThere = await this.downloads.isStored(path);
+        if (isThere && (!this.isOnline() || !(await this.downloads.isPackageNeeded(scorm, module, this.siteId)))) {
+            if (this.prefetchStatus() === CoreConstants.OUTDATED && this.isOnline()) {
+                // Only what the site says of it is old, which nobody has to wait for.
+                void this.prefetchDelegate.downloadModule(module, this.courseId(), undefined, this.siteId).catch(() => undefined);
+            }
+
+            return true;
+        }
+        this.isDownloading.set(true);
+        try {
+            await this.domUtils.confirmDownloadSize({ size: scorm.packagesize || -1, total: !!scorm.packagesize });
+            await this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
+
+            return true;
+        } catch (error) {
+            if (isThere && !this.utils.isWebServiceError(error) && !this.domUtils.isCanceledError(error)) {
+                // An older copy is as good on the train.
+                return true;
+            }
+            this.screen.showError(error, this.translate.instant('addon.mod_scorm.errordownloadscorm', { name: scorm.name }));
+
+            return false;
+        } finally {
+            this.isDownloading.set(false);
+        }
+    }
+
+    private async refreshAfterPlay(): Promise<void> {
+        await this.showLoadingAndRefresh(true);
+        const module = this.module();
+        if (module) {
+            this.courseProvider.checkModuleCompletion(this.courseId(), module.completiondata, this.siteId);
+        }
+    }
+
+    /** Whether the user has not gone elsewhere while something took its time, nor is about to. */
+    private async isStillHere(): Promise<boolean> {
+        await this.navCtrl?.settled();
+
+        return !this.isDestroyed && (!this.page || this.navCtrl?.active() === this.page);
+    }
+}
+
+interface OpenOptions {
+    newAttempt?: boolean;
+    preview?: boolean;
+    sco?: AddonModScormTocEntry;
+}

@@ -1,0 +1,167 @@
+import { inject, Service, signal } from '@angular/core';
+
+import { CoreError } from '@classes/error';
+import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreFileProvider } from '@providers/file';
+import { CorePackagePlayer } from '@providers/package-player/package-player';
+import { CoreSyncProvider } from '@providers/sync';
+import type { CoreFileSizeSum } from '@providers/utils/dom-types';
+
+import type { AddonModScormRecord } from './records';
+import { AddonModScormProvider } from './scorm';
+
+/** Downloads packages, with all that their attempts need without a network. */
+@Service()
+export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<AddonModScormRecord> {
+    override readonly updatesNames = /^configuration$|^.*files$|^tracks$/;
+
+    /** How many bytes of a package have come, by the account and the module. */
+    readonly progress = signal<ReadonlyMap<string, number>>(new Map());
+
+    private readonly files = inject(CoreFileProvider);
+    private readonly player = inject(CorePackagePlayer);
+    private readonly scorms = inject(AddonModScormProvider);
+    private readonly syncProvider = inject(CoreSyncProvider);
+
+    constructor() {
+        super(inject(AddonModScormProvider).records);
+    }
+
+    async isDownloadable(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<boolean> {
+        const scorm = await this.records.get(courseId, module.id, { siteId });
+
+        return !scorm.warningMessage && !this.scorms.isScormUnsupported(scorm);
+    }
+
+    override async getDownloadSize(
+        module: CoreCourseModuleData,
+        courseId: number,
+        _single?: boolean,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<CoreFileSizeSum> {
+        const scorm = await this.records.get(courseId, module.id, { siteId });
+        if (this.scorms.isScormUnsupported(scorm)) {
+            return { size: -1, total: false };
+        }
+        if (!(await this.isPackageNeeded(scorm, module, siteId))) {
+            return { size: 0, total: true };
+        }
+
+        return { size: scorm.packagesize || -1, total: !!scorm.packagesize };
+    }
+
+    async getDownloadedSize(
+        module: CoreCourseModuleData,
+        _courseId: number,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<number> {
+        const path = await this.scorms.getPackagePath(module.url ?? '', siteId);
+
+        return this.files.getFileSize(path).catch(() => 0);
+    }
+
+    async removeFiles(
+        module: CoreCourseModuleData,
+        _courseId: number,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<void> {
+        this.checkNotPlayed(module, siteId);
+        const path = await this.scorms.getPackagePath(module.url ?? '', siteId);
+        if (await this.isStored(path)) {
+            await this.files.removeFile(path);
+        }
+        await this.filepoolProvider.removeFilesByComponent(siteId, this.component, module.id);
+    }
+
+    /** Whether the package has to come from the site: it is not on the device, or the site has another one by now. */
+    async isPackageNeeded(scorm: AddonModScormRecord, module: CoreCourseModuleData, siteId: string): Promise<boolean> {
+        const path = await this.scorms.getPackagePath(module.url ?? '', siteId);
+        const hash = await this.filepoolProvider.getPackageExtra(siteId, this.component, module.id).catch(() => undefined);
+
+        return !scorm.sha1hash || hash !== scorm.sha1hash || !(await this.isStored(path));
+    }
+
+    isStored(path: string): Promise<boolean> {
+        return this.files.getFile(path).then(
+            () => true,
+            () => false,
+        );
+    }
+
+    /** Gives what tells this edition of the package from others. */
+    protected override async downloadActivity(
+        module: CoreCourseModuleData,
+        courseId: number,
+        single: boolean,
+        siteId: string,
+    ): Promise<string | void> {
+        await super.downloadActivity(module, courseId, single, siteId);
+
+        return (await this.records.get(courseId, module.id, { siteId })).sha1hash;
+    }
+
+    protected async downloadAnswers(
+        scorm: AddonModScormRecord,
+        options: CoreCourseDownloadOptions,
+        module: CoreCourseModuleData,
+    ): Promise<void> {
+        const reason = scorm.warningMessage ?? this.scorms.isScormUnsupported(scorm);
+        if (reason) {
+            throw new CoreError(this.translate.instant(reason));
+        }
+        const { siteId } = options;
+        await Promise.all([
+            this.scorms.getScos(scorm.id, options),
+            this.scorms.getAccessInformation(scorm.id, options),
+            this.downloadAttempts(scorm.id, options),
+            this.isPackageNeeded(scorm, module, siteId).then((isNeeded) =>
+                isNeeded ? this.downloadPackage(scorm, module, siteId) : undefined,
+            ),
+        ]);
+    }
+
+    private async downloadAttempts(scormId: number, options: CoreCourseDownloadOptions): Promise<void> {
+        const count = await this.scorms.getAttemptCountOnline(scormId, options);
+        const earlier = Array.from({ length: Math.max(0, count - 1) }, (_, index) => index + 1);
+        await Promise.all([
+            // With what a new one begins stands there too, if there is none yet.
+            this.scorms.getScormUserDataOnline(scormId, count, options),
+            ...earlier.map((attempt) => this.scorms.getScormUserDataOnline(scormId, attempt, options).catch(() => undefined)),
+        ]);
+    }
+
+    private async downloadPackage(scorm: AddonModScormRecord, module: CoreCourseModuleData, siteId: string): Promise<void> {
+        const { component, files, filepoolProvider: filepool } = this;
+        const url = scorm.packageurl!;
+        const show = (loaded?: number) =>
+            this.progress.update((all) => {
+                const others = [...all].filter(([key]) => key !== `${siteId}/${module.id}`);
+
+                return new Map(loaded === undefined ? others : [...others, [`${siteId}/${module.id}`, loaded]]);
+            });
+        show(0);
+        try {
+            await filepool.addToQueueByUrl(siteId, url, component, module.id, undefined, undefined, ({ loaded }) => show(loaded));
+            const downloaded = await filepool.getFilePathByUrl(siteId, url);
+            await files.checkArchive(downloaded);
+            this.checkNotPlayed(module, siteId);
+            const path = await this.scorms.getPackagePath(module.url ?? '', siteId);
+            // The old package is there until the new one takes its place.
+            await files.moveFile(downloaded, path);
+            await this.player.prepare(`${(await files.getFile(path)).toURL()}/index.html`);
+        } finally {
+            show();
+            // It lies elsewhere now, or is no good.
+            await filepool.removeFileByUrl(siteId, url).catch(() => undefined);
+        }
+    }
+
+    /** A package that plays reads its files as it needs them. */
+    private checkNotPlayed({ instance, modname }: CoreCourseModuleData, siteId: string): void {
+        if (this.syncProvider.isBlocked(this.component, Number(instance), siteId)) {
+            const label = this.courseProvider.translateModuleName(modname);
+            throw new CoreError(this.translate.instant('core.errorsyncblocked', { $a: label }));
+        }
+    }
+}

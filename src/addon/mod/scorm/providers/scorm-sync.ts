@@ -1,0 +1,190 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import { CoreEventName, CoreEventsProvider } from '@providers/events';
+import { CorePackagePlayer } from '@providers/package-player/package-player';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreWaitingWork } from '@providers/sync/waiting-work';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { isAsKnown, renumberAttempts } from '../classes/collisions';
+import { getScosWithData, isAttemptIncomplete } from '../classes/contents';
+import { readChanges } from '../classes/play-data';
+import { AddonModScormAttemptSender } from './attempt-sender';
+import { AddonModScormProvider } from './scorm';
+import { AddonModScormOfflineAttemptRecord, AddonModScormOfflineProvider } from './scorm-offline';
+
+/** Sends what was done in packages while the site could not be reached, or when the app ended. */
+@Service()
+export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_scorm_autom_synced';
+
+    private readonly events = inject(CoreEventsProvider);
+    private readonly offline = inject(AddonModScormOfflineProvider);
+    private readonly player = inject(CorePackagePlayer);
+    private readonly scorms = inject(AddonModScormProvider);
+    private readonly sender = inject(AddonModScormAttemptSender);
+
+    constructor() {
+        super('AddonModScormSyncProvider', AddonModScormProvider.COMPONENT, 'scorm');
+        inject(CoreWaitingWork).add(this);
+    }
+
+    override getEvents(): CoreEventName[] {
+        return [AddonModScormSyncProvider.AUTO_SYNCED];
+    }
+
+    override async hasOfflineWork(scormId: number, siteId?: string): Promise<boolean> {
+        return (await this.offline.tracks.getAll({ scormid: scormId, synced: 0 }, siteId)).length > 0;
+    }
+
+    /** The user waits for this, so what the site refused before is tried again. */
+    override async syncActivity(scormId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
+        await this.logHelper.syncIfNeeded(this.itemComponent, scormId, siteId);
+        const attempts = await this.offline.getAttempts(scormId, siteId);
+
+        return attempts.length ? this.syncScorm(attempts, siteId, true) : { warnings: [], updated: false };
+    }
+
+    override async syncWaiting(siteId: string): Promise<void> {
+        const attempts = (await this.offline.getAllAttempts(siteId)).filter(({ refusal }) => !refusal);
+        const sync = async (scormId: number, own: AddonModScormOfflineAttemptRecord[]): Promise<void> => {
+            if (this.syncProvider.isBlocked(this.itemComponent, scormId, siteId)) {
+                return;
+            }
+            const result = await this.syncScorm(own, siteId, false);
+            if (result.updated) {
+                const data = { activityId: String(scormId), ...result };
+                this.events.trigger(AddonModScormSyncProvider.AUTO_SYNCED, data, siteId);
+            }
+        };
+        const scorms = Map.groupBy(attempts, ({ scormid }) => scormid);
+        await this.utils.allPromises([...scorms].map(([scormId, own]) => sync(scormId, own)));
+    }
+
+    /** @param withRefused Whether to try what the site has refused before. */
+    private syncScorm(
+        attempts: AddonModScormOfflineAttemptRecord[],
+        siteId: string,
+        withRefused: boolean,
+    ): Promise<CoreSyncResult> {
+        const [{ scormid }] = attempts;
+
+        return this.runSync(
+            scormid,
+            this.courseProvider.translateModuleName(this.modName),
+            () => this.sendAttempts(attempts, siteId, withRefused),
+            siteId,
+        );
+    }
+
+    private async sendAttempts(
+        listed: AddonModScormOfflineAttemptRecord[],
+        siteId: string,
+        withRefused: boolean,
+    ): Promise<CoreSyncResult> {
+        const [{ scormid: scormId }] = listed;
+        const result: CoreSyncResult = { warnings: [], updated: false };
+        await Promise.all(listed.map((attempt) => this.collectLastWords(attempt, siteId)));
+        if (!this.appProvider.isOnline()) {
+            return result;
+        }
+        await this.treatCollisions(scormId, siteId, result);
+
+        for (const row of await this.offline.getAttempts(scormId, siteId)) {
+            if (row.refusal && !withRefused) {
+                continue;
+            }
+            try {
+                const wasSent = await this.sender.send(scormId, row.attempt, siteId);
+                // Until the app knows from the site what it now has, the attempt stays here too.
+                await this.scorms.refreshAttempt(scormId, row.attempt, siteId);
+                await this.offline.deleteAttempt(scormId, row.attempt, siteId);
+                result.updated ||= wasSent;
+            } catch (error) {
+                if (!this.isRefusal(error)) {
+                    throw error;
+                }
+                const refusal = this.textUtils.getErrorMessageFromError(error) || this.translate.instant('core.unexpectederror');
+                await this.offline.updateAttempt(row, { refusal }, siteId);
+                result.warnings.push(refusal);
+                result.updated = true;
+            }
+        }
+        if (result.updated) {
+            void this.refreshDownload(scormId, siteId).catch(() => undefined);
+        }
+
+        return result;
+    }
+
+    /** What a package said while its window closed reached only the player. */
+    private async collectLastWords(row: AddonModScormOfflineAttemptRecord, siteId: string): Promise<void> {
+        if (!row.played) {
+            return;
+        }
+        try {
+            await this.player.collectChanges(row.played, {
+                name: 'scorm12',
+                data: { object: '' },
+                store: async (changes) => {
+                    for (const [attempt, tracks] of Map.groupBy(readChanges(changes).tracks, (track) => track.attempt)) {
+                        if (attempt === row.attempt) {
+                            await this.offline.saveTracks({ id: row.scormid }, attempt, tracks, siteId);
+                        }
+                    }
+                },
+            });
+        } catch (error) {
+            // Should there be any, they come when the package is played next.
+            this.logger.warn('The last words of a package could not be collected.', error);
+        }
+        await this.offline.updateAttempt(row, { played: '' }, siteId);
+    }
+
+    /** Finds attempts whose numbers the site has given to others, played elsewhere meanwhile, and gives them new ones. */
+    private async treatCollisions(scormId: number, siteId: string, result: CoreSyncResult): Promise<void> {
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const waiting = await this.offline.getAttempts(scormId, siteId);
+        const lastOnline = await this.scorms.getAttemptCountOnline(scormId, fresh);
+        const taken: number[] = [];
+        for (const { attempt } of waiting.filter((row) => row.attempt <= lastOnline)) {
+            const tracks = await this.offline.getTracks(scormId, attempt, siteId);
+            if (tracks.every(({ synced }) => synced)) {
+                continue;
+            }
+            const data = await this.scorms.getScormUserDataOnline(scormId, attempt, fresh);
+            if (isAsKnown(data, tracks)) {
+                await this.offline.setAttemptSnapshot(scormId, attempt, data, siteId);
+            } else {
+                taken.push(attempt);
+            }
+        }
+        if (!taken.length) {
+            return;
+        }
+
+        const last = waiting.at(-1)!.attempt;
+        const [scos, data] = await Promise.all([
+            this.scorms.getScos(scormId, { siteId }),
+            this.scorms.getScormUserData(scormId, last, { siteId }),
+        ]);
+        const isLastOpen = isAttemptIncomplete(getScosWithData(scos, data));
+        const numbers = renumberAttempts(waiting, taken, lastOnline, isLastOpen);
+        await this.offline.changeAttemptNumbers(scormId, numbers, siteId);
+        result.updated = true;
+        for (const attempt of taken) {
+            const warning = this.translate.instant('addon.mod_scorm.warningattemptmoved', {
+                $a: { old: attempt, new: numbers.get(attempt) },
+            });
+            result.warnings.push(warning);
+            await this.syncProvider.addNotice(
+                { component: this.itemComponent, itemId: attempt, activityId: scormId, warning },
+                siteId,
+            );
+        }
+    }
+}
+
+export class AddonModScormSync extends makeSingleton(AddonModScormSyncProvider) {}

@@ -1,0 +1,249 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSite } from '@providers/site';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreActivityWSOptions } from '@providers/sites/records';
+import { CoreWSError } from '@providers/ws/error';
+import { CoreWSExternalWarning } from '@providers/ws/records';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { countAttempts } from '../classes/grades';
+import type {
+    AddonModScormAccessInformation,
+    AddonModScormAttemptCountResult,
+    AddonModScormAttemptData,
+    AddonModScormDataEntry,
+    AddonModScormRecord,
+    AddonModScormScoRecord,
+    AddonModScormUserData,
+} from './records';
+import { AddonModScormOfflineProvider, AddonModScormTrackRecord, isReported } from './scorm-offline';
+
+const ENTRY = { element: '' } as const;
+const FRESH = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+
+/** What a site knows of the packages that keep score, and what this device adds to it. */
+@Service()
+export class AddonModScormProvider {
+    static readonly COMPONENT = 'bvaModScorm';
+
+    private readonly files = inject(CoreFileProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly offline = inject(AddonModScormOfflineProvider);
+    private readonly sites = inject(CoreSitesProvider);
+
+    readonly records = new CoreCourseActivityRecords<AddonModScormRecord>({
+        type: 'scorm',
+        component: AddonModScormProvider.COMPONENT,
+        method: 'mod_scorm_get_scorms_by_courses',
+        list: 'scorms',
+        complete: (scorm, { warnings }) => {
+            const warning = (warnings as CoreWSExternalWarning[] | undefined)?.find(({ itemid }) => itemid === scorm.id);
+            if (scorm.timeopen === undefined && warning) {
+                scorm.warningMessage = warning.message;
+            }
+        },
+    });
+
+    /** All that is in a package, organisations included. */
+    async getScos(scormId: number, options?: CoreActivityWSOptions): Promise<AddonModScormScoRecord[]> {
+        const answer = await this.records.read<{ scoes: AddonModScormScoRecord[] }>(
+            scormId,
+            'mod_scorm_get_scorm_scoes',
+            { scormid: scormId },
+            { scoes: [{ id: 0, identifier: '', parent: '' }] },
+            { ...options, updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+        );
+
+        return answer.scoes;
+    }
+
+    async getAccessInformation(scormId: number, options: CoreActivityWSOptions = {}): Promise<AddonModScormAccessInformation> {
+        const method = 'mod_scorm_get_scorm_access_information';
+        const site = await this.sites.getSite(options.siteId);
+
+        return site.wsAvailable(method) ? this.records.read(scormId, method, { scormid: scormId }, {}, options) : {};
+    }
+
+    /** How many attempts the site knows. */
+    async getAttemptCountOnline(scormId: number, options: CoreActivityWSOptions = {}): Promise<number> {
+        const site = await this.sites.getSite(options.siteId);
+        const answer = await this.records.read<{ attemptscount: number }>(
+            scormId,
+            'mod_scorm_get_scorm_attempt_count',
+            { scormid: scormId, userid: site.getUserId(), ignoremissingcompletion: 0 },
+            { attemptscount: 0 },
+            { ...options, updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+        );
+
+        return answer.attemptscount;
+    }
+
+    async getAttemptCount(scormId: number, options: CoreActivityWSOptions = {}): Promise<AddonModScormAttemptCountResult> {
+        const [online, offline] = await Promise.all([
+            this.getAttemptCountOnline(scormId, options),
+            this.offline.getAttempts(scormId, options.siteId),
+        ]);
+
+        return countAttempts(
+            online,
+            offline.map(({ attempt }) => attempt),
+        );
+    }
+
+    /** What the site knows of an attempt. Of one that is not there, 0 for example, it tells what all begin with. */
+    async getScormUserDataOnline(
+        scormId: number,
+        attempt: number,
+        options?: CoreActivityWSOptions,
+    ): Promise<AddonModScormAttemptData> {
+        const { data } = await this.records.read<{
+            data: { scoid: number; userdata: AddonModScormDataEntry[]; defaultdata: AddonModScormDataEntry[] }[];
+        }>(
+            scormId,
+            'mod_scorm_get_scorm_user_data',
+            { scormid: scormId, attempt },
+            { data: [{ scoid: 0, userdata: [ENTRY], defaultdata: [ENTRY] }] },
+            options,
+        );
+
+        return Object.fromEntries(
+            data.map(({ scoid, userdata, defaultdata }) => [
+                scoid,
+                { scoid, userdata: toMap(userdata), defaultdata: toMap(defaultdata) },
+            ]),
+        );
+    }
+
+    /** The same, with what was done on this device since then. */
+    async getScormUserData(
+        scormId: number,
+        attempt: number,
+        options: CoreActivityWSOptions = {},
+    ): Promise<AddonModScormAttemptData> {
+        const [isStored, tracks] = await Promise.all([
+            this.offline.attempts.has({ scormid: scormId, attempt }, options.siteId),
+            this.offline.getTracks(scormId, attempt, options.siteId),
+        ]);
+        if (!isStored) {
+            return this.getScormUserDataOnline(scormId, attempt, options);
+        }
+
+        return enterTracks(await this.searchOnlineAttemptUserData(scormId, attempt, options), tracks);
+    }
+
+    /** What the site said of an attempt or, if it cannot be asked, of the one closest before it. */
+    async searchOnlineAttemptUserData(
+        scormId: number,
+        attempt: number,
+        options?: CoreActivityWSOptions,
+    ): Promise<AddonModScormAttemptData> {
+        try {
+            return await this.getScormUserDataOnline(scormId, attempt, options);
+        } catch (error) {
+            if (attempt <= 0) {
+                throw error;
+            }
+        }
+
+        return this.searchOnlineAttemptUserData(scormId, attempt - 1, options);
+    }
+
+    /** Sends what an object has reported. */
+    async saveTracksOnline(
+        scoid: number,
+        attempt: number,
+        tracks: readonly AddonModScormDataEntry[],
+        siteId: string,
+    ): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        const answer = await site.write<{ trackids?: number[] }>('mod_scorm_insert_scorm_tracks', { scoid, attempt, tracks });
+        if (!answer?.trackids) {
+            throw CoreWSError.refused();
+        }
+    }
+
+    /** Reads anew what changes with an attempt, and gives what the site knows of it. */
+    async refreshAttempt(scormId: number, attempt: number, siteId: string): Promise<AddonModScormAttemptData> {
+        const [data] = await Promise.all([
+            this.getScormUserDataOnline(scormId, attempt, { ...FRESH, siteId }),
+            this.getAttemptCountOnline(scormId, { ...FRESH, siteId }),
+        ]);
+
+        return data;
+    }
+
+    /** Key of the text that says why a package cannot be played; nothing if it can. */
+    isScormUnsupported({ version, packageurl, protectpackagedownloads }: AddonModScormRecord): string | undefined {
+        if (version && !/1\.2$/.test(version)) {
+            return 'addon.mod_scorm.errorinvalidversion';
+        }
+        if (Number(protectpackagedownloads)) {
+            return 'addon.mod_scorm.errornotdownloadable';
+        }
+
+        return /^https?:\/\/.+\/pluginfile\.php\//i.test(packageurl ?? '') ? undefined : 'addon.mod_scorm.errorpackagefile';
+    }
+
+    /** Where the package lies on the device. It stays packed: that is one file to write, and to replace by a newer one. */
+    getPackagePath(moduleUrl: string, siteId: string): Promise<string> {
+        return this.filepool.getPackageDirPathByUrl(siteId, moduleUrl);
+    }
+
+    /** The address at which an object plays. Fails when the package is not on the device. */
+    async getScoSrc({ launch, extradata }: AddonModScormScoRecord, moduleUrl: string, siteId: string): Promise<string> {
+        const parameters = extradata?.find(({ element }) => element === 'parameters')?.value.replace(/^\?/, '');
+        const address = parameters ? `${launch}${launch.includes('?') ? '&' : '?'}${parameters}` : launch;
+        if (/^(?:https?:\/\/|www\.)/i.test(address)) {
+            return address.replace(/^www\./i, 'https://$&');
+        }
+        const entry = await this.files.getFile(await this.getPackagePath(moduleUrl, siteId));
+
+        return `${entry.toURL()}/${address.replace(/^\//, '')}`;
+    }
+
+    logLaunchSco(scormid: number, scoid: number, name: string, siteId: string): Promise<void> {
+        return this.records.logView('mod_scorm_launch_sco', { scormid, scoid }, scormid, name, siteId);
+    }
+
+    logView(scormid: number, name?: string, siteId?: string): Promise<void> {
+        return this.records.logView('mod_scorm_view_scorm', { scormid }, scormid, name, siteId);
+    }
+}
+
+export class AddonModScorm extends makeSingleton(AddonModScormProvider) {}
+
+const toMap = (entries: readonly AddonModScormDataEntry[]) =>
+    Object.fromEntries(entries.map(({ element, value }) => [element, String(value ?? '')]));
+
+/** What an attempt looks like with what this device knows of it, in the way of the site. */
+function enterTracks(data: AddonModScormAttemptData, tracks: readonly AddonModScormTrackRecord[]): AddonModScormAttemptData {
+    const bySco = Map.groupBy(tracks, ({ scoid }) => scoid);
+    const ids = new Set([...Object.keys(data).map(Number), ...bySco.keys()]);
+
+    return Object.fromEntries(
+        [...ids].map((scoid): [number, AddonModScormUserData] => {
+            const known = data[scoid] ?? { scoid, userdata: {}, defaultdata: {} };
+            const own = Object.fromEntries((bySco.get(scoid) ?? []).map(({ element, value }) => [element, value]));
+            const computed = Object.entries(known.userdata).filter(([element]) => !isReported(element));
+
+            return [scoid, { ...known, userdata: { ...Object.fromEntries(computed), ...formatInteractions(own) } }];
+        }),
+    );
+}
+
+/** Adds what a site works out from what an object has reported. */
+export function formatInteractions(reported: Record<string, string>): Record<string, string> {
+    const score = parseFloat(reported['cmi.core.score.raw']);
+
+    return {
+        ...reported,
+        status: (reported['cmi.core.lesson_status'] ?? '').replace('not attempted', 'notattempted'),
+        score_raw: isNaN(score) ? '' : String(Math.round(score * 100) / 100),
+        total_time: reported['cmi.core.total_time'] || '00:00:00',
+        session_time: reported['cmi.core.session_time'] || '00:00:00',
+    };
+}
