@@ -1,7 +1,7 @@
 import { CompletionState, CompletionTracking } from '../src/core/course/constants.ts';
 import type { Call, ExternalFile } from './call.ts';
 import { modulesOf } from './courses.ts';
-import { context, type Module, type SiteFile } from './state.ts';
+import { context, type Module, type SiteFile, type SiteState } from './state.ts';
 
 /** An entry of an activity's contents in a course. */
 export interface ContentEntry extends Omit<ExternalFile, 'filepath'> {
@@ -118,9 +118,21 @@ export function completeActivity(call: Call, module: Module): void {
     }
 }
 
+/** When each user looked at an activity last, by its course module id. */
+export const viewTimes = (site: SiteState, userId: number): Map<number, number> => {
+    const times = site.store('views', () => new Map<number, Map<number, number>>());
+    if (!times.has(userId)) {
+        times.set(userId, new Map());
+    }
+
+    return times.get(userId)!;
+};
+
 /** Notes that the user looked at an activity, which completes those that ask for no more. */
 export function viewActivity(call: Call, modname: string, instance: number): unknown {
-    completeActivity(call, call.instance(modname, instance));
+    const module = call.instance(modname, instance);
+    completeActivity(call, module);
+    viewTimes(call.site, call.user.id).set(module.id, Date.now() / 1000);
 
     return { status: true, warnings: [] };
 }

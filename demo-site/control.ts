@@ -1,6 +1,7 @@
 import { run } from './endpoints/rest.ts';
 import type { Exchange, ReceivedRequest } from './exchange.ts';
 import { availablePlugins, type SitePlugin } from './plugins.ts';
+import { newBlocks } from './school/blocks.ts';
 import { School } from './school/build.ts';
 import type { DemoSite } from './site.ts';
 import { now, type Mail, type Module, type User } from './state.ts';
@@ -127,6 +128,12 @@ export class Control {
             known.add(plugin);
             plugin.school?.(new School(state));
         }
+    }
+
+    /** Has these types of blocks on everybody's dashboard; all that there are without a list. */
+    setDashboard(names?: string[]): void {
+        const { state } = this.site;
+        state.dashboard.splice(0, Infinity, ...newBlocks(state, names));
     }
 
     /** Makes the site an older one: its release, and functions that it lacks. */

@@ -97,6 +97,7 @@ async function runAlone(): Promise<void> {
     try {
         const site = await startDemoSite({ port: Number(values.port), host: values.host, keepLogins: true });
         site.control.installPlugins();
+        site.control.setDashboard(['myoverview', 'timeline', 'recentlyaccesseditems', 'starredcourses', 'private_files']);
         console.log(`Accounts: ${Object.keys(demoAccounts).join(', ')}; password: ${demoPassword}`);
     } catch (error) {
         const busy = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';

@@ -213,6 +213,5 @@ export function seedSchool(site: SiteState): void {
     site.dashboard.push(
         { id: 1, name: 'myoverview', title: 'Course overview', content: '' },
         { id: 2, name: 'timeline', title: 'Timeline', content: '' },
-        { id: 3, name: 'recentlyaccessedcourses', title: 'Recently accessed courses', content: '' },
     );
 }

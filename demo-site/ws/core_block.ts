@@ -1,6 +1,14 @@
 import type { Call } from '../call.ts';
 import { bool, fn, int, optional } from '../functions.ts';
+import type { Part } from '../parts.ts';
+import { newBlocks } from '../school/blocks.ts';
 import { context, type Block } from '../state.ts';
+
+export const part: Part = {
+    school(school) {
+        school.course('BENCH').course.blocks.push(...newBlocks(school.site));
+    },
+};
 
 const blockRecord = (call: Call, block: Block, withContents: boolean, weight: number) => ({
     instanceid: block.id,

@@ -41,18 +41,7 @@ import { CoreBlockBaseComponent } from '../../classes/base-block-component';
             }
         </core-loading>
     `,
-    styles: `
-        .core-block-content,
-        .core-block-footer {
-            display: block;
-            padding: 0 var(--core-space-4) var(--core-space-4);
-            line-height: 1.5;
-        }
-
-        .core-block-footer {
-            color: var(--core-text-quiet);
-        }
-    `,
+    styleUrls: ['./pre-rendered-block.scss', './site-blocks.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreFormatTextDirective, CoreLoadingComponent, TranslatePipe],
 })

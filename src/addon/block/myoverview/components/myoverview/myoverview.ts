@@ -1,39 +1,29 @@
 import {
-    booleanAttribute,
     ChangeDetectionStrategy,
     Component,
     computed,
-    effect,
     inject,
-    input,
     signal,
-    untracked,
     viewChild,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonSelect } from '@ionic/angular/ion-select';
 import { IonSelectOption } from '@ionic/angular/ion-select-option';
-import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { AddonCourseCompletionProvider } from '@addon/coursecompletion/providers/coursecompletion';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
-import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
-import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreCoursesCoursesDownload } from '@core/courses/classes/courses-download';
 import { CoreCoursesNameFilter } from '@core/courses/classes/name-filter';
 import { CoreCoursesCourseGridComponent } from '@core/courses/components/course-grid/course-grid';
 import { CoreCoursesFilterComponent } from '@core/courses/components/filter/filter';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
-import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
-import { CoreCoursesUserCourse } from '@core/courses/providers/records';
-import { CoreEventsProvider } from '@providers/events';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
+import { AddonBlockCoursesHeaderComponent } from '../../../components/courses-header/courses-header';
+import { AddonBlockCoursesComponent } from '../../../classes/courses-block';
 import {
     AddonBlockMyOverviewGrouping,
     AddonBlockMyOverviewGroups,
@@ -65,25 +55,15 @@ const CUSTOM_PREFIX = 'custom-';
         CoreCoursesCourseGridComponent,
         CoreCoursesFilterComponent,
         CoreEmptyBoxComponent,
+        AddonBlockCoursesHeaderComponent,
         CoreIconComponent,
         IonButton,
         IonSelect,
         IonSelectOption,
-        IonSpinner,
         TranslatePipe,
     ],
 })
-export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
-    /** Whether the page offers downloads. */
-    readonly downloadEnabled = input(false, { transform: booleanAttribute });
-
-    private readonly completion = inject(AddonCourseCompletionProvider);
-    private readonly courseHelper = inject(CoreCourseHelperProvider);
-    private readonly courseOptions = inject(CoreCourseOptionsDelegate);
-    private readonly coursesHelper = inject(CoreCoursesHelperProvider);
-    private readonly coursesProvider = inject(CoreCoursesProvider);
-    private readonly events = inject(CoreEventsProvider);
-    private readonly site = inject(CoreSitesProvider).getCurrentSite();
+export class AddonBlockMyOverviewComponent extends AddonBlockCoursesComponent {
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly filterField = viewChild(CoreCoursesFilterComponent);
 
@@ -101,45 +81,22 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
     protected readonly filteredCourses = computed(() =>
         this.filter.isShown() ? this.filter.apply(this.groups().allincludinghidden) : this.groupCourses(),
     );
-    /** Whether the last load did not come to its end. */
     protected readonly searchEnabled = signal(false);
-    protected readonly downloadCourseEnabled = signal(false);
-    protected readonly downloadCoursesEnabled = signal(false);
-    private readonly downloads = Object.fromEntries(
+    private readonly groupDownloads = Object.fromEntries(
         GROUPINGS.map((name) => [name, new CoreCoursesCoursesDownload(() => this.groups()[name])]),
     ) as Record<AddonBlockMyOverviewGrouping, CoreCoursesCoursesDownload>;
+    protected readonly downloads = Object.values(this.groupDownloads);
     /** The download of the courses on screen; none for a choice by custom field. */
     protected readonly selectedDownload = computed(
-        (): CoreCoursesCoursesDownload | undefined => this.downloads[this.selectedFilter() as AddonBlockMyOverviewGrouping],
+        (): CoreCoursesCoursesDownload | undefined => this.groupDownloads[this.selectedFilter() as AddonBlockMyOverviewGrouping],
     );
-
-    private courseIds: number[] = [];
-    private prefetchIconsInitialized = false;
 
     constructor() {
         super('AddonBlockMyOverviewComponent');
         this.fetchContentDefaultError = 'Error getting my overview data.';
-
-        const siteId = this.site?.getId();
-        this.screen.on(CoreEventsProvider.SITE_UPDATED, () => this.readSwitches(), siteId);
-        this.screen.on(
-            CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
-            ({ action }) => {
-                if (action === CoreCoursesProvider.ACTION_ENROL || action === CoreCoursesProvider.ACTION_STATE_CHANGED) {
-                    void this.refreshCourseList();
-                }
-            },
-            siteId,
-        );
-        effect(() => {
-            if (this.downloadEnabled() && this.loaded()) {
-                untracked(() => void this.initPrefetchCoursesIcons());
-            }
-        });
     }
 
     override async ngOnInit(): Promise<void> {
-        this.readSwitches();
         const [sort, filter] = await Promise.allSettled([
             this.site?.getLocalSiteConfig(SORT_SETTING, this.sort()),
             this.site?.getLocalSiteConfig(FILTER_SETTING, this.selectedFilter()),
@@ -153,30 +110,10 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         await super.ngOnInit();
     }
 
-    override async invalidateContent(): Promise<void> {
-        const ids = this.courseIds;
-        const results = await Promise.allSettled([
-            this.coursesProvider
-                .invalidateUserCourses()
-                .finally(() => Promise.allSettled(ids.map((id) => this.completion.invalidateCourseCompletion(id)))),
-            this.courseOptions.clearAndInvalidateCoursesOptions(),
-            ids.length ? this.coursesProvider.invalidateCoursesByField('ids', ids.join(',')) : undefined,
-        ]);
-        this.prefetchIconsInitialized = false;
-
-        const failed = results.find((result) => result.status === 'rejected');
-        if (failed) {
-            throw failed.reason;
-        }
-    }
-
     protected override async fetchContent(): Promise<void> {
-        const load = this.lastLoad;
         const isFilterUntouched = this.filter.watch();
-        const withCategories = String(this.getConfig('displaycategories')) === '1';
-        const courses = await this.coursesHelper.getUserCoursesWithOptions(this.sort(), 0, undefined, withCategories);
-        if (load !== this.lastLoad && this.groups().allincludinghidden.length) {
-            // Another course has changed since, and the list that is on its way knows of it. Until there is one, any will do.
+        const courses = await this.getCourses(() => this.groups().allincludinghidden.length > 0, this.sort());
+        if (!courses) {
             return;
         }
         const [first] = courses;
@@ -187,21 +124,12 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         if (this.sort() === 'shortname' && !this.showSortByShortName()) {
             this.saveSort('fullname');
         }
-        this.courseIds = courses.map(({ id }) => id);
         if (isFilterUntouched()) {
             this.filter.text.set('');
             this.filter.isShown.set(false);
         }
-        this.screen.loadError.set('');
         await this.initCourseFilters(courses);
         void this.initPrefetchCoursesIcons();
-    }
-
-    /** Loads the courses again after one of them changed. */
-    async refreshCourseList(): Promise<void> {
-        this.events.trigger(CoreCoursesProvider.EVENT_MY_COURSES_REFRESHED);
-        await this.coursesProvider.invalidateUserCourses().catch(() => undefined);
-        await this.loadContent(true);
     }
 
     /** Sorts and groups the courses, and shows the selected group. */
@@ -227,14 +155,13 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
             return this.showCustomFilter(filter, custom);
         }
 
-        const isShown = (name: string) => states[name as AddonBlockMyOverviewGrouping] === 'shown';
+        const isShown = (name: string) => name !== 'custom' && states[name as AddonBlockMyOverviewGrouping] === 'shown';
         const shown = isShown(filter) ? filter : GROUPINGS.find(isShown);
-        this.selectedFilter.set(shown ?? filter);
-        if (shown) {
-            this.groupCourses.set(this.groups()[shown as AddonBlockMyOverviewGrouping]);
-        } else {
-            this.groupCourses.set([]);
+        if (!shown && this.customFilter().length) {
+            return this.setCourseFilter(`${CUSTOM_PREFIX}0`);
         }
+        this.selectedFilter.set(shown ?? filter);
+        this.groupCourses.set(this.groups()[(shown ?? 'all') as AddonBlockMyOverviewGrouping]);
         // Nobody waits any more for the courses of a custom field.
         this.loaded.set(true);
         void this.site?.setLocalSiteConfig(FILTER_SETTING, this.selectedFilter()).catch(() => undefined);
@@ -245,12 +172,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         void this.initCourseFilters([...this.groups().allincludinghidden]);
     }
 
-    async initPrefetchCoursesIcons(): Promise<void> {
-        if (this.prefetchIconsInitialized || !this.downloadEnabled()) {
-            return;
-        }
-        this.prefetchIconsInitialized = true;
-        await Promise.all(Object.values(this.downloads).map((download) => download.init()));
+    protected shouldRefreshOnUpdatedEvent({ action }: CoreCoursesMyCoursesUpdatedData): boolean {
+        return action === CoreCoursesProvider.ACTION_ENROL || action === CoreCoursesProvider.ACTION_STATE_CHANGED;
     }
 
     protected override showLoadError(error: unknown): void {
@@ -293,9 +216,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent {
         return Array.isArray(entries) ? entries : [];
     }
 
-    private readSwitches(): void {
+    protected override readSwitches(): void {
+        super.readSwitches();
         this.searchEnabled.set(!this.coursesProvider.isSearchCoursesDisabledInSite());
-        this.downloadCourseEnabled.set(!this.coursesProvider.isDownloadCourseDisabledInSite());
-        this.downloadCoursesEnabled.set(!this.coursesProvider.isDownloadCoursesDisabledInSite());
     }
 }
