@@ -11,6 +11,8 @@ import { createTitleLinkHandlers } from './handlers/title-links';
 export class AddonBlockModule {
     constructor() {
         const delegate = inject(CoreBlockDelegate);
-        [...createComponentHandlers(), ...createRenderedHandlers(), ...createTitleLinkHandlers()].forEach((handler) => delegate.registerHandler(handler));
+        [...createComponentHandlers(), ...createRenderedHandlers(), ...createTitleLinkHandlers()].forEach((handler) =>
+            delegate.registerHandler(handler),
+        );
     }
 }

@@ -101,7 +101,8 @@ export class AddonBlockActivityModulesComponent extends CoreBlockBaseComponent {
         const { FEATURE_MOD_ARCHETYPE, MOD_ARCHETYPE_OTHER, MOD_ARCHETYPE_RESOURCE } = CoreConstants;
 
         return (
-            this.moduleDelegate.supportsFeature<unknown>(modname, FEATURE_MOD_ARCHETYPE, MOD_ARCHETYPE_OTHER) === MOD_ARCHETYPE_RESOURCE
+            this.moduleDelegate.supportsFeature<unknown>(modname, FEATURE_MOD_ARCHETYPE, MOD_ARCHETYPE_OTHER) ===
+            MOD_ARCHETYPE_RESOURCE
         );
     }
 

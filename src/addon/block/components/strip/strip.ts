@@ -1,4 +1,13 @@
-import { AfterViewInit, ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, NgZone, viewChild } from '@angular/core';
+import {
+    AfterViewInit,
+    ChangeDetectionStrategy,
+    Component,
+    DestroyRef,
+    ElementRef,
+    inject,
+    NgZone,
+    viewChild,
+} from '@angular/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreStripScroll } from '@components/strip-scroll';

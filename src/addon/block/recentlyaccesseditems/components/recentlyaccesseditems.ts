@@ -51,6 +51,8 @@ export class AddonBlockRecentlyAccessedItemsComponent extends CoreBlockBaseCompo
 
     protected open({ viewurl }: AddonBlockRecentlyAccessedItem): void {
         const url = this.textUtils.decodeHTMLEntities(viewurl);
-        CoreWindow.open(url, '', { navCtrl: this.getNav() }).catch((error: unknown) => this.screen.showError(error, 'core.error'));
+        CoreWindow.open(url, '', { navCtrl: this.getNav() }).catch((error: unknown) =>
+            this.screen.showError(error, 'core.error'),
+        );
     }
 }
