@@ -9,6 +9,8 @@ export { demoPassword, expect };
 
 export type DemoAccount = keyof typeof demoAccounts;
 
+declare const reportViolation: (text: string) => void;
+
 interface Fixtures {
     /** A demo site for this test alone, which the names "student" and "teacher" lead to. */
     site: RunningDemoSite;
@@ -16,14 +18,19 @@ interface Fixtures {
     app: Page;
 }
 
-/** Fails too when a password or token shows up where it must not, whatever the flow is about. */
+/**
+ * Fails too when a password or token shows up where it must not, or when the page wants what its policy forbids, whatever the flow is
+ * about.
+ */
 export const test = base.extend<Fixtures>({
     site: async ({ context }, use) => {
         const site = await startDemoSite({ port: 0, quiet: true });
         await useDemoSite(context, site);
         const findLeaks = await watchSecrets(context, site);
+        const violations = await watchPolicy(context);
         await use(site);
         expect(findLeaks()).toEqual([]);
+        expect(violations).toEqual([]);
         await site.close();
     },
     app: async ({ page, site: _site }, use) => {
@@ -42,6 +49,23 @@ export const packagesPlay = {
     baseURL: async ({ baseURL }: { baseURL?: string }, use: (baseURL: string) => Promise<void>) =>
         use(baseURL!.replace('//localhost', '//quenlark.localhost')),
 };
+
+/** Notes which scripts the policy of the app's page kept from running. */
+async function watchPolicy(context: BrowserContext): Promise<string[]> {
+    const violations: string[] = [];
+    await context.exposeFunction('reportViolation', (text: string) => violations.push(text));
+    await context.addInitScript(() => {
+        if (window === window.top) {
+            document.addEventListener('securitypolicyviolation', ({ effectiveDirective, blockedURI, sourceFile, sample }) => {
+                if (/^(script|worker)/.test(effectiveDirective)) {
+                    reportViolation(`${effectiveDirective}: ${blockedURI} ${sample} in ${sourceFile}`);
+                }
+            });
+        }
+    });
+
+    return violations;
+}
 
 /** Has the app of a browser context take this site for its demo site. */
 export async function useDemoSite(context: BrowserContext, site: RunningDemoSite): Promise<void> {

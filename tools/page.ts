@@ -1,4 +1,5 @@
 // Finishes the page of a build: what it can do before its scripts are there, it does at once.
+import { createHash } from 'node:crypto';
 import { globSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
@@ -135,9 +136,33 @@ export function finishPage(folder: string, { main, screens, asksForSite }: PageP
         })
         .replace('</head>', () => `<script>(${startForAccounts})(${quote(worker, ...scripts, ...screens)})</script></head>`)
         .replace('</body>', () => `<script type="module">(${runScripts})(${quote(...scripts)})</script></body>`);
-    writeFileSync(file, page);
+    writeFileSync(file, protectPage(page));
 
     return scripts;
+}
+
+/**
+ * Has the browser run no scripts but the app's own, should anything of a site ever get into the page uncleaned. It stands in the page
+ * itself, so that whoever hosts the app has nothing to set. Templates and scripts of plug-ins are compiled, hence the evaluation.
+ */
+export function protectPage(page: string): string {
+    const inline = [...page.matchAll(/<script(?![^>]*\ssrc=)[^>]*>([^]*?)<\/script>/g)].map(
+        ([, script]) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`,
+    );
+    const policy = [
+        `script-src 'self' 'unsafe-eval' 'wasm-unsafe-eval' ${inline.join(' ')}`,
+        `object-src 'none'`,
+        `base-uri 'self'`,
+    ].join('; ');
+    const protectedPage = page.replace(
+        /<meta charset="[^"]*" ?\/?>/,
+        (first) => `${first}<meta http-equiv="Content-Security-Policy" content="${policy}">`,
+    );
+    if (protectedPage === page) {
+        throw new Error('The page has no place for its policy: it goes behind <meta charset>, before all scripts.');
+    }
+
+    return protectedPage;
 }
 
 const quote = (...texts: string[]): string => texts.map((text) => JSON.stringify(text)).join(', ');
