@@ -167,6 +167,13 @@ export interface CoreOutboxResult<Row> extends CoreSyncResult {
     failures: unknown[];
 }
 
+/** A row that is being edited. */
+export interface CoreOutboxEditing<Row> {
+    row: Promise<Row | undefined>;
+    /** Lets the item go. */
+    end(): void;
+}
+
 /** What came of sending a row while the user waits. */
 export type CoreOutboxSubmission<Answer> = { sent: true; answer: Answer } | { sent: false };
 
@@ -215,6 +222,17 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         const rows = await (await this.openRows(siteId)).getAll();
 
         return rows.filter((row) => String(this.options.getItemId(row)) === String(itemId));
+    }
+
+    /**
+     * Takes a waiting row for editing: nothing of its item is sent meanwhile. `row` gives it as it is once nothing is on its way any
+     * more, and nothing if the site has it by then.
+     */
+    edit(row: Row, siteId: string): CoreOutboxEditing<Row> {
+        const editing = this.owner.startEditing(this.options.getItemId(row), siteId);
+        const read = async () => (await this.openRows(siteId)).getCurrent(row);
+
+        return { row: editing.ready.then(read), end: editing.end };
     }
 
     /** The items of an activity of which something waits. */

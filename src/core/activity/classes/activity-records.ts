@@ -114,7 +114,12 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
         method: string,
         params: Record<string, unknown>,
         shape: CoreAnswerShape<Answer>,
-        { cmId, readingStrategy, siteId, ...preSets }: CoreCourseActivityReadOptions = {},
+        {
+            cmId,
+            readingStrategy,
+            siteId,
+            ...preSets
+        }: CoreCourseActivityReadOptions & { standIn?: () => Promise<NoInfer<Answer> | undefined> } = {},
     ): Promise<Answer> {
         const site = await this.sites.getSite(siteId);
 
@@ -126,6 +131,24 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
             ...preSets,
             ...this.sites.getReadingStrategyPreSets(readingStrategy),
         });
+    }
+
+    /**
+     * Looks in what one of the type's functions answered about an activity, on the device: for the `standIn` of another question.
+     *
+     * @param text What an answer that has it holds, such as an id.
+     * @param pick Gives what is wanted of an answer, if it has it.
+     */
+    async findStored<Answer, Found>(
+        about: number | string,
+        method: string,
+        text: string,
+        pick: (answer: Answer) => Found | undefined,
+        siteId?: string,
+    ): Promise<Found | undefined> {
+        const site = await this.sites.getSite(siteId);
+
+        return site.findStored(this.getAnswerKey(about, method), text, pick);
     }
 
     /** Makes the records of a course old. */

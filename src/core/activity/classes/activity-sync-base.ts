@@ -18,7 +18,10 @@ declare module '@providers/events' {
 
 /** What an activity says of a table with work that waits to be sent. */
 export type CoreCourseActivityOutboxOptions<Row extends object, Answer> = Omit<CoreOutboxOptions<Row, Answer>, 'getLabel'> &
-    Required<Pick<CoreOutboxOptions<Row, Answer>, 'getActivityId' | 'event'>>;
+    Required<Pick<CoreOutboxOptions<Row, Answer>, 'getActivityId' | 'event'>> & {
+        /** The files of its rows, a `CoreOutboxFiles`: they go with the row, or stay at hand if the site refuses it. */
+        files?: { getFolder(row: Row, siteId: string): string; remove(row: Row, siteId: string): Promise<unknown> };
+    };
 
 /**
  * Base of the services that send what was done offline in an activity. Its screen and its registration name the service. What
@@ -94,11 +97,23 @@ export abstract class CoreCourseActivitySyncBaseProvider<
     }
 
     /** Makes the outbox of one of the activity's tables. What was sent from it brings a downloaded copy up to date. */
-    protected createActivityOutbox<Row extends object, Answer = unknown>(
-        options: CoreCourseActivityOutboxOptions<Row, Answer>,
-    ): CoreOutbox<Row, Answer> {
+    protected createActivityOutbox<Row extends object, Answer = unknown>({
+        files,
+        ...options
+    }: CoreCourseActivityOutboxOptions<Row, Answer>): CoreOutbox<Row, Answer> {
+        const { describe, cleanUp } = options;
+
         return this.createOutbox<Row, Answer>({
             ...options,
+            ...(files && {
+                describe:
+                    describe &&
+                    (async (row, siteId) => ({ folder: files.getFolder(row, siteId), ...(await describe(row, siteId)) })),
+                cleanUp: async (row, siteId) => {
+                    await cleanUp?.(row, siteId);
+                    await files.remove(row, siteId);
+                },
+            }),
             getLabel: () => this.courseProvider.translateModuleName(this.modName),
             refresh: async (rows, siteId) => {
                 await options.refresh?.(rows, siteId);

@@ -4,7 +4,7 @@ import { CoreLoads } from '@classes/loads';
 import { DeviceNetwork } from '@device/network';
 import { CoreSyncResult } from '@providers/sync/base-sync';
 
-import { CoreCourseActivitySender, CoreCourseActivityWork } from '../providers/activity-sender';
+import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender, CoreCourseActivityWork } from '../providers/activity-sender';
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from './activity-records';
 import type { CoreCourseActivitySyncBaseProvider } from './activity-sync-base';
 import { CoreCourseModuleScreen } from './module-screen';
@@ -62,6 +62,11 @@ export abstract class CoreCourseModuleMainActivityComponent<
         for (const name of this.offlineWork?.getEvents() ?? []) {
             this.screen.on(name, (data) => this.autoSyncEventReceived(data), siteId);
         }
+        this.screen.on(
+            ACTIVITY_WRITTEN_EVENT,
+            ({ cmId }) => Number(cmId) === this.module()?.id && void this.refreshContent(false),
+            siteId,
+        );
         await super.ngOnInit();
     }
 

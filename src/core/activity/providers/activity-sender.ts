@@ -1,10 +1,24 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreEventsProvider } from '@providers/events';
+import { CoreEventsProvider, CoreEventSiteData } from '@providers/events';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleData } from '@core/course/providers/records';
+
+/** Tells that something was written for an activity on a page of its own, so that what lists it loads anew. */
+export const ACTIVITY_WRITTEN_EVENT = 'core_activity_written';
+
+declare module '@providers/events' {
+    interface CoreEventsData {
+        [ACTIVITY_WRITTEN_EVENT]: CoreEventSiteData & {
+            /** Id of the course module. */
+            cmId: number;
+            /** Whether the site has it; it is kept for later if not. */
+            isSent: boolean;
+        };
+    }
+}
 
 /** Something that a user does in an activity and that the site must learn of. */
 export interface CoreCourseActivityWork {

@@ -1,4 +1,5 @@
 import { inject, Injectable, OnDestroy, signal } from '@angular/core';
+import type { AbstractControl } from '@angular/forms';
 
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -28,7 +29,8 @@ export interface CoreEditorDraftIdentity {
 /** The editor whose text is kept. */
 export interface CoreEditorDraftOwner {
     element: HTMLElement;
-    getText(): string | null | undefined;
+    /** Holds the text. */
+    control: AbstractControl<string | null | undefined>;
     showDraft(text: string): void;
 }
 
@@ -68,7 +70,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     start(identity: CoreEditorDraftIdentity, owner: CoreEditorDraftOwner): void {
         this.identity = identity;
         this.owner = owner;
-        this.originalContent = this.lastDraft = owner.getText();
+        this.originalContent = this.lastDraft = owner.control.value;
         void this.restoreDraft();
         this.withdraw = this.drafts.add(this);
         this.newsTimer = setInterval(() => void this.tellNews(), DRAFT_AUTOSAVE_FREQUENCY);
@@ -101,6 +103,10 @@ export class CoreEditorDraftKeeper implements OnDestroy {
 
     isIn(form: HTMLFormElement | undefined): boolean {
         return !!form && form === this.owner?.element.closest('form');
+    }
+
+    keeps(control: AbstractControl): boolean {
+        return control === this.owner?.control;
     }
 
     /** The user has changed the text. */
@@ -170,7 +176,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
 
         this.isRestoring.set(false);
         const text = draft?.drafttext ?? '';
-        if (!emptyTexts.includes(text) && !isSame(text, this.owner!.getText())) {
+        if (!emptyTexts.includes(text) && !isSame(text, this.owner!.control.value)) {
             this.wasRestored = true;
             this.lastDraft = text;
             this.originalContent = draft!.originalcontent;
@@ -189,7 +195,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     };
 
     private async storeText(): Promise<void> {
-        const text = this.owner?.getText();
+        const text = this.owner?.control.value;
         if (!this.identity || this.isFinished || this.isRestoring() || isSame(text, this.lastDraft)) {
             return;
         }
@@ -228,7 +234,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         this.isRestoring.set(false);
         this.isFinished = true;
         // Whoever goes on writing starts from here.
-        this.originalContent = this.lastDraft = this.owner!.getText();
+        this.originalContent = this.lastDraft = this.owner!.control.value;
         const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity!;
         await this.utils.ignoreErrors(
             this.store.deleteDraft(contextLevel, contextInstanceId, elementId, extraParams, this.siteId),

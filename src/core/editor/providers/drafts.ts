@@ -1,4 +1,5 @@
 import { Service } from '@angular/core';
+import type { AbstractControl } from '@angular/forms';
 
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import type { CoreFormRef } from '@providers/utils/dom-types';
@@ -15,6 +16,11 @@ export class CoreEditorDrafts {
         this.keepers.add(keeper);
 
         return () => this.keepers.delete(keeper);
+    }
+
+    /** Whether what a control of an open form holds is kept as a draft. */
+    keeps(control: AbstractControl): boolean {
+        return [...this.keepers].some((keeper) => keeper.keeps(control));
     }
 
     /** Has a form sent, with the drafts of all its editors. */

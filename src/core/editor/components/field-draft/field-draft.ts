@@ -20,7 +20,7 @@ export class CoreEditorFieldDraftDirective implements AfterViewInit {
         const control = this.control.control!;
         this.drafts.start(this.identity(), {
             element: this.element,
-            getText: () => control.value as string,
+            control,
             showDraft: (text) => {
                 // Whoever types already means what they type.
                 if (control.pristine) {

@@ -233,7 +233,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             { contextLevel, contextInstanceId, elementId, extraParams: this.draftExtraParams() },
             {
                 element: this.element,
-                getText: () => this.control().value,
+                control: this.control(),
                 showDraft: (text) => {
                     this.setContent(text);
                     this.changeControl(text);

@@ -1,0 +1,204 @@
+import { ChangeDetectionStrategy, Component, ElementRef, inject, input, OnInit, Service, viewChild } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+
+import { CorePageComponent } from '@components/page/page';
+import { CoreCourseActivitySyncBaseProvider } from './activity-sync-base';
+import { ACTIVITY_WRITTEN_EVENT } from '../providers/activity-sender';
+import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreOutboxFiles } from '@core/fileuploader/classes/outbox-files';
+import type { CoreFileUploaderOfflineFiles, CoreLocalAttachment } from '@core/fileuploader/providers/fileuploader';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreFileProvider } from '@providers/file';
+import { CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
+import { CoreWSError } from '@providers/ws';
+import { useActivities } from '@testing/activities';
+import { writeInEditor } from '@testing/killed';
+import { TestOverlays } from '@testing/overlays';
+import { TestStack, TestStackModule } from '@testing/stack';
+
+import { CoreCourseActivityForm } from './activity-form';
+
+type Entry = CoreOfflineRow<TestSync['entries']>;
+
+/** The site: what it got, and whether it takes more. */
+const site = { entries: [] as string[], isWilling: true };
+
+@Service()
+class TestSync extends CoreCourseActivitySyncBaseProvider {
+    readonly entries = new CoreOfflineTable(
+        'test_entries',
+        { id: integer, title: text, body: text, files: json<CoreFileUploaderOfflineFiles>() },
+        ['id'],
+    );
+    readonly files = new CoreOutboxFiles(this.entries, 'test', ({ id }) => id);
+    readonly outbox = this.createActivityOutbox({
+        table: this.entries,
+        getItemId: ({ id }) => id,
+        getActivityId: () => 1,
+        send: async (entry, { siteId }) => {
+            const files = await this.files.read(entry, siteId);
+            const names = files.map((file) => ('name' in file ? file.name : file.filename));
+            if (!site.isWilling) {
+                throw CoreWSError.refused('Not like this');
+            }
+            site.entries.push([entry.title, entry.body, ...names].join(' '));
+        },
+        describe: ({ body }) => ({ name: 'Test', text: body }),
+        files: this.files,
+        event: 'addon_mod_test_autom_synced',
+    });
+
+    constructor() {
+        super('TestSync', 'test', 'test');
+    }
+}
+
+@Component({
+    template: `
+        <core-page heading="Entry" [content]="work">
+            @if (work.isReady()) {
+                <form #formElement [formGroup]="form">
+                    <input formControlName="title" />
+                    <core-rich-text-editor
+                        [control]="form.controls.body"
+                        contextLevel="module"
+                        [contextInstanceId]="1"
+                        elementId="body"
+                    />
+                </form>
+            }
+        </core-page>
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreEditorComponentsModule, CorePageComponent, ReactiveFormsModule],
+})
+class TestEditPage implements OnInit {
+    readonly waiting = input<Entry>();
+
+    readonly form = new FormGroup({
+        title: new FormControl('', { nonNullable: true }),
+        body: new FormControl<string | null>(''),
+    });
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
+    private readonly sync = inject(TestSync);
+    readonly work = new CoreCourseActivityForm<Entry>({
+        control: this.form,
+        element: this.formElement,
+        outbox: this.sync.outbox,
+        outboxFiles: this.sync.files,
+    });
+
+    ngOnInit(): Promise<void> {
+        return this.work.open(this.waiting(), (entry) => entry && this.form.setValue({ title: entry.title, body: entry.body }));
+    }
+
+    send(): Promise<void> {
+        const { title, body } = this.form.getRawValue();
+        const place = { module: { id: 7, modname: 'test' }, courseId: 2, errorMessage: 'core.error' };
+
+        return this.work.send({ id: this.waiting()?.id ?? 5, title, body: body ?? '' }, place);
+    }
+}
+
+describe('A form of an activity', () => {
+    const tests = useActivities(TestStackModule);
+    let overlays: TestOverlays;
+    let sync: TestSync;
+
+    beforeEach(async () => {
+        // The emulated browser lacks it.
+        document.execCommand = () => true;
+        Object.assign(site, { entries: [], isWilling: true });
+        overlays = TestBed.inject(TestOverlays);
+        sync = TestBed.inject(TestSync);
+        await TestBed.inject(TestStack).controller.setPages([{ name: 'TestList' as never }]);
+    });
+
+    const open = async (waiting?: Entry) => {
+        const fixture = TestBed.createComponent(TestEditPage);
+        fixture.componentRef.setInput('waiting', waiting);
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => fixture.componentInstance.work.isLoaded());
+
+        return { fixture, page: fixture.componentInstance, element: fixture.nativeElement as HTMLElement };
+    };
+    const write = (path: string): Promise<CoreLocalAttachment> => TestBed.inject(CoreFileProvider).writeFile(path, path);
+    const keep = async (id: number): Promise<Entry> => {
+        const row = await sync.files.store({ id, title: 'Tide', body: 'Water' }, [await write('tmp/map.png')], tests.siteId);
+        await sync.entries.put(row, tests.siteId);
+
+        return row;
+    };
+    /** Whether the browser asks before the window goes. */
+    const isHeld = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+
+    it('sends what was written with its files, tells the list, and is left without a question', async () => {
+        const { page, element } = await open();
+        const written: unknown[] = [];
+        TestBed.inject(CoreEventsProvider).on(ACTIVITY_WRITTEN_EVENT, (data) => written.push(data), tests.siteId);
+        page.form.controls.title.setValue('Ebb');
+        await writeInEditor(element, 'Low');
+        page.work.files.push(await write('tmp/sea.png'));
+        await page.send();
+
+        expect(site.entries).toEqual(['Ebb <p>Low</p> sea.png']);
+        expect(written).toEqual([expect.objectContaining({ cmId: 7, isSent: true })]);
+        expect(await page.work.canLeave()).toBe(true);
+        expect(overlays.alerts).toEqual([]);
+        expect(isHeld()).toBe(false);
+    });
+
+    it('keeps what the site refuses, files included, until the user sends it or gives it up', async () => {
+        const row = await keep(3);
+        const { page, fixture } = await open(row);
+        site.isWilling = false;
+        await page.send();
+        await (await overlays.nextAlert()).dismiss();
+        await sync.outbox.syncSite(tests.siteId);
+        expect(await sync.entries.getAll({}, tests.siteId)).toEqual([]);
+
+        // It looks unchanged, but is nowhere else.
+        expect(isHeld()).toBe(true);
+        const leaving = page.work.canLeave();
+        await (await overlays.nextAlert()).dismiss();
+        expect(await leaving).toBe(false);
+
+        site.isWilling = true;
+        await page.send();
+        expect(site.entries).toEqual(['Tide Water map.png']);
+        fixture.destroy();
+        await sync.outbox.syncSite(tests.siteId);
+        await expect(TestBed.inject(CoreFileProvider).getDir(sync.files.getFolder(row, tests.siteId))).rejects.toBeDefined();
+    });
+
+    it('holds back what waits while it is changed, and closes if that was sent before', async () => {
+        const row = await keep(4);
+        const { page, fixture } = await open(row);
+        expect(page.form.value).toEqual({ title: 'Tide', body: 'Water' });
+        expect(page.work.files).toHaveLength(1);
+        await sync.outbox.syncSite(tests.siteId);
+        expect(site.entries).toEqual([]);
+        fixture.destroy();
+        await sync.outbox.syncSite(tests.siteId);
+        expect(site.entries).toEqual(['Tide Water map.png']);
+
+        const leave = vi.spyOn(TestBed.inject(TestStack).controller, 'leave').mockResolvedValue(true);
+        const late = TestBed.createComponent(TestEditPage);
+        late.componentRef.setInput('waiting', row);
+        late.autoDetectChanges();
+        await vi.waitUntil(() => leave.mock.calls.length);
+        expect(late.componentInstance.work.isReady()).toBe(false);
+    });
+
+    it('has the browser ask before the window goes with what no draft keeps', async () => {
+        const { page, element } = await open();
+        await writeInEditor(element, 'Kept as a draft');
+        expect(isHeld()).toBe(false);
+        page.form.controls.title.setValue('Kept nowhere');
+        expect(isHeld()).toBe(true);
+        page.form.controls.title.setValue('');
+        page.work.files.push(await write('tmp/sea.png'));
+        expect(isHeld()).toBe(true);
+    });
+});

@@ -1,0 +1,208 @@
+import { computed, DestroyRef, inject, signal } from '@angular/core';
+import { AbstractControl, FormArray, FormGroup } from '@angular/forms';
+
+import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender } from '../providers/activity-sender';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreEditorDrafts } from '@core/editor/providers/drafts';
+import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreModalRef } from '@navigation/modals';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import type { CorePageState } from '@navigation/page-content';
+import { CoreScreen } from '@navigation/screen';
+import { CoreUnsavedForm } from '@navigation/unsaved-form';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import type { CoreOutboxDraft, CoreOutboxEditing } from '@providers/sync/outbox';
+import type { CoreFormRef } from '@providers/utils/dom-types';
+
+/** What a form is made of. */
+export interface CoreCourseActivityFormOptions<Row extends object> {
+    /** Holds what is written. */
+    control: AbstractControl;
+    /** `viewChild<ElementRef<HTMLFormElement>>('formElement')` */
+    element: () => CoreFormRef;
+    /** Where it waits to be sent. */
+    outbox: {
+        edit(row: Row, siteId: string): CoreOutboxEditing<Row>;
+        submit(row: Row, siteId?: string, isWaiting?: () => boolean, draft?: CoreOutboxDraft): Promise<{ sent: boolean }>;
+    };
+    /** For rows that bring files: their `CoreOutboxFiles`. */
+    outboxFiles?: {
+        read(row: Row, siteId: string): Promise<CoreAttachment[]>;
+        store(row: Omit<Row, 'files'>, files: CoreAttachment[], siteId: string): Promise<Row>;
+    };
+}
+
+/** The activity that something is written for. */
+export interface CoreCourseActivityFormPlace {
+    module: Pick<CoreCourseModuleData, 'id' | 'modname' | 'completiondata'>;
+    courseId: number;
+    /** Key of the text that is shown when the site refuses it without a word. */
+    errorMessage: string;
+}
+
+/**
+ * The life of a form on a page of its own, in which something is written for an activity. What waits is not sent while it is changed
+ * here, leaving asks, and what is sent takes its drafts and files along. What the site refuses stays in the form. To be made in a field
+ * of the page.
+ */
+export class CoreCourseActivityForm<Row extends object> implements CorePageState {
+    readonly isLoaded = signal(false);
+    /** For `<core-attachments [files]="...">`, which changes the list. Files that the site has are added in `fill`. */
+    readonly files: CoreAttachment[] = [];
+    readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+    private readonly drafts = inject(CoreEditorDrafts);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly modal = inject(CoreModalRef, { optional: true });
+    private readonly nav = inject(NavController);
+    private readonly page = inject(NAV_PAGE);
+    private readonly screen = new CoreScreen();
+    private readonly sender = inject(CoreCourseActivitySender);
+    private readonly uploader = inject(CoreFileUploaderProvider);
+    private readonly unsaved = new CoreUnsavedForm({
+        element: () => this.options.element(),
+        hasChanged: () => this.hasChanged(),
+        isUnkept: () => this.hasChanged((control) => !this.drafts.keeps(control)),
+    });
+    readonly loadError = this.screen.loadError.asReadonly();
+
+    /** Whether the form is filled. An editor that is there earlier would take its draft for what the site has. */
+    readonly isReady = computed(() => this.isLoaded() && !this.loadError());
+
+    private waiting?: Row;
+    private fill: (row?: Row) => unknown = () => undefined;
+    private editing?: CoreOutboxEditing<Row>;
+    /** What counts as unchanged. */
+    private original?: { value: unknown; files: CoreAttachment[] };
+
+    constructor(private readonly options: CoreCourseActivityFormOptions<Row>) {
+        inject(DestroyRef).onDestroy(() => {
+            this.editing?.end();
+            this.uploader.clearTmpFiles(this.files);
+        });
+    }
+
+    /**
+     * Loads the form. If what waits was sent meanwhile, there is nothing to change, and the page closes.
+     *
+     * @param waiting The row that is to be changed; nothing to write something new.
+     * @param fill Fills the form with that row, or with what the site has, and loads what else the page needs.
+     */
+    open(waiting: Row | undefined, fill: (row?: Row) => unknown): Promise<void> {
+        this.waiting = waiting;
+        this.fill = fill;
+
+        return this.load();
+    }
+
+    async load(): Promise<void> {
+        try {
+            let row: Row | undefined;
+            if (this.waiting && !this.screen.isGone) {
+                this.editing ??= this.options.outbox.edit(this.waiting, this.siteId);
+                row = await this.editing.row;
+                if (!row) {
+                    return await this.leave(true);
+                }
+            }
+            const files = row && (await this.options.outboxFiles?.read(row, this.siteId));
+            this.files.splice(0, this.files.length, ...(files ?? []));
+            await this.fill(row);
+            this.original = { value: this.options.control.getRawValue(), files: [...this.files] };
+            this.screen.loadError.set('');
+        } catch (error) {
+            this.screen.showLoadError(error, 'core.errorloadingcontent');
+        }
+        this.isLoaded.set(true);
+    }
+
+    /** To be asked by `ionViewCanLeave` of the page. */
+    canLeave(): Promise<boolean> {
+        return this.unsaved.canLeave();
+    }
+
+    /** Sends a row with the files of the form, or keeps it for later, and closes the page. If the site refuses it, the form stays. */
+    async send(row: Omit<Row, 'files'>, place: CoreCourseActivityFormPlace): Promise<void> {
+        const { outbox, outboxFiles } = this.options;
+        let complete = row as Row;
+        await this.sendBy(async (draft) => {
+            complete = (await outboxFiles?.store(row, this.files, this.siteId)) ?? complete;
+            try {
+                return (await outbox.submit(complete, this.siteId, undefined, draft)).sent;
+            } catch (error) {
+                // Its files are still shown here, and go with the row once nobody edits it.
+                this.editing ??= outbox.edit(complete, this.siteId);
+                throw error;
+            }
+        }, place);
+    }
+
+    /**
+     * The same for work that takes another way to the site, or needs no more than a connection.
+     *
+     * @param send Gives whether the site has it; it is kept for later if not.
+     */
+    async sendBy(
+        send: (draft: CoreOutboxDraft) => Promise<boolean>,
+        { module, courseId, errorMessage }: CoreCourseActivityFormPlace,
+    ): Promise<void> {
+        const work = {
+            send: async () => {
+                try {
+                    const isSent = await this.drafts.sendForm(this.options.element(), send);
+                    this.unsaved.saved(isSent);
+
+                    return isSent;
+                } catch (error) {
+                    this.unsaved.refused();
+                    throw error;
+                }
+            },
+            showResult: (isSent: boolean) => {
+                this.events.trigger(ACTIVITY_WRITTEN_EVENT, { cmId: module.id, isSent }, this.siteId);
+
+                return this.leave(isSent);
+            },
+            errorMessage,
+        };
+        await this.sender.send(work, module, courseId, this.siteId);
+    }
+
+    /** Closes the page, wherever it stands. */
+    private async leave(isSent: boolean): Promise<void> {
+        this.editing?.end();
+        this.editing = undefined;
+        if (this.screen.isGone || (await this.nav.leave(this.page))) {
+            return;
+        }
+        if (this.modal) {
+            await this.modal.dismiss(isSent);
+        } else {
+            // Beside a list there is nothing to go back to. What was written must not stay open as if it were new.
+            await this.nav.setRoot('CoreSplitViewPlaceholderPage');
+        }
+    }
+
+    /** @param counts Which controls to look at. */
+    private hasChanged(counts: (control: AbstractControl) => boolean = () => true): boolean {
+        const { original } = this;
+
+        return (
+            !!original &&
+            (this.uploader.areFileListDifferent(this.files, original.files) ||
+                isChanged(this.options.control, original.value, counts))
+        );
+    }
+}
+
+function isChanged(control: AbstractControl, original: unknown, counts: (control: AbstractControl) => boolean): boolean {
+    if (control instanceof FormGroup || control instanceof FormArray) {
+        const values = original as Record<string, unknown>;
+
+        return Object.entries<AbstractControl>(control.controls).some(([name, child]) => isChanged(child, values[name], counts));
+    }
+
+    // An editor that was emptied holds null.
+    return counts(control) && JSON.stringify(control.value ?? '') !== JSON.stringify(original ?? '');
+}

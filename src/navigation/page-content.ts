@@ -1,0 +1,66 @@
+import { signal } from '@angular/core';
+
+import { CoreLoads } from '@classes/loads';
+
+import { CoreScreen } from './screen';
+
+/** What `<core-page>` needs to know of the content of a page. */
+export interface CorePageState {
+    isLoaded(): boolean;
+    /** Why there is nothing to show; empty if there is. */
+    loadError(): string;
+    /** Never fails. */
+    load(): Promise<void>;
+    /** Reads it anew from the site, if people can ask for that. */
+    refresh?(): Promise<void>;
+}
+
+/**
+ * The content of a page, which is read when the page opens, and anew as often as `load` is called. If that fails, what was read before
+ * stays, and an answer that was overtaken by a newer one is dropped. To be made in a field of the page.
+ */
+export class CorePageContent<Value> implements CorePageState {
+    /** What was read last. */
+    readonly value = signal<Value | undefined>(undefined);
+    readonly isLoaded = signal(false);
+    readonly refresh?: () => Promise<void>;
+
+    private readonly screen = new CoreScreen();
+    private readonly loads = new CoreLoads();
+    readonly loadError = this.screen.loadError.asReadonly();
+
+    /**
+     * @param errorMessage Key of the text for a failure without a message of its own.
+     * @param invalidate Makes old what is stored. With it, people can pull the page down to load it anew.
+     */
+    constructor(
+        private readonly read: () => Promise<Value>,
+        private readonly errorMessage = 'core.errorloadingcontent',
+        invalidate?: () => Promise<unknown>,
+    ) {
+        if (invalidate) {
+            this.refresh = async () => {
+                await invalidate().catch(() => undefined);
+                await this.load();
+            };
+        }
+    }
+
+    async load(): Promise<void> {
+        const load = this.loads.begin();
+        try {
+            const value = await this.read();
+            if (!this.loads.show(load)) {
+                return;
+            }
+            this.value.set(value);
+            this.screen.loadError.set('');
+        } catch (error) {
+            if (this.loads.isOutdated(load)) {
+                return;
+            }
+            this.screen.showLoadError(error, this.errorMessage, this.value() !== undefined);
+        }
+        this.isLoaded.set(true);
+    }
+}

@@ -1,0 +1,74 @@
+import { DestroyRef, inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import type { CoreFormRef } from '@providers/utils/dom-types';
+
+/** What a form says of itself. */
+export interface CoreUnsavedFormOptions {
+    /** The form's element, by which editors know their form: `viewChild<ElementRef<HTMLFormElement>>('form')`. */
+    element: () => CoreFormRef;
+    /** Whether the user has written something that is not saved. */
+    hasChanged(): boolean | Promise<boolean>;
+    /** Whether something of it is kept nowhere else, not even as a draft. Asked when the whole window goes, which cannot wait. */
+    isUnkept(): boolean;
+}
+
+/**
+ * The way out of a form: nobody loses unasked what they have written in it. To be made in a field of its screen, whose
+ * `ionViewCanLeave` asks `canLeave`.
+ */
+export class CoreUnsavedForm {
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly translate = inject(TranslateService);
+    private isSettled = false;
+    /** Whether the site did not take it, so that it is nowhere but here, even if it looks unchanged. */
+    private wasRefused = false;
+
+    constructor(private readonly options: CoreUnsavedFormOptions) {
+        const warn = (event: BeforeUnloadEvent): void => {
+            if (!this.isSettled && (this.wasRefused || this.options.isUnkept())) {
+                event.preventDefault();
+            }
+        };
+        window.addEventListener('beforeunload', warn);
+        inject(DestroyRef).onDestroy(() => window.removeEventListener('beforeunload', warn));
+    }
+
+    /** Asks whether what was written may be lost. Then its drafts go. */
+    async canLeave(question = 'core.confirmcanceledit'): Promise<boolean> {
+        if (this.isSettled) {
+            return true;
+        }
+        if (this.wasRefused || (await this.options.hasChanged())) {
+            try {
+                await this.domUtils.showConfirm(this.translate.instant(question));
+            } catch {
+                return false;
+            }
+        }
+        // Who comes back to it may go on writing.
+        this.domUtils.triggerFormCancelledEvent(this.options.element(), this.siteId);
+
+        return true;
+    }
+
+    /** The site has it, or it is kept for later. */
+    saved(isSent: boolean): void {
+        this.isSettled = true;
+        this.domUtils.triggerFormSubmittedEvent(this.options.element(), isSent, this.siteId);
+    }
+
+    /** It could not be saved, and stays in the form. */
+    refused(): void {
+        this.wasRefused = true;
+    }
+
+    /** The user gave it up. */
+    cancelled(): void {
+        this.isSettled = true;
+        this.domUtils.triggerFormCancelledEvent(this.options.element(), this.siteId);
+    }
+}
