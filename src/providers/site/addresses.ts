@@ -26,19 +26,23 @@ export function isInSite(url: string, siteUrl: string): boolean {
 }
 
 /**
+ * The scripts that hand out files, by their place in the site: its own two, and those of plug-ins. Only who runs the site can put
+ * something there, whereas other people may have folders of their own on its host ("/~name/pluginfile.php").
+ */
+const FILE_SCRIPTS = /^(?:webservice\/|(?:mod|local|admin\/tool)\/[a-z][a-z0-9_]*\/)?pluginfile\.php(?=\/|$)/;
+
+/**
  * Whether a server that resolves the address ends at a script of the site that hands out files. Keys and tokens go nowhere else:
  * "/pluginfile.php/../../elsewhere" is any page of the host. Some servers read "%2F" and the like as what they stand for.
  */
 export function isFileOfSite(url: string, siteUrl: string): boolean {
-    const path =
-        isInSite(url, siteUrl) &&
-        parse(url)
-            ?.pathname.replace(/%2e/gi, '.')
-            .replace(/%2f|%5c/gi, '/');
-    if (!path || /\/\.\.?(?:\/|$)/.test(path)) {
+    if (!isInSite(url, siteUrl)) {
         return false;
     }
+    const path = parse(url)!
+        .pathname.replace(/%2e/gi, '.')
+        .replace(/%2f|%5c/gi, '/');
+    const folder = parse(siteUrl)!.pathname.replace(/\/*$/, '/');
 
-    // A script further down the path would be no more than an argument of the first.
-    return /\/[^/]*\.php(?=\/|$)/.exec(path)?.[0] === '/pluginfile.php';
+    return !/\/\.\.?(?:\/|$)/.test(path) && FILE_SCRIPTS.test(path.slice(folder.length));
 }

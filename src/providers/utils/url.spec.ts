@@ -48,6 +48,12 @@ describe('CoreUrlUtilsProvider', () => {
                 'KEY',
                 `${site}/webservice/pluginfile.php?file=/${path}&token=T&offline=1`,
             ],
+            [
+                'the token from a plug-in',
+                `${site}/mod/certificate/pluginfile.php/${path}`,
+                'KEY',
+                `${site}/mod/certificate/pluginfile.php/${path}?token=T&offline=1`,
+            ],
             ['what it has', `${site}/pluginfile.php/${path}?token=OLD`, '', `${site}/pluginfile.php/${path}?token=OLD`],
             [
                 'nothing for another site',
@@ -70,6 +76,10 @@ describe('CoreUrlUtilsProvider', () => {
             '/pluginfile.php/.\t./.\n./elsewhere.png',
             '/redirect.php/pluginfile.php/elsewhere.png',
             '/webservice/pluginfile.php/../rest/server.php?x=/pluginfile.php/1',
+            '/~mallory/pluginfile.php/cat.png',
+            '/~mallory/mod/page/pluginfile.php/cat.png',
+            '/mod/~mallory/pluginfile.php/cat.png',
+            '//~mallory/pluginfile.php/cat.png',
         ])('hands no key to %s, which leads elsewhere', (way) => {
             expect(utils.fixPluginfileURL(site + way, 'T', site)).toBe(site + way);
             expect(utils.fixPluginfileURL(site + way, 'T', site, 'KEY')).toBe(site + way);
