@@ -116,6 +116,10 @@ export class CoreExternalContentTreatment {
         this.logger.debug(`Using URL ${maskSecrets(finalUrl)} for ${maskSecrets(url)}`);
         if (tag === 'SOURCE') {
             this.addSource(element as HTMLSourceElement, finalUrl);
+        } else if (tag === 'A' && !this.urls.isLocalFileUrl(finalUrl)) {
+            // The browser lets people copy a link and hand it on, so no key of the account may stand there. Whoever opens it in the
+            // app gets the file with the key.
+            element.setAttribute('href', url);
         } else {
             element.setAttribute(`data-original-${attribute}`, url);
             element.setAttribute(attribute, finalUrl);

@@ -13,30 +13,55 @@ const FILES = 'https://site.example/webservice/pluginfile.php/1';
 
 @Component({
     selector: 'core-test-host',
-    template: '<img core-external-content alt="" [src]="src()" (onLoad)="loaded()" />',
+    template: `
+        <img core-external-content alt="" [src]="src()" (onLoad)="loaded()" />
+        <a core-external-content [href]="link()">File</a>
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreExternalContentDirective],
 })
 class HostComponent {
     readonly src = signal(`${FILES}/old.png`);
+    readonly link = signal('');
     readonly loaded = vi.fn();
 }
 
 describe('CoreExternalContentDirective', () => {
-    it('shows the latest picture, whichever is found last, and keeps the key in its address out of the log', async () => {
-        const old = Promise.withResolvers<string>();
-        const getSrc = vi.fn(async ({ url }: { url: string }) =>
-            url.endsWith('old.png') ? old.promise : `${url}?token=thesecret`,
-        );
+    const getSrc = vi.fn<(request: { url: string }) => Promise<string>>();
+    const getUrl = vi.fn<(request: { url: string }) => Promise<string>>();
+
+    beforeEach(() => {
         TestBed.configureTestingModule({
             providers: [
                 provideTesting(),
-                { provide: CoreFilepoolProvider, useValue: { getSrc } },
+                { provide: CoreFilepoolProvider, useValue: { getSrc, getUrl } },
                 { provide: CoreFileProvider, useValue: { convertFileSrc: (url: string) => url } },
             ],
         });
         const site = { canDownloadFiles: () => true, getId: () => 'site1' } as unknown as CoreSite;
         vi.spyOn(TestBed.inject(CoreSitesProvider), 'getSite').mockResolvedValue(site);
+    });
+
+    it('leaves no key in a link, which people copy or open in another window', async () => {
+        getSrc.mockResolvedValue('');
+        getUrl.mockImplementation(async ({ url }) => `${url}?token=thesecret`);
+        const fixture = TestBed.createComponent(HostComponent);
+        fixture.componentInstance.link.set(`${FILES}/paper.pdf`);
+        fixture.detectChanges();
+        TestBed.tick();
+        const link = (fixture.nativeElement as HTMLElement).querySelector('a')!;
+
+        await vi.waitUntil(() => link.hasAttribute('href'));
+        expect(getUrl).toHaveBeenCalled();
+        expect(link.outerHTML).not.toContain('thesecret');
+        expect(link.getAttribute('href')).toBe(`${FILES}/paper.pdf`);
+    });
+
+    it('shows the latest picture, whichever is found last, and keeps the key in its address out of the log', async () => {
+        const old = Promise.withResolvers<string>();
+        getSrc
+            .mockReset()
+            .mockImplementation(async ({ url }) => (url.endsWith('old.png') ? old.promise : `${url}?token=thesecret`));
         const log = vi.spyOn(console, 'debug').mockReturnValue();
 
         const fixture = TestBed.createComponent(HostComponent);
