@@ -121,6 +121,24 @@ test('teachers find who waits for a grade, and give it without a connection', as
     await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
     await expect(points).toHaveValue('21');
 
+    // What is begun is not lost with the window.
+    await points.fill('15');
+    const comment = review.locator('addon-mod-assign-feedback-comments');
+    await comment.getByRole('button', { name: /Add|Edit/ }).click();
+    const form = app.locator('page-addon-mod-assign-edit-feedback-modal');
+    await form.locator('[contenteditable]').fill('Mind the scale.');
+    await form.getByRole('button', { name: 'Done', exact: true }).click();
+    await expect(comment).toContainText('Draft: it goes out with the grade.');
+    await app.reload();
+    await app.waitForFunction(() => 'handleOpenURL' in window);
+    await openActivity(app, site, 'Sketches of a stone');
+    await page.getByRole('button', { name: 'Needs grading' }).click();
+    await own.click();
+    await review.getByRole('tab', { name: 'Grade', exact: true }).click();
+    await expect(points).toHaveValue('15');
+    await expect(review).toContainText('have not given it yet');
+    await expect(comment).toContainText('Mind the scale.');
+
     await goOffline(app);
     await points.fill('16.5');
     await review.getByRole('button', { name: 'Done', exact: true }).click();

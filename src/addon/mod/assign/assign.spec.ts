@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
@@ -343,6 +344,10 @@ describe('Assignments', () => {
         setOnline(true);
         expect((await sync()).warnings[0]).toContain('changed on the site');
         expect(await getGrade()).toBe(18);
+        const place = { activityId: id };
+        const [refused] = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModAssignProvider.COMPONENT, place);
+        const { fullname } = await TestBed.inject(CoreUserProvider).getProfile(row.userid!, course);
+        expect(refused.text).toBe(`<p>${fullname}: 12</p><p>12</p>`);
     });
 
     it('begin one new attempt for a grade whose answer got lost', async () => {

@@ -163,6 +163,16 @@ describe('What students hand in and get back', () => {
         expect(await getDraft(5)).toBeUndefined();
     });
 
+    it('keeps a comment that was not given with a grade yet when the app is killed', async () => {
+        const { assign } = await edit();
+        const plugin: AddonModAssignPlugin = { type: 'comments', name: '' };
+        const comment = { text: '<p>An hour of work</p>', format: 1 };
+        await TestBed.inject(AddonModAssignFeedbackDelegate).saveFeedbackDraft(assign.id, 5, plugin, comment);
+        await tests.restart();
+        const feedback = TestBed.inject(AddonModAssignFeedbackDelegate);
+        expect(await feedback.getPluginDraftData(assign.id, 5, plugin)).toEqual(comment);
+    });
+
     it('shows a new comment also where its screen was drawn anew while it was written', async () => {
         const { assign } = await edit();
         const plugin: AddonModAssignPlugin = { type: 'comments', name: '', editorfields: [{ text: '<p>Good.</p>' }] };

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncBlockedError, CoreSyncResult } from '@providers/sync/base-sync';
@@ -30,6 +31,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     private readonly events = inject(CoreEventsProvider);
     private readonly offline = inject(AddonModAssignOfflineProvider);
     private readonly sender = inject(AddonModAssignSubmissionSender);
+    private readonly users = inject(CoreUserProvider);
 
     readonly submissions = this.createActivityOutbox<
         AddonModAssignOfflineSubmissionEntry,
@@ -60,7 +62,10 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         hasArrived: (row, siteId) => this.hasAddedAttempt(row, siteId),
         // Who corrects this grade must not be told that somebody else has changed it.
         cleanUp: (row, siteId) => this.readGrade(row, siteId),
-        describe: async (row, siteId) => ({ name: await this.getName(row, siteId), text: this.sender.getText(row) }),
+        describe: async (row, siteId) => ({
+            name: await this.getName(row, siteId),
+            text: `<p>${await this.describeGrade(row, siteId)}</p>${this.sender.getText(row)}`,
+        }),
         refresh: (rows, siteId) => this.refresh(rows, siteId),
         event: AddonModAssignSyncProvider.AUTO_SYNCED,
         getEventData: ({ assignid }) => ({ assignId: assignid, gradesBlocked: [] }),
@@ -232,6 +237,24 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
                 }
             },
         );
+    }
+
+    /** Whose grade it was, and which, as HTML. */
+    private async describeGrade(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<string> {
+        const { assignid, courseid, grade: value, userid } = row;
+        const assign = await this.assignments.getAssignmentById(courseid, assignid, { siteId });
+        const getScale = async () => (await this.courseProvider.getModuleBasicGradeInfo(assign.cmid, siteId)) || undefined;
+        const [info, profile] = await Promise.all([
+            this.utils.ignoreErrors(getScale()),
+            isBlindMarking(assign) ? undefined : this.utils.ignoreErrors(this.users.getProfile(userid, courseid, true, siteId)),
+        ]);
+        const isNone = value === '' || value < 0;
+        const grade = isNone
+            ? this.translate.instant('core.nograde')
+            : (info?.scale || '').split(',')[value - 1]?.trim() || this.utils.formatFloat(value);
+        const user = profile?.fullname ?? this.translate.instant('addon.mod_assign.participant', { $a: userid });
+
+        return this.textUtils.escapeHTML(this.translate.instant('addon.mod_assign.gradeofuser', { user, grade }));
     }
 
     private async getName(

@@ -18,6 +18,7 @@ import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegate';
+import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
 import { AddonModAssignGradeForm, AddonModAssignGradeForms, AddonModAssignGradeValues, WORKFLOW_STATES } from './grade-form';
@@ -52,10 +53,13 @@ export class AddonModAssignGradingComponent {
     /** Whether this kind of work gets no grade at all. */
     protected readonly isUngraded = signal(false);
     protected readonly loaded = signal(false);
+    /** Whether the form shows what the grader began earlier. */
+    protected readonly isDraft = signal(false);
     protected readonly states = WORKFLOW_STATES;
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly drafts = inject(AddonModAssignGradeDrafts);
     private readonly events = inject(CoreEventsProvider);
     private readonly feedbackPlugins = inject(AddonModAssignFeedbackDelegate);
     private readonly forms = inject(AddonModAssignGradeForms);
@@ -104,7 +108,7 @@ export class AddonModAssignGradingComponent {
         if (!form?.canSave || !values) {
             return false;
         }
-        if (this.wasRefused || (isSubmit && form.isWaiting) || JSON.stringify(values) !== JSON.stringify(form.values)) {
+        if (this.wasRefused || (isSubmit && form.isWaiting) || this.hasChangedValues()) {
             return true;
         }
         const feedback = this.feedback();
@@ -159,8 +163,9 @@ export class AddonModAssignGradingComponent {
     }
 
     protected change(values: Partial<AddonModAssignGradeValues>): void {
-        this.editing ??= this.sync.startEditing(this.sync.getGradeSyncId(this.assign().id, this.submitId()), this.siteId);
+        this.startEditing();
         this.values.update((current) => current && { ...current, ...values });
+        void this.drafts.put(this.getDraftKey(), this.values(), this.siteId);
     }
 
     protected changeOutcome(id: string, value: number): void {
@@ -177,11 +182,18 @@ export class AddonModAssignGradingComponent {
     /** Shows how the student is graded now. What the grader has changed stays. */
     private async load(assign: AddonModAssignAssign, userId: number, status: AddonModAssignSubmissionStatus): Promise<void> {
         try {
-            const form = await this.forms.create(assign, userId, status, this.siteId);
+            const [form, draft] = await Promise.all([
+                this.forms.create(assign, userId, status, this.siteId),
+                this.drafts.get<AddonModAssignGradeValues>(this.getDraftKey(), this.siteId),
+            ]);
             if (this.status() === status && !this.editing) {
                 this.form.set(form);
                 this.isUngraded.set(!form);
-                this.values.set(form?.values);
+                this.values.set(form && { ...form.values, ...draft });
+                if (form?.canSave && this.hasChangedValues()) {
+                    this.isDraft.set(true);
+                    this.startEditing();
+                }
             }
         } catch (error) {
             this.screen.showError(error, 'addon.mod_assign.errorgetassign');
@@ -221,16 +233,30 @@ export class AddonModAssignGradingComponent {
         }
     }
 
+    private hasChangedValues(): boolean {
+        return JSON.stringify(this.values()) !== JSON.stringify(this.form()?.values);
+    }
+
+    private startEditing(): void {
+        this.editing ??= this.sync.startEditing(this.sync.getGradeSyncId(this.assign().id, this.submitId()), this.siteId);
+    }
+
     private endEditing(): void {
         this.editing?.end();
         this.editing = undefined;
     }
 
+    private getDraftKey() {
+        return { assignid: this.assign().id, userid: this.submitId(), part: 'grade' };
+    }
+
     private async discardDrafts(): Promise<void> {
-        await Promise.allSettled(
-            (this.feedback()?.plugins ?? []).map((plugin) =>
+        this.isDraft.set(false);
+        await Promise.allSettled([
+            this.drafts.discard(this.getDraftKey(), this.siteId),
+            ...(this.feedback()?.plugins ?? []).map((plugin) =>
                 this.feedbackPlugins.discardPluginFeedbackData(this.assign().id, this.submitId(), plugin, this.siteId),
             ),
-        );
+        ]);
     }
 }

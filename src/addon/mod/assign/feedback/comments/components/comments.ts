@@ -42,8 +42,8 @@ import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
             >
                 @if (!isSent()) {
                     <p class="addon-mod-assign-not-sent core-quiet">
-                        <core-icon name="time-outline" />
-                        {{ 'core.notsent' | translate }}
+                        <core-icon [name]="isGiven() ? 'time-outline' : 'create-outline'" />
+                        {{ (isGiven() ? 'core.notsent' : 'addon.mod_assign.commentnotgiven') | translate }}
                     </p>
                 }
                 @if (canEdit()) {
@@ -72,12 +72,15 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     protected readonly hasText = computed(() => !isBlankHtml(this.text(), this.textUtils));
     /** Whether the site has what is shown. */
     protected readonly isSent = signal(true);
+    /** Whether it was given with a grade, so that it arrives by itself. */
+    protected readonly isGiven = signal(true);
     protected readonly loaded = signal(false);
     /** What the editor changes. */
     protected readonly control = signal<FormControl<string | null> | undefined>(undefined);
 
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly delegate = inject(AddonModAssignFeedbackDelegate);
+    private readonly handler = inject(AddonModAssignFeedbackCommentsHandler);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly editor = viewChild(CoreEditorRichTextEditorComponent);
 
@@ -88,9 +91,8 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
             // Once: what the editor does later must not take the keyboard from another field.
             untracked(() => editor?.focus());
         });
-        const { written } = inject(AddonModAssignFeedbackCommentsHandler);
         effect(() => {
-            written();
+            this.handler.written();
             untracked(() => void this.load());
         });
     }
@@ -114,6 +116,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
 
     private async getText(): Promise<string> {
         const draft = await this.delegate.getPluginDraftData(this.assign().id, this.userId(), this.plugin());
+        this.isGiven.set(!(await this.handler.getUngiven(this.assign().id, this.userId())));
         this.isSent.set(!draft);
 
         return draft ? this.replacePluginfileUrls(String(draft.text)) : this.assignments.getSubmissionPluginText(this.plugin());

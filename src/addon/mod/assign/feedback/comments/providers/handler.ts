@@ -8,6 +8,7 @@ import type { AddonModAssignFeedbackHandler } from '../../../classes/feedback-ha
 import type { AddonModAssignInputData } from '../../../classes/submission-handler';
 import { AddonModAssignProvider } from '../../../providers/assign';
 import { AddonModAssignOfflineProvider } from '../../../providers/assign-offline';
+import { AddonModAssignGradeDrafts } from '../../../providers/grade-drafts';
 import type {
     AddonModAssignAssign,
     AddonModAssignPlugin,
@@ -34,11 +35,10 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
     readonly written = signal(0);
 
     private readonly assignments = inject(AddonModAssignProvider);
+    private readonly drafts = inject(AddonModAssignGradeDrafts);
     private readonly offline = inject(AddonModAssignOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
-    /** They outlive the screens, not the app. */
-    private readonly drafts = new Map<string, AddonModAssignFeedbackComment>();
 
     /** The comment in the data of a form, with placeholders for the addresses of its files. Nothing if the form has none. */
     static getTextFromInputData(
@@ -101,24 +101,33 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
         userId: number,
         siteId?: string,
     ): Promise<(AddonModAssignFeedbackComment & AddonModAssignPluginData) | undefined> {
-        const draft = this.drafts.get(this.getKey(assignId, userId, siteId)) ?? (await this.getWaiting(assignId, userId, siteId));
+        const draft = (await this.getUngiven(assignId, userId, siteId)) ?? (await this.getWaiting(assignId, userId, siteId));
 
         return draft && { ...draft };
     }
 
-    saveDraft(
+    /** The comment that the grader wrote, and has not given with a grade. */
+    getUngiven(
+        assignId: number,
+        userId: number,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<AddonModAssignFeedbackComment | undefined> {
+        return this.drafts.get(this.getKey(assignId, userId), siteId);
+    }
+
+    async saveDraft(
         assignId: number,
         userId: number,
         _plugin: AddonModAssignPlugin,
         data: AddonModAssignPluginData,
-        siteId?: string,
-    ): void {
-        this.drafts.set(this.getKey(assignId, userId, siteId), data as unknown as AddonModAssignFeedbackComment);
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        await this.drafts.put(this.getKey(assignId, userId), data, siteId);
         this.written.update((count) => count + 1);
     }
 
-    discardDraft(assignId: number, userId: number, siteId?: string): void {
-        this.drafts.delete(this.getKey(assignId, userId, siteId));
+    async discardDraft(assignId: number, userId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        await this.drafts.discard(this.getKey(assignId, userId), siteId);
     }
 
     private async getWaiting(
@@ -131,7 +140,7 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
         return grade?.plugindata[FIELD] as AddonModAssignFeedbackComment | undefined;
     }
 
-    private getKey(assignId: number, userId: number, siteId = this.sites.getCurrentSiteId()): string {
-        return `${siteId}#${assignId}#${userId}`;
+    private getKey(assignid: number, userid: number) {
+        return { assignid, userid, part: this.type };
     }
 }

@@ -1,0 +1,54 @@
+import { Service } from '@angular/core';
+
+import { CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
+
+/** The student, or the blind id, and the part of the feedback that a draft is for. */
+interface DraftKey {
+    assignid: number;
+    userid: number;
+    part: string;
+}
+
+/** Keeps what graders have begun for a student until the grade is given, also when the app is stopped. */
+@Service()
+export class AddonModAssignGradeDrafts {
+    private readonly table = new CoreOfflineTable(
+        'addon_mod_assign_grade_drafts',
+        { assignid: integer, userid: integer, part: text, data: json<unknown>() },
+        ['assignid', 'userid', 'part'],
+    );
+
+    /** What a full device does not take. */
+    private readonly unstored = new Map<string, unknown>();
+
+    async get<T>(key: DraftKey, siteId: string): Promise<T | undefined> {
+        const name = getName(key, siteId);
+        const stored = this.table.get(key, siteId).then(
+            ({ data }) => data,
+            () => undefined,
+        );
+
+        return (this.unstored.has(name) ? this.unstored.get(name) : await stored) as T | undefined;
+    }
+
+    /** Never fails. */
+    async put(key: DraftKey, data: unknown, siteId: string): Promise<void> {
+        const name = getName(key, siteId);
+        this.unstored.set(name, data);
+        try {
+            await this.table.put({ ...key, data }, siteId);
+            if (this.unstored.get(name) === data) {
+                this.unstored.delete(name);
+            }
+        } catch {
+            // It lasts as long as the app does.
+        }
+    }
+
+    async discard(key: DraftKey, siteId: string): Promise<void> {
+        this.unstored.delete(getName(key, siteId));
+        await this.table.delete(key, siteId);
+    }
+}
+
+const getName = ({ assignid, part, userid }: DraftKey, siteId: string) => [siteId, assignid, userid, part].join('#');
