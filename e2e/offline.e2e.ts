@@ -183,3 +183,25 @@ test('a new build takes over whole, once the pages of the old one are closed or 
     await page.reload();
     await expect(page).toHaveTitle('Five');
 });
+
+test('the app speaks its language without a network, and keeps no other', async ({ browser }) => {
+    const context = await browser.newContext({ locale: 'ar' });
+    const page = await context.newPage();
+    // Driven browsers get English, whatever they are set to.
+    await page.addInitScript(() => Object.defineProperty(navigator, 'webdriver', { value: false }));
+    await page.goto(address);
+    await expect(page.locator('html[lang=ar]')).toHaveAttribute('dir', 'rtl');
+    await appIsKept(page);
+    const listLanguages = () =>
+        page.evaluate(async () => {
+            const files = await (await caches.open('app')).keys();
+
+            return files.flatMap(({ url }) => /lang\/(\w+)/.exec(url)?.[1] ?? []).sort();
+        });
+    await expect.poll(listLanguages).toEqual(['ar', 'en']);
+
+    stopServer();
+    await page.reload();
+    await expect(page.locator('html[lang=ar]')).toHaveAttribute('dir', 'rtl');
+    await context.close();
+});

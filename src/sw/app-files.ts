@@ -12,8 +12,8 @@ export interface StaticRoute {
 
 const cacheName = 'app';
 
-/** The icon set that sites choose from: far too many files to fetch ahead of their use. */
-const keptOnUse = /^svg\//;
+/** The icon set that sites choose from, and languages: far too many files to fetch ahead of their use. Every language needs English. */
+const keptOnUse = /^(svg\/|assets\/lang\/(?!en\.json$))/;
 /** Files whose name changes with their content. */
 const hashed = /^[^/]+-[\w-]{8}\.js$/;
 /** What a start reads besides the scripts and the page itself. */
@@ -61,11 +61,17 @@ export class AppFiles {
         return address.startsWith(this.base) && Object.hasOwn(this.build.files, name) ? name : undefined;
     }
 
-    /** Fetches what is missing. Fails when the server holds another build by now. */
-    async keep(): Promise<void> {
+    /**
+     * Fetches what is missing. Fails when the server holds another build by now.
+     *
+     * @param inUse Files that are kept on their first use, and were used before anybody could keep them.
+     */
+    async keep(inUse: string[] = []): Promise<void> {
         this.filling ??= this.fill().finally(() => (this.filling = undefined));
         await this.filling;
         this.whole = undefined;
+        const names = inUse.filter((name) => Object.hasOwn(this.build.files, name));
+        await Promise.all(names.map((name) => this.find(name)));
     }
 
     /** Lets the service worker of the build before decide what a page gets, now that another build waits. */
@@ -79,7 +85,7 @@ export class AppFiles {
     async find(name: string): Promise<Response | undefined> {
         const kept = await (await caches.open(cacheName)).match(this.keyOf(name));
         if (keptOnUse.test(name)) {
-            return kept ?? (await this.findOwnIcon(name)) ?? this.fetch(name).catch(() => undefined);
+            return kept ?? (await this.findOwnIcon(name)) ?? this.fetchInUse(name).catch(() => undefined);
         }
         this.whole ??= this.isWhole();
 
@@ -137,7 +143,8 @@ export class AppFiles {
             return;
         }
         const cache = await caches.open(cacheName);
-        const names = Object.keys(this.build.files).filter((name) => !keptOnUse.test(name));
+        const languages = await this.listKeptLanguages(cache);
+        const names = Object.keys(this.build.files).filter((name) => !keptOnUse.test(name) || languages.has(name));
         const fetchNext = async (): Promise<void> => {
             for (let name = names.pop(); name !== undefined; name = names.pop()) {
                 if (!(await cache.match(this.keyOf(name)))) {
@@ -157,12 +164,28 @@ export class AppFiles {
         await cache.put(this.mark, new Response());
     }
 
+    /** Those that a build before this one has kept, since people speak them still. */
+    private async listKeptLanguages(cache: Cache): Promise<Set<string>> {
+        const kept = (await cache.keys()).map(({ url }) => url.slice(this.base.length).replace(/\?.*/, ''));
+
+        return new Set(kept.filter((name) => name.startsWith('assets/lang/')));
+    }
+
     private async copyToStart(name: string, address = name): Promise<void> {
         const kept = await (await caches.open(cacheName)).match(this.keyOf(name));
         // While the app is being developed its build names no files.
         if (kept) {
             await (await caches.open(this.startCache)).put(this.base + address, kept);
         }
+    }
+
+    private async fetchInUse(name: string): Promise<Response> {
+        const response = await this.fetch(name);
+        if (readFirst.test(name)) {
+            await this.copyToStart(name);
+        }
+
+        return response;
     }
 
     /** Fetches a file and keeps it. Fails when the server holds it with another content. */

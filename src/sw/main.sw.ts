@@ -20,7 +20,7 @@ interface WorkerFetchEvent extends WorkerEvent {
 }
 
 interface WorkerMessageEvent extends WorkerEvent {
-    data: { type: 'claim'; build: number } | { type: 'keep' } | { type: 'takeover' };
+    data: { type: 'claim'; build: number } | { type: 'keep'; inUse: string[] } | { type: 'takeover' };
     source: { postMessage(message: unknown): void } | null;
 }
 
@@ -78,7 +78,9 @@ worker.addEventListener('message', (event) => {
     } else if (data.type === 'takeover') {
         event.waitUntil(worker.skipWaiting());
     } else if (data.type === 'keep') {
-        event.waitUntil(app.keep().catch((error) => console.warn('The app cannot be kept for offline use yet:', error)));
+        event.waitUntil(
+            app.keep(data.inUse).catch((error) => console.warn('The app cannot be kept for offline use yet:', error)),
+        );
     }
 });
 

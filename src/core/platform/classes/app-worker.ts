@@ -60,7 +60,12 @@ export class AppWorker {
     private async keepApp(worker: ServiceWorker | null): Promise<void> {
         await wait(KEEP_DELAY);
         await whenIdle(5000);
-        worker?.postMessage({ type: 'keep' });
+        // The languages of this page were fetched before there was a worker to keep them.
+        const inUse = performance
+            .getEntriesByType('resource')
+            .map(({ name }) => name.slice(document.baseURI.length))
+            .filter((name) => name.startsWith('assets/lang/'));
+        worker?.postMessage({ type: 'keep', inUse });
     }
 }
 
