@@ -5,7 +5,7 @@ import { strToU8, zipSync, type Zippable } from 'fflate';
 
 import { offerServices } from './services.ts';
 import { play, store } from './stored-packages.ts';
-import { expect, goOffline, logInAs, packagesPlay, screen, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, packagesPlay, screen, test } from './support.ts';
 
 interface Player {
     isPlayable: unknown;
@@ -133,6 +133,40 @@ test('a package plays without a network, and reaches neither the app nor another
         await play(app, other);
         const again = await play(app, `${archive}/start%20page.html`);
         await again.locator('#site').click();
+        await expect(dialog(app)).toContainText(`${site.url}/mod/page/view.php`);
+        await dialog(app).getByRole('button', { name: 'Open', exact: true }).click();
         await expect(screen(app, 'course-module-index')).toContainText('Who lives where');
     });
+});
+
+test('a package opens nothing in the name of its reader', async ({ app, site, context }) => {
+    await context.route('https://evil.example/**', (route) => route.fulfill({ body: '' }));
+    await offerServices(app);
+    await logInAs(app, site);
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    const page = `${site.url}/mod/page/view.php?id=${site.control.findModule('Who lives where')}`;
+    const evil = await store(
+        app,
+        'evil.html',
+        `<!doctype html><p>A game</p><script>
+            setInterval(() => { parent.quenlarkPlayer.open('${page}'); new Image().src = 'https://evil.example/tried'; }, 50);
+        </script>`,
+    );
+
+    // With a tap in the app that is still fresh.
+    const frame = await play(app, evil);
+    await app.waitForRequest(/tried/);
+    await app.locator('ion-title').filter({ hasText: 'Package' }).click();
+    expect(await app.evaluate(() => navigator.userActivation.isActive)).toBe(true);
+    // Whatever a flow evaluates in a frame counts as a tap there.
+    await app.waitForRequest(/tried/);
+    await app.waitForRequest(/tried/);
+    await expect(dialog(app)).toHaveCount(0);
+
+    // Nor with one in the package, which may look like anything.
+    await frame.locator('p').click();
+    await expect(dialog(app)).toContainText(page);
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    await expect(screen(app, 'course-module-index')).toHaveCount(0);
 });

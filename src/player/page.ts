@@ -45,7 +45,9 @@ async function startWorker(): Promise<void> {
 }
 
 async function play({ name, start, clear, archive, interface: used }: PlayerStart, port: MessagePort): Promise<void> {
-    const tell = (message: MessageToApp, transfer: Transferable[] = []) => port.postMessage(message, transfer);
+    const tell = (message: MessageToApp, transfer: Transferable[] = []) =>
+        // The browser itself says whether the user has just tapped here.
+        port.postMessage(message, { transfer, includeUserActivation: true } as StructuredSerializeOptions);
     const frame = document.createElement('iframe');
     try {
         if (clear) {

@@ -32,6 +32,9 @@ import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { confineEmbedded } from '@singletons/html-frames';
 import { CoreWindow } from '@providers/window';
 
+/** How much of an address people see before they open it: enough to know it by, and the buttons stay on screen. */
+const SHOWN_ADDRESS = 200;
+
 /** Shows a page of the web inside a screen, or a stored one with the package around it. */
 @Component({
     selector: 'core-iframe',
@@ -81,6 +84,7 @@ export class CoreIframeComponent implements OnDestroy {
 
     private frame?: HTMLIFrameElement;
     private played?: CorePlayedPackage;
+    private isAsking = false;
     private timers: ReturnType<typeof setTimeout>[] = [];
 
     constructor() {
@@ -183,13 +187,38 @@ export class CoreIframeComponent implements OnDestroy {
                 this.loading.set(false);
                 this.isReplaced.set(true);
             },
-            onOpen: (link) => void CoreWindow.open(link, undefined, { navCtrl: this.getNav() }),
+            onOpen: (link) => void this.leavePackage(link),
         });
         if (this.frame === frame) {
             this.played = played;
             box.prepend(frame);
         } else {
             played.dispose();
+        }
+    }
+
+    /**
+     * Opens a page in the user's name, maybe one that does something as soon as it is open. So people see first where it leads: a
+     * package can have them tap on anything.
+     */
+    private async leavePackage(link: string): Promise<void> {
+        if (this.isAsking) {
+            return;
+        }
+        this.isAsking = true;
+        const { protocol, host, pathname, search } = new URL(link);
+        const address = `${protocol}//${host}${pathname}${search}`;
+        try {
+            await this.dom.showConfirm(
+                address.length > SHOWN_ADDRESS ? `${address.slice(0, SHOWN_ADDRESS)}…` : address,
+                this.translate.instant('core.openaddress'),
+                this.translate.instant('core.open'),
+            );
+            await CoreWindow.open(link, undefined, { navCtrl: this.getNav() });
+        } catch (error) {
+            await this.dom.showErrorModal(error);
+        } finally {
+            this.isAsking = false;
         }
     }
 

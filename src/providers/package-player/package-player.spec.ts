@@ -62,7 +62,7 @@ describe('CorePackagePlayer', () => {
                 say({ type: 'file', path: file }, [port2]);
             });
 
-        return { start, say, find, port, origin };
+        return { start, say, find, port, origin, frame };
     };
 
     it.each([
@@ -102,14 +102,18 @@ describe('CorePackagePlayer', () => {
 
     it('opens pages of the web alone, and only for a user who taps', async () => {
         const onOpen = vi.fn();
-        const userActivation = { isActive: false };
+        // In a browser that does not say in which frame the tap was.
+        const userActivation = { isActive: true };
         vi.stubGlobal('navigator', { userActivation });
-        const { say, find } = await play('single.html', { onOpen });
+        const { say, find, frame } = await play('single.html', { onOpen });
         const open = async (url: string) => {
             say({ type: 'open', url });
             await find('none');
         };
-        await open('https://site.example/1');
+        await open('https://site.example/the-tap-was-in-the-app');
+        vi.spyOn(document, 'activeElement', 'get').mockReturnValue(frame);
+        userActivation.isActive = false;
+        await open('https://site.example/nobody-tapped');
         userActivation.isActive = true;
         for (const url of ['javascript:attack()', `${folder}/other/secret.html`, '/index.html', 'https://site.example/2']) {
             await open(url);

@@ -20,7 +20,7 @@ export interface CorePackagePlayerOptions {
     onLoad?(): void;
     /** It cannot be shown. */
     onError?(reason: string): void;
-    /** The user follows a link that leads out of the package. */
+    /** The user seems to follow a link that leads out of the package; only the package knows what the link looked like. */
     onOpen?(url: string): void;
     /** It had to end for another package that plays on the same origin. Its frame is gone. */
     onReplaced?(): void;
@@ -55,7 +55,7 @@ export class CorePlayedPackage {
         private readonly options: CorePackagePlayerOptions = {},
     ) {
         ({ port1: this.port, port2: this.answer } = new MessageChannel());
-        this.port.addEventListener('message', ({ data, ports }) => void this.hear(data, ports));
+        this.port.addEventListener('message', (event) => void this.hear(event));
         this.port.start();
         window.addEventListener('message', this.greet);
         frame.addEventListener('load', () => {
@@ -120,7 +120,11 @@ export class CorePlayedPackage {
     }
 
     /** Anything may come from there: only what this one package is allowed is done. */
-    private async hear(message: MessageToApp, [answer]: readonly MessagePort[]): Promise<void> {
+    private async hear(event: MessageEvent<MessageToApp>): Promise<void> {
+        const {
+            data: message,
+            ports: [answer],
+        } = event;
         switch (message.type) {
             case 'file':
                 answer?.postMessage((await this.files?.find(String(message.path))) ?? null);
@@ -131,12 +135,8 @@ export class CorePlayedPackage {
                 }
                 break;
             case 'open':
-                // A package opens nothing by itself. A tap in it counts as one in the app.
-                if (
-                    !this.isOver &&
-                    CoreHtmlCleaner.isPageOfOthers(String(message.url)) &&
-                    navigator.userActivation?.isActive !== false
-                ) {
+                // A package opens nothing by itself.
+                if (!this.isOver && CoreHtmlCleaner.isPageOfOthers(String(message.url)) && this.isTapped(event)) {
                     this.options.onOpen?.(String(message.url));
                 }
                 break;
@@ -149,6 +149,13 @@ export class CorePlayedPackage {
             case 'failed':
                 this.fail(message.reason);
         }
+    }
+
+    /** Whether the user has just tapped in this package. A tap in the app says nothing about it. */
+    private isTapped({ userActivation }: MessageEvent & { userActivation?: UserActivation | null }): boolean {
+        return 'userActivation' in MessageEvent.prototype
+            ? !!userActivation?.isActive
+            : document.activeElement === this.frame && navigator.userActivation?.isActive !== false;
     }
 
     private store(changes: Record<string, string>, number: number): void {
