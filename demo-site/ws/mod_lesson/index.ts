@@ -41,9 +41,7 @@ function lessonRecord(call: Call, module: Module, isOpen: boolean): Record<strin
 }
 
 export const mod_lesson_get_lessons_by_courses = fn({ courseids: optional(list(int), []) }, (call, { courseids }) => ({
-    lessons: activitiesOf(call, 'lesson', courseids).map((module) =>
-        lessonRecord(call, module, knowsPassword(call, module, '')),
-    ),
+    lessons: activitiesOf(call, 'lesson', courseids).map((module) => lessonRecord(call, module, knowsPassword(call, module, ''))),
     warnings: [],
 }));
 
@@ -111,13 +109,27 @@ export const mod_lesson_get_pages = fn({ lessonid: int, password }, (call, value
     };
 });
 
+/** Where a jump leads to. To find what is unseen works for learners only. */
+function lead(call: Call, module: Module, page: Page, jump: number, seen: ReadonlySet<number>): Page | undefined {
+    const isForLearners = jump === LessonJump.clusterJump || jump === LessonJump.unseenBranchPage;
+    const way = isForLearners && teaches(call, module) ? LessonJump.nextPage : jump;
+    const pages = pagesOf(call.site, module);
+
+    return follow(
+        pages,
+        pages.find(({ id }) => id === page.id)!,
+        way,
+        seen,
+    );
+}
+
 /** The page itself, or where those lead that have nothing to show. */
-function settle(pages: Page[], page: Page | undefined, seen: ReadonlySet<number>): Page | undefined {
+function settle(call: Call, module: Module, page: Page | undefined, seen: ReadonlySet<number>): Page | undefined {
     for (let steps = 0; page && !isQuestion(page) && page.kind !== 'branchTable'; steps++) {
-        if (steps > pages.length) {
+        if (steps > pagesOf(call.site, module).length) {
             throw new SiteError('jumptonowhere', 'The pages of this lesson lead in a circle.');
         }
-        page = follow(pages, page, page.answers[0].jumpto, seen);
+        page = lead(call, module, page, page.answers[0].jumpto, seen);
     }
 
     return page;
@@ -134,7 +146,7 @@ export const mod_lesson_get_pages_possible_jumps = fn({ lessonid: int }, (call, 
                 pageid: page.id,
                 answerid: id,
                 jumpto,
-                calculatedjump: follow(pages, page, jumpto, seen)?.id ?? LessonJump.endOfLesson,
+                calculatedjump: lead(call, module, page, jumpto, seen)?.id ?? LessonJump.endOfLesson,
             })),
         ),
         warnings: [],
@@ -201,12 +213,11 @@ export const mod_lesson_get_page_data = fn(
     { lessonid: int, pageid: int, password, review: optional(bool, false), returncontents: optional(bool, false) },
     (call, values) => {
         const module = enter(call, values.lessonid, values.password, values.review);
-        const pages = pagesOf(call.site, module);
         const common = { displaymenu: settingsOf(module).displayleft, reviewmode: values.review, warnings: [] };
         const wanted = values.pageid === LessonJump.endOfLesson ? undefined : findPage(call, module, values.pageid);
         const open = openRetake(call.site, module, call.user.id);
-        const page = settle(pages, wanted, seenIn(open));
-        if (!page || page !== wanted) {
+        const page = settle(call, module, wanted, seenIn(open));
+        if (!page || page.id !== wanted?.id) {
             return {
                 ...common,
                 newpageid: page?.id ?? LessonJump.endOfLesson,
@@ -307,7 +318,7 @@ const noVerdict = {
 };
 
 function pressButton(call: Call, module: Module, page: Page, jump: number, retake?: Retake) {
-    const target = follow(pagesOf(call.site, module), page, jump, seenIn(retake));
+    const target = lead(call, module, page, jump, seenIn(retake));
     const newpageid = target?.id ?? LessonJump.endOfLesson;
     retake?.views.push({ page: page.id, to: newpageid, time: now() });
 
@@ -324,7 +335,7 @@ function processAnswer(call: Call, module: Module, page: Page, form: Form, retak
         return { ...result, noanswer: true, feedback: say('noanswer') };
     }
     const seen = seenIn(retake);
-    const leadTo = (jump: number): number => follow(pages, page, jump, seen)?.id ?? LessonJump.endOfLesson;
+    const leadTo = (jump: number): number => lead(call, module, page, jump, seen)?.id ?? LessonJump.endOfLesson;
     const last = isReview ? finishedBy(call.site, module, call.user.id).at(-1) : retake;
     const countTries = (): number => (last?.given ?? []).filter((given) => given.page === page.id).length;
     if (retake && maxattempts && countTries() >= maxattempts) {
@@ -407,7 +418,11 @@ export const mod_lesson_finish_attempt = fn(
             if (score.answers) {
                 const { custom } = settingsOf(module);
                 tell('numberofpagesviewed', score.questions, say('counted', score.questions));
-                tell('numberofcorrectanswers', score.earned, custom ? say('points', score.earned, score.total) : say('right', score.earned));
+                tell(
+                    'numberofcorrectanswers',
+                    score.earned,
+                    custom ? say('points', score.earned, score.total) : say('right', score.earned),
+                );
                 if (max) {
                     const grade = Number(((score.grade * max) / 100).toFixed(1));
                     tell('yourcurrentgradeisoutof', { grade, total: max }, say('gradenow', grade, max));
@@ -515,4 +530,3 @@ export const mod_lesson_get_user_timers = fn({ lessonid: int, userid: optional(i
         warnings: [],
     };
 });
-

@@ -27,7 +27,9 @@ const missing: Verdict = { isMissing: true, isRight: false, response: '', to: 0,
 
 /** Whether a way leads onwards: right answers do. */
 function leadsOn(pages: Page[], page: Page, to: number): boolean {
-    return to < 0 || pages.findIndex(({ id }) => id === to) > pages.indexOf(page);
+    const placeOf = (wanted: number) => pages.findIndex(({ id }) => id === wanted);
+
+    return to < 0 || placeOf(to) > placeOf(page.id);
 }
 
 export function judge(pages: Page[], page: Page, form: Form, isCustom: boolean): Verdict {

@@ -114,14 +114,16 @@ export const settingsOf = (module: Module): LessonSettings => ({
 
 /** The pages of a lesson in their order. */
 export function pagesOf(site: SiteState, module: Module): Page[] {
-    const ids = site.store('mod_lesson_ids', () => new Map<string, number>());
+    // Sites number pages and answers as they are written. What is there keeps its number when more is added.
+    const ids = site.store(`mod_lesson_ids${module.id}`, () => new Map<string, number>());
     const idOf = (...names: (string | number)[]): number => {
-        const key = [module.id, ...names].join('\n');
-        ids.set(key, ids.get(key) ?? site.idFor('lesson page', key));
+        const key = names.join('\n');
+        ids.set(key, ids.get(key) ?? module.id * 1000 + ids.size + 1);
 
         return ids.get(key)!;
     };
     const { pages } = settingsOf(module);
+    pages.forEach(({ title }) => idOf(title));
     const jumpOf = (to: Target = 'nextPage'): number => (to in LessonJump ? LessonJump[to as keyof typeof LessonJump] : idOf(to));
 
     // What only leads through the lesson has one way on.

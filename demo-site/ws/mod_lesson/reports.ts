@@ -31,43 +31,46 @@ function visibleRetakes(call: Call, module: Module, groupId: number): Retake[] {
     );
 }
 
-export const mod_lesson_get_attempts_overview = fn({ lessonid: int, groupid: optional(int, 0) }, (call, { lessonid, groupid }) => {
-    const module = call.instance('lesson', lessonid);
-    const retakes = visibleRetakes(call, module, groupid);
-    if (!retakes.length) {
-        return { warnings: [] };
-    }
-    const finished = retakes.filter(({ isFinished }) => isFinished);
-    const times = finished.map(({ ended, started }) => ended - started);
-    const grades = finished.flatMap(({ grade }) => grade ?? []);
-    const students = Map.groupBy(retakes, ({ user }) => user);
+export const mod_lesson_get_attempts_overview = fn(
+    { lessonid: int, groupid: optional(int, 0) },
+    (call, { lessonid, groupid }) => {
+        const module = call.instance('lesson', lessonid);
+        const retakes = visibleRetakes(call, module, groupid);
+        if (!retakes.length) {
+            return { warnings: [] };
+        }
+        const finished = retakes.filter(({ isFinished }) => isFinished);
+        const times = finished.map(({ ended, started }) => ended - started);
+        const grades = finished.flatMap(({ grade }) => grade ?? []);
+        const students = Map.groupBy(retakes, ({ user }) => user);
 
-    return {
-        data: {
-            lessonscored: asksAnything(pagesOf(call.site, module)) && settingsOf(module).grade > 0,
-            numofattempts: finished.length,
-            avescore: grades.length ? grades.reduce((sum, grade) => sum + grade, 0) / grades.length : null,
-            highscore: grades.length ? Math.max(...grades) : null,
-            lowscore: grades.length ? Math.min(...grades) : null,
-            avetime: times.length ? times.reduce((sum, time) => sum + time, 0) : null,
-            hightime: times.length ? Math.max(...times) : null,
-            lowtime: times.length ? Math.min(...times) : null,
-            students: [...students].map(([id, own]) => ({
-                id,
-                fullname: fullName(call.site.users.get(id)!),
-                bestgrade: Math.max(0, ...own.map(({ grade }) => grade ?? 0)),
-                attempts: own.map(({ ended, grade, isFinished, number, started }) => ({
-                    try: number,
-                    grade,
-                    timestart: started,
-                    timeend: isFinished ? ended : 0,
-                    end: Number(isFinished),
+        return {
+            data: {
+                lessonscored: asksAnything(pagesOf(call.site, module)) && settingsOf(module).grade > 0,
+                numofattempts: finished.length,
+                avescore: grades.length ? grades.reduce((sum, grade) => sum + grade, 0) / grades.length : null,
+                highscore: grades.length ? Math.max(...grades) : null,
+                lowscore: grades.length ? Math.min(...grades) : null,
+                avetime: times.length ? times.reduce((sum, time) => sum + time, 0) : null,
+                hightime: times.length ? Math.max(...times) : null,
+                lowtime: times.length ? Math.min(...times) : null,
+                students: [...students].map(([id, own]) => ({
+                    id,
+                    fullname: fullName(call.site.users.get(id)!),
+                    bestgrade: Math.max(0, ...own.map(({ grade }) => grade ?? 0)),
+                    attempts: own.map(({ ended, grade, isFinished, number, started }) => ({
+                        try: number,
+                        grade,
+                        timestart: started,
+                        timeend: isFinished ? ended : 0,
+                        end: Number(isFinished),
+                    })),
                 })),
-            })),
-        },
-        warnings: [],
-    };
-});
+            },
+            warnings: [],
+        };
+    },
+);
 
 export const mod_lesson_get_user_attempt = fn(
     { lessonid: int, userid: int, lessonattempt: int },

@@ -166,7 +166,9 @@ export function fillSchool(school: School): void {
     });
 
     // Somebody else has been there before.
-    const others = site.membersOf(night.course).filter(({ role, user }) => role === 'student' && user !== school.user('student').id);
+    const others = site
+        .membersOf(night.course)
+        .filter(({ role, user }) => role === 'student' && user !== school.user('student').id);
     const question = pagesOf(site, night).find(({ kind }) => kind === 'numerical')!;
     for (const [index, { user }] of others.slice(0, 3).entries()) {
         const retake = beginRetake(site, night, user, now() - (index + 1) * day);

@@ -2,7 +2,7 @@
 const texts = {
     attemptsremaining: 'You have {a} more tries.',
     correct: 'That’s the correct answer.',
-    counted: 'You answered {a} questions.',
+    counted: 'Questions answered: {a}',
     essay: 'Your teacher will read your text and grade it.',
     firstwrong: 'That was not right. Would you like to try again?',
     gradenow: 'Your grade is {a} out of {b}.',
@@ -20,7 +20,7 @@ const texts = {
         'Jumps to unseen questions work for learners only. For teachers they lead to the next page. Log in as a learner to test them.',
     teacheronly: 'Grades and progress are shown to learners only.',
     teachertimer: 'The time limit holds for learners only.',
-    toofew: 'You have answered {a} questions. Answer at least {b}.',
+    toofew: 'Questions answered: {a}. Answer at least {b}.',
     welldone: 'You have reached the end of the lesson.',
     wrong: 'That’s the wrong answer.',
     youranswer: 'Your answer',

@@ -22,6 +22,9 @@ export interface CoreCourseActivityLogEntry {
     time: number;
 }
 
+/** Gives the parameters to add to those of a view. */
+export type CoreCourseLogSecrets = (params: object, siteId: string) => Promise<object>;
+
 /** Tells the site which activities the user looked at: at once, or later if there is no connection. */
 @Service()
 export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
@@ -50,8 +53,16 @@ export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
         },
     });
 
+    /** By function: what finds out the parameters that must not be stored. */
+    private readonly secrets = new Map<string, CoreCourseLogSecrets>();
+
     constructor() {
         super('CoreCourseLogHelperProvider');
+    }
+
+    /** For functions that want a password too: it is added when a view is sent, and never waits in the clear. */
+    addSecrets(ws: string, find: CoreCourseLogSecrets): void {
+        this.secrets.set(ws, find);
     }
 
     /**
@@ -95,7 +106,8 @@ export class CoreCourseLogHelperProvider extends CoreSyncBaseProvider {
 
     async logOnline(ws: string, params: object, siteId?: string): Promise<void> {
         const site = await this.sitesProvider.getSite(siteId);
-        const answer = await site.write<{ status?: boolean } | undefined>(ws, { ...params });
+        const secrets = await this.secrets.get(ws)?.(params, site.getId());
+        const answer = await site.write<{ status?: boolean } | undefined>(ws, { ...params, ...secrets });
         if (!answer?.status) {
             throw CoreWSError.refused();
         }

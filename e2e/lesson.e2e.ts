@@ -1,0 +1,56 @@
+import type { Page } from '@playwright/test';
+
+import { expect, logInAs, openActivity, test } from './support.ts';
+
+const NIGHT = 'Into the harbour at night';
+
+const playerOf = (app: Page) => app.locator('page-addon-mod-lesson-player');
+
+/** From the first page to the end, wrong answers and all. */
+async function playThrough(app: Page): Promise<void> {
+    const player = playerOf(app);
+    const press = (name: string) => player.getByRole('button', { name, exact: true }).click();
+    const answer = async () => {
+        await press('Answer');
+        await press('Continue');
+    };
+    const type = async (text: string) => {
+        await player.getByRole('textbox', { name: 'Your answer' }).fill(text);
+        await answer();
+    };
+
+    await press('The charts');
+    await type('5');
+    await player.getByLabel('False').check();
+    await answer();
+    await press('Ask me something');
+    await player.getByLabel('Green').check();
+    await press('Answer');
+    await expect(player).toContainText('That is starboard.');
+    await press('Try again');
+    await player.getByLabel('Red').check();
+    await answer();
+    await player.getByLabel('A ferry').check();
+    await player.getByLabel('A buoy').check();
+    await answer();
+    await type('bowline');
+    await type('red and black');
+    await player.getByRole('combobox', { name: 'The cook' }).selectOption('makes soup & bread');
+    await player.getByRole('combobox', { name: 'The mate' }).selectOption('keeps the log');
+    await answer();
+    await type('Mind the rocks.');
+    await press('Go ashore');
+    await expect(player).toContainText('Correct answers: 7');
+    await expect(player).toContainText('Your grade is 15.6 out of 20.');
+}
+
+test('a lesson is taken from its first page to its end', async ({ app, site }) => {
+    await logInAs(app, site);
+    const lesson = await openActivity(app, site, NIGHT);
+    await lesson.getByRole('button', { name: 'Start' }).click();
+    await playThrough(app);
+    await playerOf(app).getByRole('button', { name: 'Look at your answers' }).click();
+    await expect(playerOf(app)).toContainText('How deep is the water');
+    await playerOf(app).getByRole('button', { name: 'Back' }).click();
+    await expect(lesson.getByRole('button', { name: 'Start' })).toBeVisible();
+});

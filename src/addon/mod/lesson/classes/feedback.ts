@@ -1,0 +1,44 @@
+import { CoreTextUtils } from '@providers/utils/text';
+
+/** What is said to an answer. All texts are HTML. */
+export interface AddonModLessonFeedback {
+    /** Stands alone, or above the answers. */
+    text: string;
+    /** What the learner gave, and what is said to that. */
+    answers: { answer: string; response: string }[];
+}
+
+/** Reads what a site says to an answer. It repeats the question too, which is left out: videos in it would be there twice. */
+export function readFeedback(html = ''): AddonModLessonFeedback {
+    const element = CoreTextUtils.instance.convertToElement(html);
+    const cells = [...element.querySelectorAll('.studentanswer td')];
+    element.querySelector('.generalbox.boxaligncenter')?.remove();
+    if (!element.querySelector('.studentanswer')) {
+        return { text: element.innerHTML.trim(), answers: [] };
+    }
+    const answers: AddonModLessonFeedback['answers'] = [];
+    for (const cell of cells) {
+        const last = answers.at(-1);
+        if (last && cell.classList.contains('response')) {
+            last.response = removeHeading(cell);
+        } else if (cell.childNodes.length) {
+            answers.push({ answer: cell.innerHTML.trim(), response: '' });
+        }
+    }
+
+    return { text: element.querySelector('.box.feedback')?.innerHTML.trim() ?? '', answers };
+}
+
+/** The look says already that this is the response. */
+function removeHeading(cell: Element): string {
+    const heading = cell.firstElementChild;
+    const end = heading?.nextElementSibling;
+    if (heading?.localName === 'em' && end?.localName === 'br') {
+        while (cell.firstChild !== end) {
+            cell.firstChild!.remove();
+        }
+        end.remove();
+    }
+
+    return cell.innerHTML.trim();
+}

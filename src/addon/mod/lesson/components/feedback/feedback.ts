@@ -1,0 +1,101 @@
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreFormatTextDirective } from '@directives/format-text';
+
+import { isSet } from '../../classes/flag';
+import type { AddonModLessonOutcome } from '../../providers/lesson-engine';
+
+/** What is said to an answer. */
+@Component({
+    selector: 'addon-mod-lesson-feedback',
+    template: `
+        @if (outcome().feedback?.text; as text) {
+            <core-format-text [text]="text" />
+        }
+        @for (entry of outcome().feedback?.answers; track $index) {
+            <section>
+                <h3>{{ 'addon.mod_lesson.youranswer' | translate }}</h3>
+                <core-format-text
+                    class="addon-mod-lesson-answer"
+                    [text]="entry.answer"
+                    [component]="component()"
+                    [componentId]="cmId()"
+                    contextLevel="module"
+                    [contextInstanceId]="cmId()"
+                    [courseId]="courseId()"
+                />
+                @if (entry.response) {
+                    <div class="addon-mod-lesson-response">
+                        @if (icon(); as icon) {
+                            <core-icon [name]="icon.name" [color]="icon.color" />
+                        }
+                        <core-format-text
+                            [text]="entry.response"
+                            [component]="component()"
+                            [componentId]="cmId()"
+                            contextLevel="module"
+                            [contextInstanceId]="cmId()"
+                            [courseId]="courseId()"
+                        />
+                    </div>
+                }
+            </section>
+        }
+    `,
+    styles: `
+        :host {
+            display: flex;
+            flex-direction: column;
+            gap: var(--core-space-4);
+        }
+
+        section {
+            padding: var(--core-space-4);
+            border: 1px solid var(--core-line);
+            border-radius: var(--core-radius);
+        }
+
+        h3 {
+            margin: 0 0 var(--core-space-1);
+            color: var(--core-text-quiet);
+            font-size: 0.875rem;
+            font-weight: 400;
+        }
+
+        .addon-mod-lesson-response {
+            display: flex;
+            gap: var(--core-space-2);
+            margin-top: var(--core-space-4);
+            padding-top: var(--core-space-4);
+            border-top: 1px solid var(--core-line);
+        }
+
+        .addon-mod-lesson-response core-format-text {
+            flex: 1;
+        }
+
+        core-icon {
+            flex: none;
+            font-size: 22px;
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreFormatTextDirective, CoreIconComponent, TranslatePipe],
+})
+export class AddonModLessonFeedbackComponent {
+    readonly outcome = input.required<AddonModLessonOutcome>();
+    readonly component = input.required<string>();
+    readonly cmId = input.required<number>();
+    readonly courseId = input.required<number>();
+
+    protected readonly icon = computed(() => {
+        const { correctanswer, isessayquestion } = this.outcome();
+        if (isSet(isessayquestion)) {
+            return undefined;
+        }
+
+        return isSet(correctanswer) ? { name: 'checkmark-circle', color: 'success' } : { name: 'close-circle', color: 'danger' };
+    });
+}

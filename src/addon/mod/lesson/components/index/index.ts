@@ -1,0 +1,210 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import type { CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreConstants } from '@singletons/constants';
+
+import { isSet } from '../../classes/flag';
+import { AddonModLessonProvider } from '../../providers/lesson';
+import { AddonModLessonEngine } from '../../providers/lesson-engine';
+import { AddonModLessonOfflineProvider } from '../../providers/lesson-offline';
+import { AddonModLessonSyncProvider } from '../../providers/lesson-sync';
+import type { AddonModLessonAccessInfo, AddonModLessonLessonRecord } from '../../providers/records';
+import { AddonModLessonPasswordComponent } from '../password/password';
+import { AddonModLessonReportsComponent } from '../reports/reports';
+
+/** A lesson: what it is about, and the way into it. Teachers see what their learners did. */
+@Component({
+    selector: 'addon-mod-lesson-index',
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModLessonPasswordComponent,
+        AddonModLessonReportsComponent,
+        CoreCourseActivityComponent,
+        IonButton,
+        IonSpinner,
+        TranslatePipe,
+    ],
+})
+export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModLessonLessonRecord> {
+    /** "report" leads to what the learners did. */
+    readonly action = input<string>();
+    /** The password that a link brought. */
+    readonly userpassword = input<string>();
+
+    private readonly engine = inject(AddonModLessonEngine);
+    private readonly lessons = inject(AddonModLessonProvider);
+    private readonly offline = inject(AddonModLessonOfflineProvider);
+    protected readonly records = this.lessons.records;
+    protected readonly offlineWork = inject(AddonModLessonSyncProvider);
+
+    /** All that the site tells of the lesson, once its password is known. */
+    protected readonly lesson = signal<AddonModLessonLessonRecord | undefined>(undefined);
+    protected readonly accessInfo = signal<AddonModLessonAccessInfo | undefined>(undefined);
+    /** The password that the site took. */
+    protected readonly password = signal<string | undefined>(undefined);
+    protected readonly isPasswordWanted = signal(false);
+    /** Why the learner cannot enter, in the words of the site. */
+    protected readonly preventMessage = signal('');
+    /** Whether the learner has come to the end without a connection. */
+    protected readonly isFinishedOffline = signal(false);
+    /** The page from which the last retake can be looked at. */
+    protected readonly reviewPageId = signal(0);
+    protected readonly isDownloading = signal(false);
+    protected readonly canViewReports = computed(() => isSet(this.accessInfo()?.canviewreports));
+    /** The page from which an unfinished retake goes on. */
+    protected readonly lastPageId = signal(0);
+
+    private hasPlayed = false;
+
+    override ionViewDidEnter(): void {
+        super.ionViewDidEnter();
+        if (this.hasPlayed) {
+            this.hasPlayed = false;
+            void this.showLoadingAndRefresh(true);
+        }
+    }
+
+    protected override async sync(): Promise<CoreSyncResult> {
+        // Once there is something to see, the user can be asked.
+        return this.offlineWork.syncLesson(Number(this.module()!.instance), !!this.activity(), this.siteId);
+    }
+
+    protected async loadActivity(record: AddonModLessonLessonRecord): Promise<void> {
+        const { id } = record;
+        const options = { cmId: this.module()!.id, siteId: this.siteId };
+        const accessInfo = await this.lessons.getAccessInformation(id, options);
+        const isProtected = this.lessons.isPasswordProtected(accessInfo);
+        const first = this.lessons.getPreventAccessReason(accessInfo);
+        const isPasswordWanted = first?.reason === 'passwordprotectedlesson' && !(await this.tryPasswords(id));
+        const reason = isPasswordWanted ? first : this.lessons.getPreventAccessReason(accessInfo, this.password() !== undefined);
+        if (!isProtected || isPasswordWanted) {
+            this.lesson.set(record);
+        }
+        const retake = accessInfo.attemptscount;
+        const [isFinished, lastPageId, finished] = await Promise.all([
+            this.offline.hasFinishedRetake(id, this.siteId),
+            this.engine.getLastPageSeen(record, retake, this.siteId),
+            this.offlineWork.getRetakeFinishedInSync(id, this.siteId),
+            this.keepRetake(record, retake),
+        ]);
+        const isLast = finished?.retake === retake - 1;
+        if (finished && !isLast) {
+            void this.offlineWork.deleteRetakeFinishedInSync(id, this.siteId);
+        }
+
+        this.accessInfo.set(accessInfo);
+        this.isPasswordWanted.set(isPasswordWanted);
+        this.preventMessage.set(reason?.message ?? '');
+        this.isFinishedOffline.set(isFinished);
+        this.reviewPageId.set(isLast ? finished.pageid : 0);
+        this.lastPageId.set(lastPageId ?? (this.lessons.leftDuringTimed(accessInfo) ? (accessInfo.lastpageseen ?? 0) : 0));
+    }
+
+    /** A locked lesson was not seen. */
+    protected override async logActivityView(id: number, name: string): Promise<void> {
+        if (!this.preventMessage()) {
+            await this.lessons.logViewLesson(id, name, this.siteId);
+        }
+    }
+
+    protected async submitPassword(password: string): Promise<void> {
+        if (!password) {
+            void this.domUtils.showErrorModal('addon.mod_lesson.emptypassword', true);
+
+            return;
+        }
+        const { id, name } = this.activity()!;
+        const loading = this.domUtils.showModalLoading();
+        try {
+            await this.validatePassword(id, password);
+            await this.loadActivity(this.activity()!);
+            void this.logView(() => this.logActivityView(id, name));
+        } catch (error) {
+            this.screen.showError(error, 'addon.mod_lesson.loginfail');
+        } finally {
+            loading.dismiss();
+        }
+    }
+
+    protected async play(pageId = 0): Promise<void> {
+        if (!this.isDownloading() && (await this.makePlayableOffline())) {
+            await this.openPlayer({ pageId: pageId || undefined });
+        }
+    }
+
+    protected reviewRetake(): Promise<void> {
+        const retake = this.accessInfo()!.attemptscount - 1;
+
+        return this.openPlayer({ pageId: this.reviewPageId(), review: true, retake });
+    }
+
+    private async openPlayer(params: { pageId?: number; review?: boolean; retake?: number }): Promise<void> {
+        const lesson = { lessonId: this.activity()!.id, courseId: this.courseId(), password: this.password() };
+        // Noted once it has come: this page may still be coming in itself, back from the last time.
+        this.hasPlayed = !!(await this.navCtrl?.push('AddonModLessonPlayerPage', { ...lesson, ...params }));
+    }
+
+    /** Whether the site, or what is stored of it, takes one of the passwords that the app knows. */
+    private async tryPasswords(lessonId: number): Promise<boolean> {
+        const stored = await this.lessons.getStoredPassword(lessonId, this.siteId).catch(() => undefined);
+        for (const password of new Set([this.password(), this.userpassword(), stored])) {
+            if (password && (await this.utils.promiseWorks(this.validatePassword(lessonId, password)))) {
+                return true;
+            }
+        }
+
+        return false;
+    }
+
+    private async validatePassword(lessonId: number, password: string): Promise<void> {
+        this.password.set(undefined);
+        const options = { cmId: this.module()!.id, siteId: this.siteId, password };
+        this.lesson.set(await this.lessons.getLessonWithPassword(lessonId, options));
+        this.password.set(password);
+        await this.utils.ignoreErrors(this.lessons.storePassword(lessonId, password, this.siteId));
+    }
+
+    /** Has what was done of the retake at hand, should the connection go. */
+    private async keepRetake(lesson: AddonModLessonLessonRecord, retake: number): Promise<void> {
+        if (this.lessons.isLessonOffline(lesson)) {
+            const options = { cmId: this.module()!.id, siteId: this.siteId };
+            await Promise.all([
+                this.utils.ignoreErrors(this.lessons.getContentPagesViewedOnline(lesson.id, retake, options)),
+                this.utils.ignoreErrors(this.lessons.getQuestionsAttemptsOnline(lesson.id, retake, options)),
+            ]);
+        }
+    }
+
+    /** Downloads a lesson that can be taken offline, unless that was done. Gives whether it can be taken now. */
+    private async makePlayableOffline(): Promise<boolean> {
+        const module = this.module()!;
+        const status = this.prefetchStatus() ?? (await this.prefetchDelegate.getModuleStatus(module, this.courseId()));
+        if (!this.lessons.isLessonOffline(this.lesson()!) || status === CoreConstants.DOWNLOADED) {
+            return true;
+        }
+        this.isDownloading.set(true);
+        try {
+            await this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
+
+            return true;
+        } catch (error) {
+            const isThere = status === CoreConstants.OUTDATED || this.hasOffline();
+            if (isThere && !this.domUtils.isCanceledError(error)) {
+                // An older copy is as good on the train.
+                return true;
+            }
+            this.screen.showError(error, 'core.errordownloading');
+
+            return false;
+        } finally {
+            this.isDownloading.set(false);
+        }
+    }
+}

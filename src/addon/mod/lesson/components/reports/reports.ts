@@ -1,0 +1,154 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    effect,
+    ElementRef,
+    inject,
+    input,
+    signal,
+    untracked,
+} from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonNote } from '@ionic/angular/ion-note';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+import { isSet } from '../../classes/flag';
+import { AddonModLessonProvider } from '../../providers/lesson';
+import type { AddonModLessonAttemptsOverview, AddonModLessonLessonRecord } from '../../providers/records';
+
+interface Student {
+    id: number;
+    fullname: string;
+    grade: string;
+    picture?: string;
+}
+
+/** What the learners of a group did in a lesson. */
+@Component({
+    selector: 'addon-mod-lesson-reports',
+    templateUrl: './reports.html',
+    styleUrl: './reports.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        CoreUserAvatarComponent,
+        IonAvatar,
+        IonItem,
+        IonLabel,
+        IonNote,
+        TranslatePipe,
+    ],
+})
+export class AddonModLessonReportsComponent {
+    /** The record as it was read last: with another one, the reports are read anew. */
+    readonly lesson = input.required<AddonModLessonLessonRecord>();
+    readonly courseId = input.required<number>();
+    readonly group = input<number>();
+    /** Whether the user came for the reports. */
+    readonly isWanted = input(false);
+
+    protected readonly loaded = signal(false);
+    protected readonly screen = new CoreScreen();
+    protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
+    protected readonly groupId = signal(0);
+    protected readonly students = signal<Student[]>([]);
+    protected readonly overview = signal<AddonModLessonAttemptsOverview | undefined>(undefined);
+    protected readonly facts = computed(() => this.describe(this.overview()));
+
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly lessons = inject(AddonModLessonProvider);
+    private readonly nav = inject(NavController, { optional: true });
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly texts = inject(CoreTextUtilsProvider);
+    private readonly time = inject(CoreTimeUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly users = inject(CoreUserProvider);
+
+    constructor() {
+        effect(() => {
+            this.lesson();
+            untracked(() => void this.fetch());
+        });
+    }
+
+    protected async fetch(): Promise<void> {
+        const { coursemodule } = this.lesson();
+        try {
+            const info = await this.groups.getActivityGroupInfo(coursemodule, false, undefined, this.siteId);
+            this.groupInfo.set(info);
+            await this.setGroup(this.groups.validateGroupId(this.groupId() || (this.group() ?? 0), info));
+            this.screen.loadError.set('');
+        } catch (error) {
+            this.screen.showLoadError(error, 'core.course.errorgetmodule', this.loaded());
+        } finally {
+            this.loaded.set(true);
+        }
+        if (this.isWanted()) {
+            this.element.scrollIntoView();
+        }
+    }
+
+    protected async chooseGroup(select: HTMLSelectElement): Promise<void> {
+        try {
+            await this.setGroup(Number(select.value));
+        } catch (error) {
+            select.value = String(this.groupId());
+            this.screen.showError(error, 'core.course.errorgetmodule');
+        }
+    }
+
+    protected openRetakes(userId: number): void {
+        void this.nav?.push('AddonModLessonUserRetakePage', { lessonId: this.lesson().id, courseId: this.courseId(), userId });
+    }
+
+    private async setGroup(groupId: number): Promise<void> {
+        const { coursemodule: cmId, id } = this.lesson();
+        const overview = await this.lessons.getRetakesOverview(id, { cmId, groupId, siteId: this.siteId });
+        const students = await Promise.all(
+            (overview?.students ?? []).map(async ({ bestgrade, fullname, id: userId }) => {
+                const profile = await this.users.getProfile(userId, this.courseId(), true, this.siteId).catch(() => undefined);
+
+                return { id: userId, fullname, grade: this.toPercent(bestgrade), picture: profile?.profileimageurl };
+            }),
+        );
+        this.groupId.set(groupId);
+        this.overview.set(overview);
+        this.students.set(students);
+    }
+
+    private toPercent(grade: number): string {
+        return this.translate.instant('core.percentagenumber', { $a: this.texts.roundToDecimals(grade) });
+    }
+
+    private describe(overview?: AddonModLessonAttemptsOverview): { name: string; value: string }[] {
+        const { avescore, avetime, highscore, hightime, lessonscored, lowscore, lowtime, numofattempts = 0 } = overview ?? {};
+        const isThere = (value?: number | null): value is number => value !== null && value !== undefined;
+        const scores = isSet(lessonscored) ? { averagescore: avescore, highscore, lowscore } : {};
+        const times = {
+            averagetime: isThere(avetime) && numofattempts ? Math.floor(avetime / numofattempts) : undefined,
+            hightime,
+            lowtime,
+        };
+
+        return [
+            ...Object.entries(scores).map(([name, value]) => ({ name, value: isThere(value) ? this.toPercent(value) : '' })),
+            ...Object.entries(times).map(([name, value]) => ({ name, value: isThere(value) ? this.time.formatTime(value) : '' })),
+        ].filter(({ value }) => value);
+    }
+}

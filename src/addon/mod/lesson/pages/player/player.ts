@@ -1,0 +1,409 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    Injector,
+    input,
+    OnDestroy,
+    OnInit,
+    runInInjectionContext,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreTurns } from '@classes/turns';
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar';
+import { CoreTimerComponent } from '@components/timer/timer';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreModals } from '@navigation/modals';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreSyncEditing } from '@providers/sync/base-sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
+
+import { isSet } from '../../classes/flag';
+import { readButtons, readContents, readQuestion } from '../../classes/page-html';
+import { AddonModLessonFeedbackComponent } from '../../components/feedback/feedback';
+import { AddonModLessonQuestionComponent } from '../../components/question/question';
+import { LessonJump } from '../../constants';
+import { AddonModLessonProvider } from '../../providers/lesson';
+import type { AddonModLessonOutcome, AddonModLessonShownPage } from '../../providers/lesson-engine';
+import { AddonModLessonOfflineProvider } from '../../providers/lesson-offline';
+import { AddonModLessonSyncProvider } from '../../providers/lesson-sync';
+import type {
+    AddonModLessonEolPageDataEntry,
+    AddonModLessonFormData,
+    AddonModLessonLessonRecord,
+    AddonModLessonMessageRecord,
+    AddonModLessonStanding,
+} from '../../providers/records';
+import { AddonModLessonRetake } from './retake';
+
+/** A way on after an answer. */
+interface Way {
+    label: string;
+    pageId: number;
+}
+
+/** A lesson page by page, and what it came to at the end. */
+@Component({
+    selector: 'page-addon-mod-lesson-player',
+    templateUrl: './player.html',
+    styleUrl: './player.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModLessonFeedbackComponent,
+        AddonModLessonQuestionComponent,
+        CoreBackButtonComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        CoreProgressBarComponent,
+        CoreTimerComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonProgressBar,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
+    readonly lessonId = input.required({ transform: Number });
+    readonly courseId = input.required({ transform: Number });
+    /** The page to begin with; the first if absent. */
+    readonly pageId = input<number>();
+    readonly password = input<string>();
+    /** Whether to look at the retake that was finished last, which is this one. */
+    readonly review = input(false);
+    readonly retake = input<number>();
+
+    protected readonly component = AddonModLessonProvider.COMPONENT;
+    protected readonly screen = new CoreScreen();
+    protected readonly lesson = signal<AddonModLessonLessonRecord | undefined>(undefined);
+    protected readonly loaded = signal(false);
+    /** Whether the next page, or what is said to an answer, is on its way. */
+    protected readonly isBusy = signal(false);
+    protected readonly messages = signal<AddonModLessonMessageRecord[]>([]);
+    /** How many retakes the user has finished, on the first page of another. */
+    protected readonly earlierRetakes = signal(0);
+    protected readonly endTime = signal(0);
+
+    /** What is on screen: a page, or what is said to the answer to it, or the end of the lesson. */
+    protected readonly page = signal<AddonModLessonShownPage | undefined>(undefined);
+    protected readonly outcome = signal<AddonModLessonOutcome | undefined>(undefined);
+    protected readonly end = signal<Record<string, AddonModLessonEolPageDataEntry> | undefined>(undefined);
+
+    protected readonly standing = computed<AddonModLessonStanding>(() => this.outcome() ?? this.page() ?? {});
+    protected readonly contents = computed(() => this.page() && readContents(this.page()!));
+    protected readonly isQuestion = computed(() => !!this.page() && this.lessons.isQuestionPage(this.page()!.page.type));
+    protected readonly question = computed(() => (this.isQuestion() ? readQuestion(this.page()!) : undefined));
+    protected readonly buttons = computed(() => (this.isQuestion() ? [] : readButtons(this.page()?.pagecontent)));
+    protected readonly ways = computed(() => this.findWays(this.outcome()));
+    protected readonly facts = computed(() => Object.values(this.end() ?? {}).filter(({ message }) => message));
+    /** The page from which the user can look at their answers. */
+    protected readonly reviewPageId = computed(() => {
+        const address = this.end()?.['reviewlesson']?.value;
+
+        return typeof address === 'string' ? Number(this.urls.extractUrlParams(address)['pageid'] ?? 0) : 0;
+    });
+    protected readonly activityLink = computed(() => String(this.end()?.['activitylink']?.value ?? ''));
+    protected readonly hasMenu = computed(() => isSet(this.page()?.displaymenu) || !!this.lesson()?.mediafiles?.length);
+    protected readonly box = computed(() => {
+        const lesson = this.lesson();
+
+        return isSet(lesson?.slideshow)
+            ? { width: this.dom.formatPixelsSize(lesson!.mediawidth), height: this.dom.formatPixelsSize(lesson!.mediaheight) }
+            : undefined;
+    });
+    protected readonly isOffline = computed(() => !!this.run() && this.run()!.isOffline());
+
+    private readonly run = signal<AddonModLessonRetake | undefined>(undefined);
+    private readonly questionForm = viewChild(AddonModLessonQuestionComponent);
+    private readonly content = viewChild.required<IonContent, ElementRef<HTMLElement>>(IonContent, { read: ElementRef });
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly injector = inject(Injector);
+    private readonly lessons = inject(AddonModLessonProvider);
+    private readonly modals = inject(CoreModals);
+    private readonly nav = inject(NavController);
+    private readonly navPage = inject(NAV_PAGE);
+    private readonly offline = inject(AddonModLessonOfflineProvider);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly sync = inject(AddonModLessonSyncProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly turns = new CoreTurns();
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private editing?: CoreSyncEditing;
+
+    ngOnInit(): void {
+        void this.start();
+    }
+
+    ngOnDestroy(): void {
+        this.editing?.end();
+    }
+
+    /** People are asked only if an answer would be lost. */
+    async ionViewCanLeave(): Promise<boolean> {
+        const form = this.questionForm();
+        if (!this.outcome() && !this.end() && form?.hasChanges()) {
+            try {
+                await this.dom.showConfirm(this.translate.instant('core.confirmcanceledit'));
+            } catch {
+                return false;
+            }
+        }
+        form?.drop();
+
+        return true;
+    }
+
+    protected async start(): Promise<void> {
+        this.loaded.set(false);
+        this.screen.loadError.set('');
+        // What was done without the site stays where it is while the lesson goes on.
+        this.editing ??= this.sync.startEditing(this.lessonId(), this.siteId);
+        try {
+            await this.editing.ready;
+            const run = await this.open();
+            this.run.set(run);
+            if (await run.isFinished()) {
+                await this.finishRetake();
+
+                return;
+            }
+            const { accessInfo } = run.play;
+            const messages = this.review() ? [] : await run.launch(this.pageId());
+            this.endTime.set(this.review() ? 0 : await run.getEndTime());
+            await this.loadPage(this.pageId() || accessInfo.firstpageid, messages);
+            this.earlierRetakes.set(this.pageId() ? 0 : accessInfo.attemptscount);
+            void this.sync.deleteRetakeFinishedInSync(this.lessonId(), this.siteId);
+        } catch (error) {
+            if (this.review() && this.utils.isWebServiceError(error)) {
+                void this.sync.deleteRetakeFinishedInSync(this.lessonId(), this.siteId);
+            }
+            this.screen.showLoadError(error, 'core.course.errorgetmodule');
+        } finally {
+            this.loaded.set(true);
+        }
+    }
+
+    /** Hands in an answer, or presses a button of a page without a question. */
+    protected processPage(form: AddonModLessonFormData): Promise<void> {
+        return this.work('Error processing page', async () => {
+            const page = this.page()!;
+            const outcome = await this.run()!.process(page, form);
+            this.questionForm()?.noteSubmitted(outcome.sent);
+            if (isSilent(outcome)) {
+                try {
+                    await this.loadPage(outcome.newpageid);
+                } catch (error) {
+                    // It was handed in, and must not be a second time.
+                    this.showOutcome(outcome);
+                    throw error;
+                }
+            } else {
+                this.showOutcome(outcome);
+            }
+        });
+    }
+
+    protected changePage(pageId: number): Promise<void> {
+        return this.work('Error loading page', () => this.loadPage(pageId));
+    }
+
+    /** The countdown has come to its end. */
+    protected async timeUp(): Promise<void> {
+        this.endTime.set(0);
+        // An answer that is on its way still counts.
+        await this.turns.run('page', async () => undefined);
+
+        await this.work('Error finishing attempt', () => this.finishRetake(true));
+    }
+
+    protected reviewLesson(pageId: number): Promise<void> {
+        const run = this.run()!;
+
+        return this.work('Error loading page', async () => {
+            // Only the site can show it.
+            Object.assign(run, { isReview: true });
+            run.isOffline.set(false);
+            await this.loadPage(pageId);
+        });
+    }
+
+    protected async openMenu(): Promise<void> {
+        const current = this.end() ? undefined : this.page()?.page.id;
+        const load = isSet(this.page()?.displaymenu) ? () => this.run()!.getPages() : undefined;
+        const params = { lesson: this.lesson()!, courseId: this.courseId(), current, load };
+        const pageId = await this.modals.open('AddonModLessonMenuModalPage', params, { lateral: true });
+        if (pageId !== undefined && pageId !== current) {
+            await this.changePage(pageId);
+        }
+    }
+
+    /** Finds out how the lesson can be taken now, and by whom. */
+    private async open(): Promise<AddonModLessonRetake> {
+        const { OnlyNetwork, PreferCache } = CoreSitesReadingStrategy;
+        const { siteId } = this;
+        const [courseId, id, isReview] = [this.courseId(), this.lessonId(), this.review()];
+        const [listed, hasOffline] = await Promise.all([
+            this.lessons.getLessonById(courseId, id, { siteId }),
+            this.offline.hasOfflineData(id, siteId),
+        ]);
+        this.lesson.set(listed);
+        const options = { cmId: listed.coursemodule, siteId };
+        const password = this.password() || undefined;
+        const canBeOffline = !isReview && this.lessons.isLessonOffline(listed);
+        let isOffline = !isReview && (hasOffline || (!this.app.isOnline() && canBeOffline));
+
+        const read = async (readingStrategy: CoreSitesReadingStrategy) =>
+            Promise.all([
+                this.lessons.getAccessInformation(id, { ...options, readingStrategy }),
+                password === undefined
+                    ? listed
+                    : this.lessons.getLessonWithPassword(id, { ...options, password, readingStrategy }),
+            ]);
+        const [accessInfo, lesson] = await read(isOffline ? PreferCache : OnlyNetwork).catch((error) => {
+            if (isOffline || !canBeOffline || this.utils.isWebServiceError(error)) {
+                throw error;
+            }
+            isOffline = true;
+
+            return read(PreferCache);
+        });
+        this.lesson.set(lesson);
+        const reason = this.lessons.getPreventAccessReason(accessInfo, password !== undefined, isReview);
+        if (reason) {
+            throw CoreWSError.refused(reason.message);
+        }
+        if (isReview && this.retake() !== accessInfo.attemptscount - 1) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_lesson.errorreviewretakenotlast'));
+        }
+        const play = { lesson, courseId, accessInfo, password, siteId };
+
+        return runInInjectionContext(this.injector, () => new AddonModLessonRetake(play, isOffline, isReview));
+    }
+
+    private async loadPage(pageId: number, messages: AddonModLessonMessageRecord[] = []): Promise<void> {
+        const page = pageId === LessonJump.endOfLesson ? undefined : await this.run()!.getPage(pageId);
+        if (!page) {
+            await this.finishRetake();
+
+            return;
+        }
+        this.messages.set([...messages, ...page.messages]);
+        this.earlierRetakes.set(0);
+        this.outcome.set(undefined);
+        this.end.set(undefined);
+        this.page.set(page);
+        this.scrollToTop();
+    }
+
+    private async finishRetake(outOfTime = false): Promise<void> {
+        const run = this.run()!;
+        if (run.isOffline() && this.app.isOnline()) {
+            await this.sendSteps(run);
+        }
+        const { data, messages } = await run.finish(outOfTime);
+        this.endTime.set(0);
+        this.messages.set(messages);
+        this.outcome.set(undefined);
+        this.end.set(data);
+        this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: 'lesson' });
+        this.scrollToTop();
+    }
+
+    /** Gives the site what was done without it, so that it can end the retake. Where that fails, the retake ends on the device. */
+    private async sendSteps(run: AddonModLessonRetake): Promise<void> {
+        const { accessInfo, lesson } = run.play;
+        this.editing?.end();
+        try {
+            const { remains } = await this.sync.syncLesson(lesson.id, true, this.siteId);
+            run.isOffline.set(!!remains);
+        } catch {
+            return;
+        } finally {
+            this.editing = this.sync.startEditing(lesson.id, this.siteId);
+        }
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+        const options = { cmId: lesson.coursemodule, siteId: this.siteId, readingStrategy };
+        const now = await this.lessons.getAccessInformation(lesson.id, options);
+        if (now.attemptscount !== accessInfo.attemptscount) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_lesson.warningretakefinished'));
+        }
+    }
+
+    private showOutcome(outcome: AddonModLessonOutcome): void {
+        this.messages.set(outcome.messages ?? []);
+        this.outcome.set(outcome);
+        this.scrollToTop();
+    }
+
+    private findWays(outcome?: AddonModLessonOutcome): Way[] {
+        if (!outcome) {
+            return [];
+        }
+        const { correctanswer, isessayquestion, maxattemptsreached, newpageid, noanswer, reviewmode } = outcome;
+        const pageId = this.page()!.page.id;
+        const isDone = [correctanswer, noanswer, isessayquestion, maxattemptsreached].some(isSet);
+        if (isDone || isSilent(outcome) || !isSet(this.lesson()?.review)) {
+            return [{ label: 'addon.mod_lesson.continue', pageId: newpageid }];
+        }
+
+        return [
+            ...(isSet(reviewmode) ? [] : [{ label: 'addon.mod_lesson.reviewquestionback', pageId }]),
+            ...(newpageid === pageId ? [] : [{ label: 'addon.mod_lesson.reviewquestioncontinue', pageId: newpageid }]),
+        ];
+    }
+
+    /** Does one thing after another, and says what failed. */
+    private async work(errorMessage: string, task: () => Promise<void>): Promise<void> {
+        if (this.isBusy()) {
+            return;
+        }
+        this.isBusy.set(true);
+        try {
+            await this.dom.explainSilence(this.turns.run('page', task));
+        } catch (error) {
+            this.screen.showError(error, errorMessage);
+        } finally {
+            this.isBusy.set(false);
+        }
+    }
+
+    private scrollToTop(): void {
+        void this.dom.scrollToTop(this.content().nativeElement, 0);
+    }
+}
+
+/** Whether the lesson goes on without a word to the answer. */
+const isSilent = ({ inmediatejump, nodefaultresponse }: AddonModLessonOutcome) =>
+    isSet(nodefaultresponse) || isSet(inmediatejump);

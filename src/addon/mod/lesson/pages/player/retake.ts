@@ -1,0 +1,202 @@
+import { inject, signal } from '@angular/core';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { readFeedback } from '../../classes/feedback';
+import { isSet } from '../../classes/flag';
+import { LessonJump } from '../../constants';
+import { AddonModLessonProvider } from '../../providers/lesson';
+import {
+    AddonModLessonEngine,
+    AddonModLessonOutcome,
+    AddonModLessonPlay,
+    AddonModLessonShownPage,
+} from '../../providers/lesson-engine';
+import { AddonModLessonOfflineProvider } from '../../providers/lesson-offline';
+import type {
+    AddonModLessonAccessInfo,
+    AddonModLessonFinishRetakeResult,
+    AddonModLessonFormData,
+    AddonModLessonMessageRecord,
+    AddonModLessonPageListEntry,
+} from '../../providers/records';
+
+const ONLY_NETWORK = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+const PREFER_CACHE = { readingStrategy: CoreSitesReadingStrategy.PreferCache };
+
+/**
+ * One way through a lesson: with the site, and where the lesson allows that, without it as soon as it cannot be reached. To be made in
+ * an injection context.
+ */
+export class AddonModLessonRetake {
+    readonly isOffline;
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly engine = inject(AddonModLessonEngine);
+    private readonly lessons = inject(AddonModLessonProvider);
+    private readonly offline = inject(AddonModLessonOfflineProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly time = inject(CoreTimeUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    constructor(
+        readonly play: AddonModLessonPlay,
+        isOffline: boolean,
+        public isReview = false,
+    ) {
+        this.isOffline = signal(isOffline);
+    }
+
+    /** Whether the learner has come to the end already, and the site does not know it yet. */
+    async isFinished(): Promise<boolean> {
+        return this.isOffline() && (await this.offline.hasFinishedRetake(this.play.lesson.id, this.play.siteId));
+    }
+
+    /** Begins the retake, or goes on with it. Gives what the site says to that. */
+    launch(pageId?: number): Promise<AddonModLessonMessageRecord[]> {
+        const { lesson, password, siteId } = this.play;
+
+        return this.reach(
+            () => this.lessons.launchRetake(lesson.id, { password, pageId, siteId }),
+            async () => [],
+        );
+    }
+
+    /** When the time is up, in seconds by the clock of the device; 0 if there is no limit. */
+    async getEndTime(): Promise<number> {
+        const { accessInfo, lesson, siteId } = this.play;
+        const limit = lesson.timelimit ?? 0;
+        if (!limit || isSet(accessInfo.canmanage)) {
+            return 0;
+        }
+        const options = { cmId: lesson.coursemodule, siteId };
+        const timers = await this.reach(
+            () => this.lessons.getTimers(lesson.id, { ...options, ...ONLY_NETWORK }),
+            () => this.lessons.getTimers(lesson.id, { ...options, ...PREFER_CACHE }).catch(() => []),
+        );
+        const start = timers[accessInfo.attemptscount]?.starttime;
+        const now = this.time.timestamp();
+        if (start === undefined) {
+            return (this.isOffline() ? await this.engine.startRetake(this.play) : now) + limit;
+        }
+
+        // The clock of the device may be wrong, but who has just begun has all of the time.
+        return this.lessons.leftDuringTimed(accessInfo) || this.isOffline() ? Math.min(start, now) + limit : now + limit;
+    }
+
+    /** The page to show when one is asked for; nothing at the end of the lesson. */
+    getPage(pageId: number): Promise<AddonModLessonShownPage | undefined> {
+        return this.reach(
+            () => this.getPageOnline(pageId),
+            () => this.engine.getPage(this.play, pageId),
+        );
+    }
+
+    /** Hands in an answer, or presses a button of a page. */
+    process(page: AddonModLessonShownPage, form: AddonModLessonFormData): Promise<AddonModLessonOutcome> {
+        const { lesson, password, siteId } = this.play;
+
+        return this.reach(
+            async () => {
+                const options = { password, review: this.isReview, siteId };
+                const { feedback, ...result } = await this.lessons.processPageOnline(lesson.id, page.page.id, form, options);
+                this.keepUpToDate();
+
+                return { ...result, feedback: readFeedback(feedback) };
+            },
+            (isUnsure) => this.engine.processPage(this.play, page, form, isUnsure),
+        );
+    }
+
+    finish(outOfTime = false): Promise<AddonModLessonFinishRetakeResult> {
+        const { lesson, password, siteId } = this.play;
+
+        return this.reach(
+            async () => {
+                const options = { outOfTime, password, review: this.isReview, siteId };
+                const result = await this.lessons.finishRetakeOnline(lesson.id, options);
+                if (!this.isReview) {
+                    await this.utils.ignoreErrors(this.enterFinished());
+                }
+
+                return result;
+            },
+            (isUnsure) => this.engine.finishRetake(this.play, { outOfTime, isUnsure }),
+        );
+    }
+
+    getPages(): Promise<AddonModLessonPageListEntry[]> {
+        const { lesson, password, siteId } = this.play;
+        const options = { cmId: lesson.coursemodule, password, siteId };
+
+        return this.reach(
+            () => this.lessons.getPages(lesson.id, { ...options, ...ONLY_NETWORK }),
+            () => this.lessons.getPages(lesson.id, { ...options, ...PREFER_CACHE }),
+        );
+    }
+
+    /** Does something with the site, or without it from the moment on in which it cannot be reached. */
+    private async reach<Result>(ask: () => Promise<Result>, manage: (isUnsure: boolean) => Promise<Result>): Promise<Result> {
+        if (this.isOffline()) {
+            return manage(false);
+        }
+        const wasOnline = this.app.isOnline();
+        try {
+            return await ask();
+        } catch (error) {
+            const canGoOn = !this.isReview && this.lessons.isLessonOffline(this.play.lesson);
+            if (!canGoOn || this.utils.isWebServiceError(error)) {
+                throw error;
+            }
+            this.isOffline.set(true);
+            try {
+                return await manage(wasOnline);
+            } catch {
+                // The lesson was never downloaded.
+                this.isOffline.set(false);
+                throw error;
+            }
+        }
+    }
+
+    private async getPageOnline(pageId: number): Promise<AddonModLessonShownPage | undefined> {
+        const { lesson, password, siteId } = this.play;
+        const options = { cmId: lesson.coursemodule, password, review: this.isReview, siteId, ...ONLY_NETWORK };
+        const visited = new Set<number>();
+        // Some pages have nothing to show, but name another one.
+        while (pageId !== LessonJump.endOfLesson && !visited.has(pageId)) {
+            visited.add(pageId);
+            const { page, ...data } = await this.lessons.getPageData(lesson.id, pageId, options);
+            if (page && data.newpageid !== LessonJump.endOfLesson) {
+                return { ...data, page };
+            }
+            pageId = Number(data.newpageid ?? LessonJump.endOfLesson);
+        }
+
+        return undefined;
+    }
+
+    /** Without a connection, the lesson goes on from what is known of the retake. Nobody waits for that. */
+    private keepUpToDate(): void {
+        const { accessInfo, lesson, siteId } = this.play;
+        if (!this.isReview && this.lessons.isLessonOffline(lesson)) {
+            const options = { cmId: lesson.coursemodule, siteId, ...ONLY_NETWORK };
+            void this.utils.ignoreErrors(this.lessons.getQuestionsAttemptsOnline(lesson.id, accessInfo.attemptscount, options));
+            void this.utils.ignoreErrors(this.lessons.getContentPagesViewedOnline(lesson.id, accessInfo.attemptscount, options));
+        }
+    }
+
+    /** Who takes the lesson again without a connection begins a new retake. */
+    private async enterFinished(): Promise<void> {
+        const { accessInfo, lesson, siteId } = this.play;
+        const site = await this.sites.getSite(siteId);
+        const key = this.lessons.records.getAnswerKey(lesson.id, 'mod_lesson_get_lesson_access_information');
+        const attemptscount = accessInfo.attemptscount + 1;
+        await site.changeStored<AddonModLessonAccessInfo>(key, (stored) =>
+            Object.assign(stored, { attemptscount, lastpageseen: 0, leftduringtimedsession: false }),
+        );
+    }
+}

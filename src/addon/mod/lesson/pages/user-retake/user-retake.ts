@@ -1,0 +1,200 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreScreen } from '@navigation/screen';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
+
+import { isSet } from '../../classes/flag';
+import { AddonModLessonReportAnswer, answerPageIsQuestion, readAnswer } from '../../classes/report';
+import { AddonModLessonProvider } from '../../providers/lesson';
+import type {
+    AddonModLessonAttemptsOverviewRetake,
+    AddonModLessonLessonRecord,
+    AddonModLessonUserRetakePageRecord,
+} from '../../providers/records';
+
+interface Student {
+    id: number;
+    fullname: string;
+    bestgrade: number;
+    picture?: string;
+    retakes: { try: number; label: string }[];
+}
+
+interface ReportPage extends AddonModLessonUserRetakePageRecord {
+    isQuestion: boolean;
+    answers: { answer: AddonModLessonReportAnswer; statistic: string }[];
+}
+
+/** What somebody did in a lesson, one retake at a time. */
+@Component({
+    selector: 'page-addon-mod-lesson-user-retake',
+    templateUrl: './user-retake.html',
+    styleUrl: './user-retake.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreFormatTextDirective,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        CoreRefresherComponent,
+        CoreUserAvatarComponent,
+        IonAvatar,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModLessonUserRetakePage implements OnInit {
+    readonly lessonId = input.required({ transform: Number });
+    readonly courseId = input.required({ transform: Number });
+    /** The current user if absent. */
+    readonly userId = input<number>();
+    /** Counted from 0; the last one if absent. */
+    readonly retake = input<number>();
+
+    protected readonly component = AddonModLessonProvider.COMPONENT;
+    protected readonly screen = new CoreScreen();
+    protected readonly loaded = signal(false);
+    protected readonly lesson = signal<AddonModLessonLessonRecord | undefined>(undefined);
+    protected readonly student = signal<Student | undefined>(undefined);
+    protected readonly selectedRetake = signal<number | undefined>(undefined);
+    protected readonly pages = signal<ReportPage[]>([]);
+    /** What the retake came to, if it was finished. */
+    protected readonly facts = signal<string[]>([]);
+
+    private readonly lessons = inject(AddonModLessonProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly texts = inject(CoreTextUtilsProvider);
+    private readonly time = inject(CoreTimeUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly users = inject(CoreUserProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    ngOnInit(): void {
+        void this.fetchData();
+    }
+
+    protected async refreshData(): Promise<void> {
+        const id = this.lesson()?.id;
+        await this.utils
+            .allPromises([
+                this.lessons.records.invalidate(this.courseId(), this.siteId),
+                id && this.lessons.records.invalidateAnswers(id, this.siteId),
+            ])
+            .catch(() => undefined);
+        await this.fetchData();
+    }
+
+    protected async fetchData(): Promise<void> {
+        try {
+            const lesson = await this.lessons.getLessonById(this.courseId(), this.lessonId(), { siteId: this.siteId });
+            const student = await this.readStudent(lesson);
+            const wanted = this.selectedRetake() ?? this.retake();
+            const isThere = student.retakes.some((retake) => retake.try === wanted);
+            await this.setRetake(lesson, student, isThere ? wanted! : student.retakes.at(-1)!.try);
+            this.screen.loadError.set('');
+        } catch (error) {
+            this.screen.showLoadError(error, 'Error getting data.', !!this.student());
+        } finally {
+            this.loaded.set(true);
+        }
+    }
+
+    protected async changeRetake(select: HTMLSelectElement): Promise<void> {
+        this.loaded.set(false);
+        try {
+            await this.setRetake(this.lesson()!, this.student()!, Number(select.value));
+        } catch (error) {
+            select.value = String(this.selectedRetake());
+            const isAnswer = this.utils.isWebServiceError(error);
+            this.screen.showError(
+                isAnswer ? error : this.utils.addDataNotDownloadedError(error as Error),
+                'Error getting attempt.',
+            );
+        } finally {
+            this.loaded.set(true);
+        }
+    }
+
+    private async setRetake(lesson: AddonModLessonLessonRecord, student: Student, number: number): Promise<void> {
+        const options = { cmId: lesson.coursemodule, siteId: this.siteId };
+        const { answerpages, completed, userstats } = await this.lessons.getUserRetake(lesson.id, number, student.id, options);
+        const grade = this.texts.roundToDecimals(userstats.grade ?? 0);
+        const facts = [
+            this.translate.instant('addon.mod_lesson.gradeis', { $a: grade }),
+            this.translate.instant('addon.mod_lesson.timetaken', { $a: this.time.formatTime(userstats.timetotake ?? 0) }),
+        ];
+        this.lesson.set(lesson);
+        this.student.set(student);
+        this.selectedRetake.set(number);
+        this.facts.set(completed === -1 ? [] : facts);
+        this.pages.set(
+            answerpages.map((page) => ({
+                ...page,
+                isQuestion: answerPageIsQuestion(page),
+                answers: (page.answerdata?.answers ?? []).map(([answer, statistic]) => ({
+                    answer: readAnswer(answer ?? ''),
+                    statistic: statistic ?? '',
+                })),
+            })),
+        );
+    }
+
+    private async readStudent({ coursemodule: cmId, id }: AddonModLessonLessonRecord): Promise<Student> {
+        const userId = this.userId() || (await this.sites.getSite(this.siteId)).getUserId();
+        const overview = await this.lessons.getRetakesOverview(id, { cmId, siteId: this.siteId });
+        const student = overview?.students?.find((entry) => Number(entry.id) === Number(userId));
+        if (!student?.attempts.length) {
+            const name = student ? 'cannotfindattempt' : 'cannotfinduser';
+            throw CoreWSError.refused(this.translate.instant(`addon.mod_lesson.${name}`));
+        }
+        const profile = await this.users.getProfile(student.id, this.courseId(), true, this.siteId).catch(() => undefined);
+
+        return {
+            id: student.id,
+            fullname: student.fullname,
+            bestgrade: this.texts.roundToDecimals(student.bestgrade),
+            picture: profile?.profileimageurl,
+            retakes: student.attempts.map((retake) => ({ try: retake.try, label: this.getRetakeLabel(retake) })),
+        };
+    }
+
+    /** A lesson without questions ends without a grade. */
+    private getRetakeLabel({ end, grade, timestart, ...retake }: AddonModLessonAttemptsOverviewRetake): string {
+        const hasGrade = grade !== null && grade !== undefined;
+        const percent = hasGrade
+            ? this.translate.instant('core.percentagenumber', { $a: this.texts.roundToDecimals(grade) })
+            : '';
+        const isOpen = !hasGrade && !isSet(end);
+
+        return this.translate.instant('addon.mod_lesson.retakelabelshort', {
+            $a: {
+                retake: retake.try + 1,
+                grade: isOpen ? this.translate.instant('addon.mod_lesson.notcompleted') : percent,
+                timestart: timestart ? this.time.userDate(timestart * 1000) : '',
+            },
+        });
+    }
+}

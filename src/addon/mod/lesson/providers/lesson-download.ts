@@ -1,0 +1,130 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreFileSizeSum } from '@providers/utils/dom-types';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+
+import { isSet } from '../classes/flag';
+import { LessonPageKind, LessonPageType } from '../constants';
+import { AddonModLessonProvider } from './lesson';
+import { AddonModLessonAccess } from './lesson-access';
+import type { AddonModLessonLessonRecord } from './records';
+
+/** Downloads a lesson with all of its pages, and what the learner has done in it. */
+@Service()
+export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<AddonModLessonLessonRecord> {
+    // What the learner does does not make a copy old: timers.
+    override readonly updatesNames =
+        /^configuration$|^.*files$|^grades$|^gradeitems$|^pages$|^answers$|^questionattempts$|^pagesviewed$/;
+
+    private readonly access = inject(AddonModLessonAccess);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly lessons = inject(AddonModLessonProvider);
+
+    constructor() {
+        super(inject(AddonModLessonProvider).records);
+    }
+
+    /** Learners have no use for a lesson that they cannot take offline. Nothing but a password may keep them out. */
+    async isDownloadable({ id }: CoreCourseModuleData, courseId: number, siteId?: string): Promise<boolean> {
+        const lesson = await this.lessons.getLesson(courseId, id, { siteId });
+        const accessInfo = await this.lessons.getAccessInformation(lesson.id, { siteId });
+        const { length } = accessInfo.preventaccessreasons;
+        const isUseful = isSet(accessInfo.canviewreports) || this.lessons.isLessonOffline(lesson);
+
+        return isUseful && (!length || (length === 1 && this.lessons.isPasswordProtected(accessInfo)));
+    }
+
+    override async getDownloadSize(
+        module: CoreCourseModuleData,
+        courseId: number,
+        single?: boolean,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<CoreFileSizeSum> {
+        const options = { cmId: module.id, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const listed = await this.lessons.getLesson(courseId, module.id, { siteId });
+        const { lesson = listed, password } = await this.access.getLessonPassword(listed.id, { ...options, askPassword: single });
+        const files = [...this.getIntroFilesFromInstance(module, lesson), ...(lesson.mediafiles ?? [])];
+        const [{ size, total }, pages] = await Promise.all([
+            this.pluginFileDelegate.getFilesDownloadSize(files, siteId),
+            this.lessons.getPages(lesson.id, { cmId: module.id, password, siteId }),
+        ]);
+
+        return { size: pages.reduce((sum, { filessizetotal = 0 }) => sum + filessizetotal, size), total };
+    }
+
+    override async invalidateModule(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<void> {
+        await Promise.all([
+            super.invalidateModule(module, courseId, siteId),
+            this.lessons.records.invalidateAnswers(Number(module.instance), siteId),
+        ]);
+    }
+
+    /** Brings a copy up to date after work was sent. Nobody is there to be asked. */
+    override download(module: CoreCourseModuleData, courseId: number, _dirPath?: string, siteId?: string): Promise<unknown> {
+        return this.prefetchPackage(module, courseId, false, (...args) => this.downloadActivity(...args, true), siteId);
+    }
+
+    protected async downloadAnswers(
+        { id }: AddonModLessonLessonRecord,
+        options: CoreCourseDownloadOptions,
+        module: CoreCourseModuleData,
+    ): Promise<CoreWSExternalFile[]> {
+        const { cmId, isUpdate, single, siteId } = options;
+        const {
+            accessInfo: before,
+            lesson: opened,
+            password,
+        } = await this.access.getLessonPassword(id, { ...options, askPassword: single });
+        const lesson = opened ?? (await this.lessons.getLesson(options.courseId, cmId, options));
+        const isTeacher = isSet(before.canmanage);
+        const isOffline = this.lessons.isLessonOffline(lesson);
+        // With a time limit, the clock would begin to run while nobody looks.
+        if (isOffline && !isUpdate && !isTeacher && !lesson.timelimit && !this.lessons.leftDuringTimed(before)) {
+            await this.lessons.launchRetake(id, { password, siteId });
+            // The new retake is no change that happened since the download.
+            await this.utils.ignoreErrors(this.filepoolProvider.updatePackageDownloadTime(siteId, this.component, cmId));
+        }
+
+        const accessInfo = await this.lessons.getAccessInformation(id, options);
+        const withPassword = { ...options, password };
+        const [pages] = await Promise.all([
+            this.lessons.getPages(id, withPassword),
+            this.lessons.getPagesPossibleJumps(id, options),
+            this.lessons.getContentPagesViewedOnline(id, accessInfo.attemptscount, options),
+            this.lessons.getQuestionsAttemptsOnline(id, accessInfo.attemptscount, options),
+            this.lessons.getTimers(id, options),
+            isSet(accessInfo.canviewreports) && this.downloadReports(id, options, module),
+        ]);
+        // Others have nothing to show.
+        const shown = pages.filter(
+            ({ page }) => Number(page.type) === LessonPageType.question || Number(page.qtype) === LessonPageKind.branchTable,
+        );
+        const contents = await Promise.all(shown.map(({ page }) => this.lessons.getPageData(id, page.id, withPassword)));
+        const answerFiles = contents.flatMap(({ answers }) =>
+            answers.flatMap(({ answerfiles = [], responsefiles = [] }) => [...answerfiles, ...responsefiles]),
+        );
+        const texts = contents.map(({ page, pagecontent }) => `${pagecontent ?? ''}${page?.contents ?? ''}`).join('');
+
+        return [
+            ...(lesson.mediafiles ?? []),
+            ...answerFiles,
+            ...this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(texts),
+        ];
+    }
+
+    private async downloadReports(id: number, options: CoreCourseDownloadOptions, module: CoreCourseModuleData): Promise<void> {
+        const { groups } = await this.groups.getActivityGroupInfo(module.id, false, undefined, options.siteId, true);
+        const groupIds = new Set([0, ...groups.map((group) => group.id)]);
+        const overviews = await Promise.all(
+            [...groupIds].map((groupId) => this.lessons.getRetakesOverview(id, { ...options, groupId })),
+        );
+        const retakes = (overviews[0]?.students ?? []).flatMap((student) =>
+            student.attempts.map((retake) => ({ userId: student.id, number: retake.try })),
+        );
+        await Promise.all(retakes.map(({ number, userId }) => this.lessons.getUserRetake(id, number, userId, options)));
+    }
+}

@@ -1,0 +1,226 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreError } from '@classes/error';
+import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import type { CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreOfflineTable, integer } from '@providers/sync/offline-table';
+import type { CoreOutboxDescription, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreWSError } from '@providers/ws';
+
+import { AddonModLessonProvider } from './lesson';
+import { AddonModLessonAccess } from './lesson-access';
+import { AddonModLessonOfflineProvider, AddonModLessonPageAttemptRecord, LessonStep } from './lesson-offline';
+import type { AddonModLessonAccessInfo, AddonModLessonQuestionAttemptRecord } from './records';
+
+/** What has to be known of a lesson before anything of it is sent. */
+interface Session {
+    accessInfo: AddonModLessonAccessInfo;
+    password?: string;
+    /** Why the lesson is closed to the learner for good. */
+    refusal?: string;
+    /** Whether the site has the retake as begun. */
+    isBegun: boolean;
+    /** Whether the learner was told already that the retake is over. */
+    isTold?: boolean;
+}
+
+/** Sends what learners did in lessons offline, one step after another. */
+@Service()
+export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_lesson_autom_synced';
+    static readonly RETAKES_FINISHED_TABLE = 'addon_mod_lesson_retakes_finished_sync';
+
+    /** The last retake that was finished by a synchronisation, and the page from which it can be looked at. */
+    private readonly finished = new CoreOfflineTable(
+        AddonModLessonSyncProvider.RETAKES_FINISHED_TABLE,
+        { lessonid: integer, retake: integer, pageid: integer, timefinished: integer },
+        ['lessonid'],
+        { name: 'AddonModLessonSyncProvider', version: 1 },
+    );
+
+    private readonly access = inject(AddonModLessonAccess);
+    private readonly lessons = inject(AddonModLessonProvider);
+    private readonly offline = inject(AddonModLessonOfflineProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    /** By account and lesson, for one synchronisation. */
+    private readonly sessions = new Map<string, Promise<Session>>();
+
+    readonly outbox = this.createActivityOutbox<AddonModLessonPageAttemptRecord, void>({
+        table: this.offline.attempts,
+        getItemId: ({ lessonid }) => lessonid,
+        getActivityId: ({ lessonid }) => lessonid,
+        compare: (a, b) => a.timemodified - b.timemodified,
+        send: (row, sending) => this.send(row, sending),
+        hasArrived: (row, siteId) => this.hasArrived(row, siteId),
+        describe: (row, siteId) => this.describe(row, siteId),
+        updateStored: (row, stored) => this.enterTaken(row, stored),
+        refresh: ([{ lessonid }], siteId) => this.lessons.records.invalidateAnswers(lessonid, siteId),
+        event: AddonModLessonSyncProvider.AUTO_SYNCED,
+        getEventData: ({ lessonid }) => ({ lessonId: lessonid }),
+    });
+
+    constructor() {
+        super('AddonModLessonSyncProvider', AddonModLessonProvider.COMPONENT, 'lesson');
+    }
+
+    /** @param askPassword Whether the user is there to be asked, should the site want the password. */
+    async syncLesson(
+        lessonId: number,
+        askPassword = false,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<CoreSyncResult> {
+        if (askPassword && this.appProvider.isOnline() && (await this.hasOfflineWork(lessonId, siteId))) {
+            // What else keeps the learner out shows when the answers are sent.
+            await this.utils.ignoreErrors(this.access.getLessonPassword(lessonId, { askPassword, siteId }));
+        }
+
+        return this.syncActivity(lessonId, siteId);
+    }
+
+    override runSync(
+        id: string | number,
+        label: string,
+        work: () => Promise<CoreSyncResult>,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<CoreSyncResult> {
+        const fresh = () => {
+            this.sessions.delete(getKey(Number(id), siteId));
+
+            return work();
+        };
+
+        return super.runSync(id, label, fresh, siteId);
+    }
+
+    /** The retake to look at, if it was finished by a synchronisation and none was begun since. */
+    async getRetakeFinishedInSync(lessonid: number, siteId?: string) {
+        return this.finished.get({ lessonid }, siteId).catch(() => undefined);
+    }
+
+    async deleteRetakeFinishedInSync(lessonid: number, siteId?: string): Promise<void> {
+        await this.utils.ignoreErrors(this.finished.delete({ lessonid }, siteId));
+    }
+
+    private async send(
+        row: AddonModLessonPageAttemptRecord,
+        { siteId }: CoreOutboxSending<AddonModLessonPageAttemptRecord>,
+    ): Promise<void> {
+        const { data, lessonid, outoftime, pageid, retake, type, unsure } = row;
+        if (unsure && (await this.hasArrived(row, siteId))) {
+            return;
+        }
+        const session = await this.getSession(lessonid, siteId);
+        const { password, refusal } = session;
+        if (refusal) {
+            throw CoreWSError.refused(refusal);
+        }
+        if (retake !== session.accessInfo.attemptscount) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_lesson.warningretakefinished'));
+        }
+        if (!session.isBegun) {
+            await this.lessons.launchRetake(lessonid, { password, siteId });
+            session.isBegun = true;
+        }
+        if (type === LessonStep.end) {
+            const options = { password, siteId, outOfTime: !!outoftime };
+            const { data: facts } = await this.lessons.finishRetakeOnline(lessonid, options);
+            await this.noteFinished(row, String(facts['reviewlesson']?.value ?? ''), siteId);
+        } else if (type !== LessonStep.start) {
+            await this.lessons.processPageOnline(lessonid, pageid, data, { password, siteId });
+        }
+    }
+
+    /** Fails as long as the lesson does not take the answers, but will. */
+    private getSession(lessonId: number, siteId: string): Promise<Session> {
+        const key = getKey(lessonId, siteId);
+        const session = this.sessions.get(key) ?? this.openSession(lessonId, siteId);
+        this.sessions.set(key, session);
+        session.catch(() => this.sessions.delete(key));
+
+        return session;
+    }
+
+    private async openSession(lessonId: number, siteId: string): Promise<Session> {
+        const accessInfo = await this.access.readAccess(lessonId, { siteId });
+        const isBegun = this.lessons.leftDuringTimed(accessInfo);
+        const reason = this.lessons.getPreventAccessReason(accessInfo, true);
+        if (reason?.reason === 'lessonopen') {
+            throw new CoreError(reason.message);
+        }
+        if (reason) {
+            return { accessInfo, isBegun, refusal: reason.message };
+        }
+
+        return { accessInfo, isBegun, password: await this.access.findPassword(lessonId, accessInfo, siteId) };
+    }
+
+    /** An answer that the site counts beyond those that were there before it has arrived. */
+    private async hasArrived(row: AddonModLessonPageAttemptRecord, siteId: string): Promise<boolean> {
+        const { answerid, earlier, lessonid, pageid, retake, type } = row;
+        const options = { siteId };
+        if (type === LessonStep.end) {
+            return (await this.access.readAccess(lessonid, options)).attemptscount > retake;
+        }
+        if (type !== LessonStep.question) {
+            // To leave a page twice does no harm.
+            return false;
+        }
+        const given = (await this.access.readAttempts(lessonid, retake, options)).filter(
+            (answer) => Number(answer.pageid) === pageid,
+        );
+
+        return given.length > earlier && Number(given.at(-1)!.answerid) === answerid;
+    }
+
+    /** Only answers are missed. If the whole retake is over, the learner is told once, and not for each of them. */
+    private async describe(row: AddonModLessonPageAttemptRecord, siteId: string): Promise<CoreOutboxDescription | undefined> {
+        const { courseid, lessonid, retake, type } = row;
+        const session = await this.getSession(lessonid, siteId);
+        const isOver = !!session.refusal || session.accessInfo.attemptscount !== retake;
+        if (session.isTold || (!isOver && type !== LessonStep.question)) {
+            return undefined;
+        }
+        session.isTold = isOver;
+        const steps = isOver ? await this.offline.getRetakeAttempts(lessonid, retake, LessonStep.question, siteId) : [row];
+        const { name } = await this.lessons.getLessonById(courseid, lessonid, { siteId });
+
+        return steps.length ? { name, text: steps.map(({ shown }) => shown).join('') } : undefined;
+    }
+
+    private async noteFinished({ lessonid, retake }: AddonModLessonPageAttemptRecord, address: string, siteId: string) {
+        const pageid = Number(this.urls.extractUrlParams(address)['pageid'] ?? 0);
+        if (pageid) {
+            const row = { lessonid, retake, pageid, timefinished: this.timeUtils.timestamp() };
+            await this.utils.ignoreErrors(this.finished.put(row, siteId));
+        }
+    }
+
+    /** Without a connection the lesson goes on from there. */
+    private enterTaken(row: AddonModLessonPageAttemptRecord, { change }: CoreOutboxStoredAnswers<void>): void {
+        const { answerid, correct, lessonid, pageid, retake, timemodified: timeseen, type, useranswer } = row;
+        const { records } = this.lessons;
+        const part = this.lessons.getRetakePart(lessonid, retake);
+        if (type === LessonStep.question) {
+            change<{ attempts: AddonModLessonQuestionAttemptRecord[] }>(
+                records.getAnswerKey(part, 'mod_lesson_get_questions_attempts'),
+                ({ attempts }) => attempts.push({ pageid, answerid, correct, useranswer, timeseen }),
+            );
+        } else if (type === LessonStep.structure) {
+            change<{ pages: { pageid: number; timeseen: number }[] }>(
+                records.getAnswerKey(part, 'mod_lesson_get_content_pages_viewed'),
+                ({ pages }) => pages.push({ pageid, timeseen }),
+            );
+        }
+        change<AddonModLessonAccessInfo>(records.getAnswerKey(lessonid, 'mod_lesson_get_lesson_access_information'), (access) => {
+            const isOver = type === LessonStep.end;
+            Object.assign(access, {
+                attemptscount: isOver ? Math.max(access.attemptscount, retake + 1) : access.attemptscount,
+                lastpageseen: isOver ? 0 : row.newpageid || access.lastpageseen,
+                leftduringtimedsession: !isOver,
+            });
+        });
+    }
+}
+
+const getKey = (lessonId: number, siteId: string): string => `${siteId}#${lessonId}`;
