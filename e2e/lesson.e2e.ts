@@ -15,7 +15,9 @@ async function playThrough(app: Page): Promise<void> {
         await press('Continue');
     };
     const type = async (text: string) => {
-        await player.getByRole('textbox', { name: 'Your answer' }).fill(text);
+        const field = player.getByRole('textbox', { name: 'Your answer' });
+        await expect(field).toBeEditable();
+        await field.fill(text);
         await answer();
     };
 
