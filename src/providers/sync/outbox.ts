@@ -88,8 +88,11 @@ export interface CoreOutboxOptions<Row extends object, Answer = unknown> {
      */
     send(row: Row, sending: CoreOutboxSending<Row>): Promise<Answer>;
 
-    /** What to tell the user of a row that the site refuses. Absent for work that nobody would miss, such as a note of a view. */
-    describe?(row: Row, siteId: string): CoreOutboxDescription | Promise<CoreOutboxDescription>;
+    /**
+     * What to tell the user of a row that the site refuses. Absent for work that nobody would miss, such as a note of a view; gives
+     * nothing for a row of that kind among others.
+     */
+    describe?(row: Row, siteId: string): CoreOutboxDescription | undefined | Promise<CoreOutboxDescription | undefined>;
 
     /**
      * Enters a row that the site has taken into the answers that are stored, so that it shows without a connection too. This happens

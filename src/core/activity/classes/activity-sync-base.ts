@@ -108,7 +108,11 @@ export abstract class CoreCourseActivitySyncBaseProvider<
             ...(files && {
                 describe:
                     describe &&
-                    (async (row, siteId) => ({ folder: files.getFolder(row, siteId), ...(await describe(row, siteId)) })),
+                    (async (row, siteId) => {
+                        const description = await describe(row, siteId);
+
+                        return description && { folder: files.getFolder(row, siteId), ...description };
+                    }),
                 cleanUp: async (row, siteId) => {
                     await cleanUp?.(row, siteId);
                     await files.remove(row, siteId);
