@@ -1,0 +1,188 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, signal, viewChild } from '@angular/core';
+import { NgTemplateOutlet } from '@angular/common';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreTabComponent } from '@components/tabs/tab';
+import { CoreTabsComponent } from '@components/tabs/tabs';
+import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { getLastSecond } from '@providers/utils/time';
+
+import { analyse } from '../../classes/analysis';
+import { TOO_FEW_RESPONSES } from '../../constants';
+import { AddonModFeedbackProvider } from '../../providers/feedback';
+import { AddonModFeedbackHelperProvider } from '../../providers/feedback-helper';
+import { AddonModFeedbackSyncProvider } from '../../providers/feedback-sync';
+import type {
+    AddonModFeedbackWSAccessInfo,
+    AddonModFeedbackWSAnalysis,
+    AddonModFeedbackWSFeedback,
+} from '../../providers/records';
+import { AddonModFeedbackAnalysisComponent } from '../analysis/analysis';
+
+const TABS = ['overview', 'analysis'] as const;
+
+/** A questionnaire: the way to its questions, and for those who may see that, what people have answered. */
+@Component({
+    selector: 'addon-mod-feedback-index',
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModFeedbackAnalysisComponent,
+        CoreCourseActivityComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatDatePipe,
+        CoreGroupChoiceComponent,
+        CoreIconComponent,
+        CoreTabComponent,
+        CoreTabsComponent,
+        IonButton,
+        IonItem,
+        IonLabel,
+        IonList,
+        NgTemplateOutlet,
+        TranslatePipe,
+    ],
+})
+export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModFeedbackWSFeedback> {
+    /** What is shown first: "overview" or "analysis". */
+    readonly tab = input<string>();
+
+    private readonly feedbacks = inject(AddonModFeedbackProvider);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly helper = inject(AddonModFeedbackHelperProvider);
+    private readonly tabs = viewChild(CoreTabsComponent);
+    protected readonly records = this.feedbacks.records;
+    protected readonly offlineWork = inject(AddonModFeedbackSyncProvider);
+
+    protected readonly access = signal<AddonModFeedbackWSAccessInfo | undefined>(undefined);
+    protected readonly analysis = signal<AddonModFeedbackWSAnalysis | undefined>(undefined);
+    protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
+    protected readonly groupId = linkedSignal(() => this.group() ?? 0);
+    /** The page on which the user goes on; 0 if they begin. */
+    protected readonly goPage = signal(0);
+    /** Whether all is answered, and waits to be sent. */
+    protected readonly isCompletedOffline = signal(false);
+    /** When this was loaded last, in seconds. */
+    private readonly now = signal(0);
+
+    protected readonly canAnswer = computed(() => {
+        const access = this.access();
+
+        return !!access?.cancomplete && access.cansubmit && access.isopen && !access.isempty;
+    });
+    protected readonly hasTabs = computed(() => !!this.access()?.canviewanalysis && !this.access()!.isempty);
+    protected readonly items = computed(() => analyse(this.analysis() ?? { itemsdata: [] }));
+    protected readonly tooFew = computed(
+        () => this.analysis()?.warnings?.find(({ warningcode }) => warningcode === TOO_FEW_RESPONSES)?.message,
+    );
+    protected readonly firstTab = computed(() => Math.max(0, TABS.indexOf(this.tab() as (typeof TABS)[number])));
+    protected readonly opens = computed(() => this.activity()!.timeopen > this.now());
+    protected readonly closes = computed(() => this.activity()!.timeclose > this.now());
+
+    /** The choice of a group that is loaded last is the one that is shown. */
+    private lastChoice = 0;
+
+    override async ngOnInit(): Promise<void> {
+        this.screen.on(AddonModFeedbackProvider.FORM_SUBMITTED, ({ feedbackId, tab, offline }) => {
+            if (feedbackId === this.activity()?.id) {
+                void this.showAnswered(tab, offline);
+            }
+        });
+        await super.ngOnInit();
+    }
+
+    protected override async loadActivity({ id, coursemodule }: AddonModFeedbackWSFeedback): Promise<void> {
+        const options = { cmId: coursemodule, siteId: this.siteId };
+        const access = await this.feedbacks.getFeedbackAccessInformation(id, options);
+        const isAsked = access.cancomplete && access.cansubmit && access.isopen && !access.isempty;
+        const [page, isCompleted] = await Promise.all([
+            isAsked ? this.feedbacks.getResumePage(id, options).catch(() => 0) : 0,
+            isAsked && this.feedbacks.isCompletedOffline(id, options).catch(() => false),
+            access.canviewanalysis && this.loadAnalysis(id, coursemodule),
+        ]);
+        this.goPage.set(page);
+        this.isCompletedOffline.set(isCompleted);
+        this.now.set(getLastSecond());
+        this.access.set(access);
+    }
+
+    protected override logActivityView(id: number, name: string): Promise<void> {
+        return this.feedbacks.logView(id, name, false, this.siteId);
+    }
+
+    protected override invalidateContent(): Promise<unknown> {
+        return Promise.all([
+            super.invalidateContent(),
+            this.groups.invalidateActivityGroupInfo(this.module()!.id, undefined, this.siteId),
+        ]);
+    }
+
+    protected async setGroup(groupId: number): Promise<void> {
+        const before = this.groupId();
+        const choice = ++this.lastChoice;
+        const { id, coursemodule } = this.activity()!;
+        this.groupId.set(groupId);
+        try {
+            const analysis = await this.readAnalysis(id, coursemodule, groupId);
+            if (choice === this.lastChoice) {
+                this.analysis.set(analysis);
+            }
+        } catch (error) {
+            if (choice === this.lastChoice) {
+                this.groupId.set(before);
+                this.screen.showError(error, this.fetchContentDefaultError);
+            }
+        }
+    }
+
+    protected gotoAnswerQuestions(preview = false): void {
+        const module = this.module();
+        if (module) {
+            void this.navCtrl?.push('AddonModFeedbackFormPage', { module, courseId: this.courseId(), preview });
+        }
+    }
+
+    protected openList(feature: 'Respondents' | 'NonRespondents'): void {
+        const module = this.module();
+        if (module && this.navCtrl) {
+            void this.helper.openFeature(feature, this.navCtrl, module, this.courseId(), this.groupId());
+        }
+    }
+
+    private async loadAnalysis(id: number, moduleId: number): Promise<void> {
+        const info = await this.groups.getActivityGroupInfo(moduleId, false, undefined, this.siteId);
+        const groupId = this.groups.validateGroupId(this.groupId(), info);
+        const choice = ++this.lastChoice;
+        const analysis = await this.readAnalysis(id, moduleId, groupId);
+        this.groupInfo.set(info);
+        if (choice === this.lastChoice) {
+            this.groupId.set(groupId);
+            this.analysis.set(analysis);
+        }
+    }
+
+    private readAnalysis(id: number, cmId: number, groupId: number): Promise<AddonModFeedbackWSAnalysis> {
+        return this.feedbacks.getAnalysis(id, { groupId, cmId, siteId: this.siteId });
+    }
+
+    /** Shows how things stand after the user has answered. */
+    private async showAnswered(tab: (typeof TABS)[number], offline: boolean): Promise<void> {
+        await this.refreshContent(false);
+        this.tabs()?.selectTab(TABS.indexOf(tab));
+        const module = this.module();
+        if (!offline && module && this.isPrefetched()) {
+            await this.utils.ignoreErrors(this.offlineWork.prefetchAfterUpdate(module, this.courseId(), undefined, this.siteId));
+        }
+    }
+}

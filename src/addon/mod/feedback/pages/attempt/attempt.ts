@@ -1,0 +1,50 @@
+import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+
+import type { AddonModFeedbackWSAttempt } from '../../providers/records';
+
+/** What one person has answered. */
+@Component({
+    selector: 'page-addon-mod-feedback-attempt',
+    templateUrl: './attempt.html',
+    styles: `
+        dt {
+            margin-top: var(--core-space-6);
+            color: var(--core-text-quiet);
+            font-size: 0.9375rem;
+        }
+
+        dd {
+            margin: var(--core-space-1) 0 0;
+            white-space: pre-line;
+            overflow-wrap: anywhere;
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModFeedbackAttemptPage {
+    readonly attempt = input.required<AddonModFeedbackWSAttempt>();
+    readonly moduleId = input.required<number>();
+    readonly feedbackId = input.required<number>();
+    readonly courseId = input.required<number>();
+}

@@ -1,0 +1,336 @@
+import {
+    afterNextRender,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    ElementRef,
+    inject,
+    Injector,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { DeviceNetwork } from '@device/network';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CoreScreen } from '@navigation/screen';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import type { AddonModFeedbackFormElement } from '../../classes/form-element';
+import { AddonModFeedbackItemComponent } from '../../components/item/item';
+import { AddonModFeedbackCaptchaError, AddonModFeedbackProvider } from '../../providers/feedback';
+import { AddonModFeedbackHelperProvider } from '../../providers/feedback-helper';
+import { AddonModFeedbackSyncProvider } from '../../providers/feedback-sync';
+import type {
+    AddonModFeedbackPageResponses,
+    AddonModFeedbackProcessPageReply,
+    AddonModFeedbackWSAccessInfo,
+    AddonModFeedbackWSFeedback,
+} from '../../providers/records';
+
+/** A questionnaire, answered page by page, or all of it to look at. */
+@Component({
+    selector: 'page-addon-mod-feedback-form',
+    templateUrl: './form.html',
+    styleUrl: './form.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModFeedbackItemComponent,
+        CoreBackButtonComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        IonButton,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonProgressBar,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModFeedbackFormPage implements OnInit {
+    readonly module = input.required<Pick<CoreCourseModuleData, 'id' | 'instance' | 'completiondata'>>();
+    readonly courseId = input.required<number>();
+    /** The page to begin with; the one on which the user stopped when absent. */
+    readonly page = input<number>();
+    /** Stands above until the name is known. */
+    readonly title = input('');
+    /** Whether to show all pages at once, to be read only. */
+    readonly preview = input(false);
+
+    protected readonly feedback = signal<AddonModFeedbackWSFeedback | undefined>(undefined);
+    protected readonly access = signal<AddonModFeedbackWSAccessInfo | undefined>(undefined);
+    protected readonly items = signal<AddonModFeedbackFormElement[]>([]);
+    protected readonly currentPage = signal(0);
+    protected readonly hasPrevPage = signal(false);
+    protected readonly hasNextPage = signal(false);
+    protected readonly isPreview = signal(false);
+    protected readonly feedbackLoaded = signal(false);
+    /** Whether a page is being sent. */
+    protected readonly isBusy = signal(false);
+    protected readonly offline = signal(false);
+    /** What came of the last page. */
+    protected readonly completion = signal<AddonModFeedbackProcessPageReply | undefined>(undefined);
+    protected readonly hasErrors = computed(() => this.items().some(isWrong));
+
+    protected readonly component = AddonModFeedbackProvider.COMPONENT;
+    private readonly app = inject(CoreAppProvider);
+    private readonly content = viewChild.required<IonContent, ElementRef<HTMLElement>>(IonContent, { read: ElementRef });
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly courses = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly feedbacks = inject(AddonModFeedbackProvider);
+    private readonly helper = inject(AddonModFeedbackHelperProvider);
+    private readonly injector = inject(Injector);
+    private readonly links = inject(CoreContentLinksHelperProvider);
+    private readonly nav = inject(NavController);
+    private readonly navPage = inject(NAV_PAGE);
+    protected readonly screen = new CoreScreen();
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly sync = inject(AddonModFeedbackSyncProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    /** The answers as they were when the page was shown. */
+    private original?: AddonModFeedbackPageResponses;
+    /** Whether any page was sent or kept, and what the activity shows then. */
+    private submitted?: 'overview' | 'analysis';
+
+    constructor() {
+        const showNetwork = () => this.offline.set(!this.app.isOnline());
+        showNetwork();
+        const subscription = inject(DeviceNetwork).onchange().subscribe(showNetwork);
+        inject(DestroyRef).onDestroy(() => {
+            subscription.unsubscribe();
+            this.announce();
+        });
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.fetchData();
+        const feedback = this.feedback();
+        if (feedback) {
+            const log = this.feedbacks.logView(feedback.id, feedback.name, true, this.siteId);
+            if (await this.utils.promiseWorks(log)) {
+                this.courses.checkModuleCompletion(this.courseId(), this.module().completiondata, this.siteId);
+            }
+        }
+    }
+
+    async ionViewCanLeave(): Promise<boolean> {
+        const isUnchanged =
+            !this.original ||
+            !!this.completion() ||
+            JSON.stringify(this.helper.getPageItemsResponses(copy(this.items()))) === JSON.stringify(this.original);
+
+        return (
+            isUnchanged || this.utils.promiseWorks(this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit')))
+        );
+    }
+
+    /** Never fails: an error stands in place of the questions. */
+    protected async fetchData(): Promise<void> {
+        this.feedbackLoaded.set(false);
+        this.screen.loadError.set('');
+        try {
+            const feedback = await this.feedbacks.getFeedback(this.courseId(), this.module().id, { siteId: this.siteId });
+            // What waits goes first, so that the site knows what to ask.
+            await this.utils.ignoreErrors(this.sync.syncFeedback(feedback.id, this.siteId));
+            const start = this.page() ?? this.feedbacks.getResumePage(feedback.id, this.getOptions());
+            const page = Promise.resolve(start);
+            page.catch(() => undefined);
+            // With all items at hand, the user can go on without a connection.
+            void this.utils.ignoreErrors(this.feedbacks.getItems(feedback.id, { cmId: this.module().id, siteId: this.siteId }));
+            void this.sync.noteSeen(feedback.id, this.siteId);
+
+            const access = await this.feedbacks.getFeedbackAccessInformation(feedback.id, this.getOptions());
+            this.isPreview.set(this.preview() || !access.cansubmit || access.isempty);
+            this.access.set(access);
+            await this.fetchFeedbackPageData(feedback.id, this.isPreview() ? 0 : await page);
+            this.feedback.set(feedback);
+        } catch (error) {
+            this.screen.showLoadError(error, 'core.course.errorgetmodule');
+        }
+        this.feedbackLoaded.set(true);
+    }
+
+    protected async gotoPage(goPrevious: boolean): Promise<void> {
+        const feedback = this.feedback();
+        if (!feedback || this.isBusy()) {
+            return;
+        }
+        const elements = copy(this.items());
+        const responses = this.helper.getPageItemsResponses(elements);
+        const formHasErrors = elements.some(isWrong);
+        if (!goPrevious) {
+            this.items.set(elements);
+        }
+        this.isBusy.set(true);
+        try {
+            const { courseId, siteId } = { courseId: this.courseId(), siteId: this.siteId };
+            const options = { goPrevious, formHasErrors, courseId, cmId: this.module().id, siteId };
+            const reply = await this.domUtils.explainSilence(
+                this.feedbacks.processPage(feedback.id, this.currentPage(), responses, options),
+            );
+            await this.showReply(feedback, reply, responses);
+        } catch (error) {
+            if (error instanceof AddonModFeedbackCaptchaError) {
+                this.original = responses;
+                void this.domUtils.showAlert(undefined, this.translate.instant('addon.mod_feedback.captchaneedsconnection'));
+            } else {
+                this.screen.showError(error, 'core.course.errorgetmodule');
+            }
+        } finally {
+            this.isBusy.set(false);
+        }
+    }
+
+    /** Leads on from the end of the questionnaire. */
+    protected async continue(): Promise<void> {
+        const url = this.completion()?.siteaftersubmit;
+        if (!url) {
+            await this.courseHelper.getAndOpenCourse(undefined, this.courseId(), undefined, this.siteId);
+
+            return;
+        }
+        const loading = this.domUtils.showModalLoading();
+        try {
+            if (!(await this.links.handleLink(url, undefined, this.nav))) {
+                await (await this.sites.getSite(this.siteId)).openInBrowserWithAutoLoginIfSameSite(url);
+            }
+        } catch (error) {
+            this.screen.showError(error, 'core.unexpectederror');
+        } finally {
+            loading.dismiss();
+        }
+    }
+
+    protected async showAnalysis(): Promise<void> {
+        this.submitted = 'analysis';
+        await this.nav.leave(this.navPage);
+    }
+
+    private async showReply(
+        { id }: AddonModFeedbackWSFeedback,
+        reply: AddonModFeedbackProcessPageReply,
+        responses: AddonModFeedbackPageResponses,
+    ): Promise<void> {
+        if (reply.completed) {
+            this.submitted = 'overview';
+            this.completion.set(reply);
+            this.items.set([]);
+            this.scrollToTop();
+            this.courses.checkModuleCompletion(this.courseId(), this.module().completiondata, this.siteId);
+            this.events.trigger(CoreEventsProvider.ACTIVITY_DATA_SENT, { module: 'feedback' });
+            await this.utils.ignoreErrors(
+                Promise.all([
+                    this.feedbacks.invalidateFeedbackAccessInformationData(id, this.siteId),
+                    this.feedbacks.invalidateResumePageData(id, this.siteId),
+                ]),
+            );
+            const access = this.feedbacks.getFeedbackAccessInformation(id, { cmId: this.module().id, siteId: this.siteId });
+            this.access.set((await this.utils.ignoreErrors(access)) ?? this.access());
+        } else if (reply.jumpto === this.currentPage()) {
+            // They are kept, though there is something to mend.
+            this.original = responses;
+            this.showFirstError();
+        } else {
+            this.submitted = 'overview';
+            void this.utils.ignoreErrors(this.feedbacks.invalidateResumePageData(id, this.siteId));
+            await this.fetchFeedbackPageData(id, reply.jumpto);
+            this.scrollToTop();
+        }
+    }
+
+    private async fetchFeedbackPageData(id: number, page: number): Promise<void> {
+        const options = this.getOptions();
+        if (this.isPreview()) {
+            const items = await this.feedbacks.getItems(id, { cmId: this.module().id, siteId: this.siteId });
+            this.items.set(items.flatMap((item) => this.helper.getItemForm(item, true) ?? []));
+
+            return;
+        }
+        const { items, hasprevpage, hasnextpage } = await this.feedbacks.getPageItemsWithValues(id, page, options);
+        const elements = items.flatMap((item) => this.helper.getItemForm(item) ?? []);
+        this.original = this.helper.getPageItemsResponses(copy(elements));
+        this.items.set(elements);
+        this.currentPage.set(page);
+        this.hasPrevPage.set(hasprevpage);
+        this.hasNextPage.set(hasnextpage);
+    }
+
+    /** What the site says now counts; what is stored does where it cannot be asked. */
+    private getOptions() {
+        const { PreferCache, PreferNetwork } = CoreSitesReadingStrategy;
+
+        return {
+            cmId: this.module().id,
+            siteId: this.siteId,
+            readingStrategy: this.app.isOnline() ? PreferNetwork : PreferCache,
+        };
+    }
+
+    private scrollToTop(): void {
+        const content = this.content().nativeElement;
+        const show = () => {
+            content.querySelector<HTMLElement>('[tabindex="-1"]')?.focus({ preventScroll: true });
+            void this.domUtils.scrollToTop(content, 0);
+        };
+        afterNextRender(show, { injector: this.injector });
+    }
+
+    private showFirstError(): void {
+        const show = () => {
+            const wrong = this.content().nativeElement.querySelector('[data-wrong]');
+            wrong?.scrollIntoView({ block: 'start' });
+            wrong?.parentElement?.querySelector<HTMLElement>('input, select, textarea')?.focus({ preventScroll: true });
+        };
+        afterNextRender(show, { injector: this.injector });
+    }
+
+    /** Tells the activity when the page is gone. */
+    private announce(): void {
+        const feedback = this.feedback();
+        if (feedback && this.submitted) {
+            this.events.trigger(AddonModFeedbackProvider.FORM_SUBMITTED, {
+                feedbackId: feedback.id,
+                tab: this.submitted,
+                offline: !!this.completion()?.offline,
+            });
+        }
+    }
+}
+
+const isWrong = ({ isEmpty, hasError }: AddonModFeedbackFormElement): boolean => !!(isEmpty || hasError);
+
+/** Deep enough to note errors in, and to tick choices. */
+const copy = (elements: AddonModFeedbackFormElement[]): AddonModFeedbackFormElement[] =>
+    elements.map((element) => ({ ...element, choices: element.choices?.map((choice) => ({ ...choice })) }));

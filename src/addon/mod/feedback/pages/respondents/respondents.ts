@@ -1,0 +1,95 @@
+import { ChangeDetectionStrategy, Component, computed, viewChild } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreLongListComponent } from '@components/long-list/long-list';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+
+import { AddonModFeedbackPeople, AddonModFeedbackPeoplePage } from '../../classes/people-page';
+import type { AddonModFeedbackGroupOptions, AddonModFeedbackWSAttempt } from '../../providers/records';
+
+/** Who has answered a questionnaire: first by name, then those who are anonymous. Their answers open beside the list. */
+@Component({
+    selector: 'page-addon-mod-feedback-respondents',
+    templateUrl: './respondents.html',
+    styleUrl: '../people.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatDatePipe,
+        CoreGroupChoiceComponent,
+        CoreInfiniteLoadingComponent,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        CoreLongListComponent,
+        CoreRefresherComponent,
+        CoreSplitViewComponent,
+        CoreUserAvatarComponent,
+        IonAvatar,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonItem,
+        IonLabel,
+        IonList,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModFeedbackRespondentsPage extends AddonModFeedbackPeoplePage<AddonModFeedbackWSAttempt> {
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+
+    protected readonly isEmpty = computed(() => this.lists().every(({ total }) => !total));
+    protected readonly selectedId = computed(
+        () => (this.splitView().getDetailsNav().active()?.params['attempt'] as AddonModFeedbackWSAttempt | undefined)?.id,
+    );
+    protected readonly trackAttempt = ({ id }: AddonModFeedbackWSAttempt): number => id;
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+        const [first] = this.lists().flatMap(({ entries }) => entries);
+        if (first && this.selectedId() === undefined && this.splitView().isOn()) {
+            this.gotoAttempt(first);
+        }
+    }
+
+    protected gotoAttempt(attempt: AddonModFeedbackWSAttempt): void {
+        void this.splitView().push('AddonModFeedbackAttemptPage', {
+            moduleId: this.module().id,
+            attempt,
+            feedbackId: this.getFeedbackId(),
+            courseId: this.courseId(),
+        });
+    }
+
+    protected async readPage(
+        feedbackId: number,
+        options: AddonModFeedbackGroupOptions,
+    ): Promise<AddonModFeedbackPeople<AddonModFeedbackWSAttempt>[]> {
+        const answer = await this.feedbacks.getResponsesAnalysis(feedbackId, options);
+
+        return [
+            { entries: answer.attempts, total: answer.totalattempts },
+            { entries: answer.anonattempts, total: answer.totalanonattempts },
+        ];
+    }
+}

@@ -1,0 +1,95 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreOfflineRow, CoreOfflineTable, integer, json } from '@providers/sync/offline-table';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+import type { AddonModFeedbackPageResponses } from './records';
+
+/** A page of a questionnaire that waits to be sent. */
+export type AddonModFeedbackOfflineResponse = CoreOfflineRow<AddonModFeedbackOfflineProvider['pages']>;
+
+/** What is said of a page besides its answers. */
+interface PageOptions {
+    /** Whether the answers are only kept. Otherwise the site goes on to the next page, and hands in what has none. */
+    goPrevious?: boolean;
+    siteId?: string;
+}
+
+/** Keeps the pages of questionnaires that the site does not have yet: one row for each page. */
+@Service()
+export class AddonModFeedbackOfflineProvider {
+    private readonly times = inject(CoreTimeUtilsProvider);
+
+    readonly pages = new CoreOfflineTable(
+        'addon_mod_feedback_answers',
+        {
+            feedbackid: integer,
+            /** Counted from 0. */
+            page: integer,
+            courseid: integer,
+            responses: json<AddonModFeedbackPageResponses>(),
+            /** Seconds. */
+            timemodified: integer,
+            /** 1 if the answers are only kept, and the site is not to go on from this page. */
+            goprevious: integer,
+        },
+        ['feedbackid', 'page'],
+        { name: 'AddonModFeedbackOfflineProvider', version: 1 },
+    );
+
+    /**
+     * When the site's copy of unfinished answers changed last, as far as this device knows, by the site's clock: 0 if the device has
+     * changed it since. What changed later was changed elsewhere.
+     */
+    readonly knownAttempts = new CoreOfflineTable('addon_mod_feedback_attempts', { feedbackid: integer, timemodified: integer }, [
+        'feedbackid',
+    ]);
+
+    createPage(
+        feedbackId: number,
+        page: number,
+        responses: AddonModFeedbackPageResponses,
+        courseId: number,
+        goPrevious = false,
+    ): AddonModFeedbackOfflineResponse {
+        return {
+            feedbackid: feedbackId,
+            page,
+            courseid: courseId,
+            responses,
+            timemodified: this.times.timestamp(),
+            goprevious: Number(goPrevious),
+        };
+    }
+
+    async saveResponses(
+        feedbackId: number,
+        page: number,
+        responses: AddonModFeedbackPageResponses,
+        courseId: number,
+        { goPrevious, siteId }: PageOptions = {},
+    ): Promise<void> {
+        await this.pages.put(this.createPage(feedbackId, page, responses, courseId, goPrevious), siteId);
+    }
+
+    /** Fails when nothing of the page waits. */
+    getFeedbackPageResponses(feedbackId: number, page: number, siteId?: string): Promise<AddonModFeedbackOfflineResponse> {
+        return this.pages.get({ feedbackid: feedbackId, page }, siteId);
+    }
+
+    getFeedbackResponses(feedbackId: number, siteId?: string): Promise<AddonModFeedbackOfflineResponse[]> {
+        return this.pages.getAll({ feedbackid: feedbackId }, siteId);
+    }
+
+    getAllFeedbackResponses(siteId?: string): Promise<AddonModFeedbackOfflineResponse[]> {
+        return this.pages.getAll({}, siteId);
+    }
+
+    deleteFeedbackPageResponses(feedbackId: number, page: number, siteId?: string): Promise<void> {
+        return this.pages.delete({ feedbackid: feedbackId, page }, siteId);
+    }
+
+    hasFeedbackOfflineData(feedbackId: number, siteId?: string): Promise<boolean> {
+        return this.pages.has({ feedbackid: feedbackId }, siteId);
+    }
+}

@@ -1,0 +1,202 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSyncResult } from '@providers/sync/base-sync';
+import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreWSError } from '@providers/ws';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { isSameAnswer, readFields } from '../classes/answers';
+import { AddonModFeedbackProvider } from './feedback';
+import { AddonModFeedbackHelperProvider } from './feedback-helper';
+import { AddonModFeedbackOfflineProvider, AddonModFeedbackOfflineResponse } from './feedback-offline';
+import type { AddonModFeedbackProcessPageReply, AddonModFeedbackWSAccessInfo, AddonModFeedbackWSValue } from './records';
+
+/** Sends the pages of questionnaires, one after the other: what is asked on a page depends on those before it. */
+@Service()
+export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_feedback_autom_synced';
+
+    private readonly feedbacks = inject(AddonModFeedbackProvider);
+    private readonly helper = inject(AddonModFeedbackHelperProvider);
+    private readonly offline = inject(AddonModFeedbackOfflineProvider);
+
+    readonly outbox = this.createActivityOutbox<AddonModFeedbackOfflineResponse, AddonModFeedbackProcessPageReply>({
+        table: this.offline.pages,
+        getItemId: ({ feedbackid }) => feedbackid,
+        getActivityId: ({ feedbackid }) => feedbackid,
+        compare: (one, other) => one.page - other.page,
+        send: (row, sending) => this.send(row, sending),
+        hasArrived: (row, siteId) => this.hasArrived(row, siteId),
+        updateStored: (row, stored) => this.updateStored(row, stored),
+        describe: async ({ feedbackid, courseid, responses }, siteId) => {
+            const { name } = await this.feedbacks.getFeedbackById(courseid, feedbackid, { siteId });
+
+            return { name, text: await this.helper.describeAnswers(feedbackid, responses, siteId).catch(() => '') };
+        },
+        event: AddonModFeedbackSyncProvider.AUTO_SYNCED,
+        getEventData: ({ feedbackid }) => ({ feedbackId: feedbackid }),
+    });
+
+    /** Pages for which somebody waits, who has just seen what the site had. */
+    private readonly awaited = new Set<string>();
+    /** Counts what was sent: a time that was read before is not that of the latest. */
+    private sent = 0;
+
+    constructor() {
+        super('AddonModFeedbackSyncProvider', AddonModFeedbackProvider.COMPONENT, 'feedback');
+    }
+
+    syncAllFeedbacks(siteId?: string): Promise<void> {
+        return this.syncAll(siteId);
+    }
+
+    syncFeedback(feedbackId: number, siteId?: string): Promise<CoreSyncResult> {
+        return this.syncActivity(feedbackId, siteId);
+    }
+
+    syncFeedbackIfNeeded(feedbackId: number, siteId?: string): Promise<CoreSyncResult | undefined> {
+        return this.outbox.syncIfNeeded(feedbackId, siteId);
+    }
+
+    /** Sends a page while the user waits, after those before it. Gives what the site said; nothing if the page is sent later. */
+    async submitPage(
+        row: AddonModFeedbackOfflineResponse,
+        siteId: string,
+    ): Promise<AddonModFeedbackProcessPageReply | undefined> {
+        const key = this.getPageKey(row, siteId);
+        this.awaited.add(key);
+        try {
+            const submission = await this.outbox.submit(row, siteId);
+
+            return submission.sent ? submission.answer : undefined;
+        } finally {
+            this.awaited.delete(key);
+        }
+    }
+
+    /**
+     * Notes that what the site has now is known here, before the user goes on from it: what changes later without this device was
+     * changed elsewhere. Never fails.
+     */
+    async noteSeen(feedbackId: number, siteId: string): Promise<void> {
+        if (!(await this.offline.hasFeedbackOfflineData(feedbackId, siteId))) {
+            await this.noteAttempt(feedbackId, siteId).catch(() => undefined);
+        }
+    }
+
+    private async noteAttempt(feedbackId: number, siteId: string): Promise<void> {
+        const { sent } = this;
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+        const timemodified = await this.feedbacks.getCurrentCompletedTimeModified(feedbackId, { siteId, readingStrategy });
+        if (sent === this.sent) {
+            await this.offline.knownAttempts.put({ feedbackid: feedbackId, timemodified }, siteId);
+        }
+    }
+
+    private getPageKey({ feedbackid, page, timemodified }: AddonModFeedbackOfflineResponse, siteId: string): string {
+        return [siteId, feedbackid, page, timemodified].join('#');
+    }
+
+    private async send(
+        row: AddonModFeedbackOfflineResponse,
+        { fresh }: CoreOutboxSending<AddonModFeedbackOfflineResponse>,
+    ): Promise<AddonModFeedbackProcessPageReply> {
+        const { feedbackid, page, responses, goprevious } = row;
+        const { siteId } = fresh;
+        if (!this.awaited.has(this.getPageKey(row, siteId))) {
+            await this.checkWanted(row, fresh);
+        }
+
+        this.sent++;
+        await this.offline.knownAttempts.put({ feedbackid, timemodified: 0 }, siteId);
+        const reply = await this.feedbacks.processPageOnline(feedbackid, page, responses, !!goprevious, siteId);
+        void this.noteAttempt(feedbackid, siteId).catch(() => undefined);
+        if (!goprevious && !reply.completed && reply.jumpto === page) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_feedback.notaccepted'));
+        }
+
+        return reply;
+    }
+
+    /** Fails if the site has newer answers, or takes none any more. */
+    private async checkWanted(
+        { feedbackid, courseid, timemodified }: AddonModFeedbackOfflineResponse,
+        fresh: CoreOutboxSending<AddonModFeedbackOfflineResponse>['fresh'],
+    ): Promise<void> {
+        const { siteId } = fresh;
+        const feedback = await this.feedbacks.getFeedbackById(courseid, feedbackid, { siteId });
+        const [completed, changed, known] = await Promise.all([
+            feedback.multiple_submit ? 0 : this.feedbacks.getLastCompletedTime(feedbackid, fresh),
+            this.feedbacks.getCurrentCompletedTimeModified(feedbackid, fresh),
+            this.offline.knownAttempts.get({ feedbackid }, siteId).catch(() => undefined),
+        ]);
+        if (completed) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_feedback.this_feedback_is_already_submitted'));
+        }
+        const isOwn = known && (!known.timemodified || known.timemodified >= changed);
+        if (changed > timemodified && !isOwn) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_feedback.changedelsewhere'));
+        }
+    }
+
+    /** Whether a page, to which the site's answer got lost, has ended the questionnaire. Others can be sent again without harm. */
+    private async hasArrived(row: AddonModFeedbackOfflineResponse, siteId: string): Promise<boolean> {
+        const { feedbackid, responses, goprevious } = row;
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        if (goprevious || (await this.feedbacks.getCurrentCompletedTimeModified(feedbackid, fresh))) {
+            return false;
+        }
+        const [items, finished] = await Promise.all([
+            this.feedbacks.getItems(feedbackid, { siteId }),
+            this.feedbacks.getFinishedValues(feedbackid, fresh).catch((error) => {
+                if (this.isRefusal(error)) {
+                    return [];
+                }
+                throw error;
+            }),
+        ]);
+        const values = new Map(finished.map(({ item, value }) => [Number(item), value]));
+
+        return (
+            finished.length > 0 && [...readFields(items, [responses])].every(([id, value]) => isSameAnswer(value, values.get(id)))
+        );
+    }
+
+    private async updateStored(
+        { feedbackid, courseid, responses }: AddonModFeedbackOfflineResponse,
+        { siteId, answer, change }: CoreOutboxStoredAnswers<AddonModFeedbackProcessPageReply>,
+    ): Promise<void> {
+        const [items, feedback] = await Promise.all([
+            this.feedbacks.getItems(feedbackid, { siteId }),
+            this.feedbacks.getFeedbackById(courseid, feedbackid, { siteId }),
+        ]);
+        const given = readFields(items, [responses]);
+        const keys = this.feedbacks.getValueKeys(feedbackid);
+        const isCompleted = !!answer?.completed;
+        const enter = (values: AddonModFeedbackWSValue[]) => [
+            ...values.filter(({ item }) => !given.has(Number(item))),
+            ...[...given].map(([item, value]) => ({ item, value: String(value) })),
+        ];
+
+        // Stored answers are changed in this order. Whoever answers again begins with what they handed in last.
+        let before: AddonModFeedbackWSValue[] = [];
+        change<{ responses: AddonModFeedbackWSValue[] }>(keys.finished, (stored) => void (before = stored.responses));
+        change<{ responses: AddonModFeedbackWSValue[] }>(keys.unfinished, (stored) => {
+            before = enter(stored.responses.length ? stored.responses : before);
+            stored.responses = isCompleted ? [] : before;
+        });
+        change<{ gopage: number }>(this.feedbacks.getResumeKey(feedbackid), (stored) => {
+            stored.gopage = isCompleted ? 0 : (answer?.jumpto ?? stored.gopage);
+        });
+        if (isCompleted) {
+            change<{ responses: AddonModFeedbackWSValue[] }>(keys.finished, (stored) => void (stored.responses = before));
+            change<AddonModFeedbackWSAccessInfo>(this.feedbacks.getAccessKey(feedbackid), (stored) => {
+                stored.cansubmit = feedback.multiple_submit;
+            });
+        }
+    }
+}
+
+export class AddonModFeedbackSync extends makeSingleton(AddonModFeedbackSyncProvider) {}

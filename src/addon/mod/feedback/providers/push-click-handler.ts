@@ -1,0 +1,40 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import {
+    CorePushNotificationsClickHandler,
+    CorePushNotificationsNotificationData,
+} from '@core/pushnotifications/providers/delegate';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { AddonModFeedbackProvider } from './feedback';
+import { AddonModFeedbackHelperProvider } from './feedback-helper';
+
+/** Opens what somebody has answered when its notification is tapped, or the questionnaire that a notification is about. */
+@Service()
+export class AddonModFeedbackPushClickHandler implements CorePushNotificationsClickHandler {
+    readonly name = 'AddonModFeedbackPushClickHandler';
+    readonly priority = 200;
+    readonly featureName = 'CoreCourseModuleDelegate_AddonModFeedback';
+
+    private readonly courseHelper = inject(CoreCourseHelperProvider);
+    private readonly feedbacks = inject(AddonModFeedbackProvider);
+    private readonly helper = inject(AddonModFeedbackHelperProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+
+    async handles({ notif, brelvocomponent, name, site }: CorePushNotificationsNotificationData): Promise<boolean> {
+        const isMeant =
+            this.utils.isTrueOrOne(notif) && brelvocomponent === 'mod_feedback' && (name === 'submission' || name === 'message');
+
+        return isMeant && this.feedbacks.isPluginEnabled(site);
+    }
+
+    async handleClick({ contexturl = '', name, courseid, site }: CorePushNotificationsNotificationData): Promise<void> {
+        const params = this.urls.extractUrlParams(contexturl);
+        await (name === 'submission'
+            ? this.helper.handleShowEntriesLink(undefined, params, site)
+            : this.courseHelper.navigateToModule(Number(params.id), site, Number(courseid) || undefined));
+    }
+}
