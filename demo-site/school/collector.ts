@@ -1,5 +1,6 @@
 import { CompletionTracking } from '../../src/core/course/constants.ts';
-import { day, now, type SiteState, type User } from '../state.ts';
+import { modulesOf } from '../courses.ts';
+import { day, hour, now, type SiteState, type User } from '../state.ts';
 import { newCourse, type CourseBuilder } from './build.ts';
 import { cover, postcard, type Cover } from './drawings.ts';
 import { h, items, p, picture } from './text.ts';
@@ -115,6 +116,11 @@ export function collection(site: SiteState, owner: User): void {
         }
         activity(longer, number);
     }
+    // Some of it is overdue, and there is something to do every few hours for months.
+    modulesOf(longer.course)
+        .filter(({ modname }) => modname !== 'label')
+        .slice(0, 500)
+        .forEach(({ settings }, index) => (settings['duedate'] = now() + (index - 40) * 7 * hour));
 
     const note = (name: string) => ({ name, mimetype: 'text/plain', content: Buffer.from(`${name}\n`) });
     newCourse(site, 1003, 'CFILES', 'A course full of files', { ...options, picture: cover('camera') })

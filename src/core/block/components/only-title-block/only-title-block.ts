@@ -18,6 +18,13 @@ import { CoreBlockBaseComponent } from '../../classes/base-block-component';
             >
         </ion-item>
     `,
+    styles: `
+        :host {
+            display: block;
+            max-width: calc(var(--core-page-width) + 2 * var(--core-space-4));
+            margin-inline: auto;
+        }
+    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [IonItem, IonLabel, TranslatePipe],
 })

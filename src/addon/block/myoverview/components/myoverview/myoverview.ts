@@ -41,7 +41,7 @@ const CUSTOM_PREFIX = 'custom-';
 @Component({
     selector: 'addon-block-myoverview',
     templateUrl: './myoverview.html',
-    styleUrl: './myoverview.scss',
+    styleUrls: ['./myoverview.scss', '../../../classes/choices.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreLoadErrorComponent,

@@ -1,0 +1,61 @@
+import { expect, goOffline, logInAs, screen, test } from './support.ts';
+
+test('the dashboard tells what is due by date and by course, also without a network, and leads there', async ({
+    app,
+    site,
+    context,
+}) => {
+    site.control.setDashboard(['timeline', 'recentlyaccesseditems', 'starredcourses', 'private_files']);
+    await logInAs(app, site);
+    const timeline = app.locator('addon-block-timeline');
+    const choose = async (choice: string, option: string) => {
+        await timeline.locator('ion-select', { hasText: choice }).click();
+        await app.locator('ion-popover').getByText(option, { exact: true }).click();
+    };
+    await expect(timeline.getByText('Your square metre is due')).toBeVisible();
+    await expect(timeline.getByText('Sketches of a stone is due')).toBeHidden();
+    await choose('Next 30 days', 'Overdue');
+    await expect(timeline.getByText('Sketches of a stone is due')).toBeVisible();
+    await expect(timeline.getByText('Your square metre is due')).toBeHidden();
+    await choose('By date', 'By course');
+    const shore = timeline.locator('core-courses-course-card', { hasText: 'Life on the shore' });
+    await expect(shore.getByText('Sketches of a stone is due')).toBeVisible();
+
+    await goOffline(app);
+    await app.reload();
+    await expect(shore.getByText('Sketches of a stone is due')).toBeVisible();
+    await choose('By course', 'By date');
+    await choose('Overdue', 'Next 7 days');
+    await expect(timeline.getByText('Your square metre is due')).toBeVisible();
+
+    await context.setOffline(false);
+    await timeline.getByRole('button', { name: 'Your square metre is due' }).click();
+    await expect(screen(app, 'course-module-index').locator('ion-title')).toContainText('Your square metre');
+    await screen(app, 'course-module-index').getByRole('button', { name: 'Back' }).click();
+
+    const recent = app.locator('addon-block-recentlyaccesseditems');
+    await recent.getByRole('button', { name: 'Which beach shall we clean?' }).click();
+    await expect(screen(app, 'course-module-index').locator('ion-title')).toContainText('Which beach');
+});
+
+test('every block that a site can place stands beside a course, and below it on a phone', async ({ app, site }) => {
+    await logInAs(app, site);
+    await app.locator('core-courses-course-card', { hasText: 'The workbench' }).getByRole('button').first().click();
+    const course = screen(app, 'course-section');
+    const blocks = course.locator('core-block');
+    await expect(blocks.locator('.core-block-title, core-block-only-title h2').getByText('Latest badges')).toBeAttached();
+    const sideOf = async () => {
+        const [content, side] = await Promise.all(
+            ['.core-course-blocks-content', '.core-course-blocks-side'].map((part) => course.locator(part).boundingBox()),
+        );
+
+        return side!.x >= content!.x + content!.width ? 'beside' : 'below';
+    };
+    expect(await sideOf()).toBe('below');
+    await app.setViewportSize({ width: 1400, height: 900 });
+    await expect.poll(sideOf).toBe('beside');
+    expect(await blocks.evaluateAll((all) => all.filter((block) => !block.getBoundingClientRect().height).length)).toBe(0);
+
+    await blocks.getByRole('button', { name: 'Choices', exact: true }).click();
+    await expect(screen(app, 'course-list-mod-type').getByText('A choice')).toBeVisible();
+});
