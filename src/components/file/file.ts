@@ -97,7 +97,9 @@ export class CoreFileComponent {
             : '',
     );
     protected readonly isDeletable = computed(() => this.utils.isTrueOrOne(this.canDelete()));
-    protected readonly deleteLabel = computed(() => `${this.translate.instant('core.delete')} ${this.shownName()}`);
+    protected readonly deleteLabel = computed(() =>
+        this.translate.instant('core.labelled', { label: this.translate.instant('core.delete'), value: this.shownName() }),
+    );
     protected readonly isAlwaysDownloadable = computed(
         () => !!this.file().isexternalfile || this.utils.isTrueOrOne(this.alwaysDownload()),
     );

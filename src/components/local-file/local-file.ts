@@ -173,7 +173,7 @@ export class CoreLocalFileComponent {
     }
 
     protected label(key: string): string {
-        return `${this.translate.instant(key)} ${this.shownName()}`;
+        return this.translate.instant('core.labelled', { label: this.translate.instant(key), value: this.shownName() });
     }
 
     private async loadMetadata(file: FileEntry): Promise<void> {

@@ -38,7 +38,7 @@ export class CoreCoursesPushOpener {
                 siteId,
             );
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'Error getting course.');
+            void this.domUtils.showErrorModalDefault(error, 'core.courses.errorgetcourse', true);
         } finally {
             loading.dismiss();
         }

@@ -77,7 +77,7 @@ export class CoreSharedFilesHelperProvider {
         try {
             await this.sharedFiles.storeFileInSite(entry, await this.chooseName(entry.name, siteId), siteId);
         } catch (error) {
-            this.lastAnswer = await this.dom.showErrorModalDefault(error, 'Error moving file.');
+            this.lastAnswer = await this.dom.showErrorModalDefault(error, 'core.sharedfiles.errormovingfile', true);
 
             return;
         }

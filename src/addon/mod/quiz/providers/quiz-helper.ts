@@ -151,7 +151,7 @@ export class AddonModQuizHelperProvider {
             const params = { quizId: quiz, attemptId, courseId: course, page: Number.isInteger(page) ? page : -1 };
             await this.links.goInSite(navCtrl, 'AddonModQuizReviewPage', params, siteId);
         } catch (error) {
-            void this.dom.showErrorModalDefault(error, 'An error occurred while loading the required data.');
+            void this.dom.showErrorModalDefault(error, 'addon.mod_quiz.errorloadingdata', true);
         } finally {
             loading.dismiss();
         }

@@ -25,7 +25,9 @@ export interface CoreCourseTagAreaItem {
                 <ion-label class="ion-text-wrap">
                     <h2>{{ item.courseName }}</h2>
                     @if (item.categoryName) {
-                        <p>{{ 'core.category' | translate }}: {{ item.categoryName }}</p>
+                        <p>
+                            {{ 'core.labelled' | translate: { label: ('core.category' | translate), value: item.categoryName } }}
+                        </p>
                     }
                 </ion-label>
             </ion-item>

@@ -82,7 +82,7 @@ export class CoreCourseListModTypePage implements OnInit {
             this.sections.set(sections);
             this.screen.loadError.set('');
         } catch (error) {
-            this.screen.showLoadError(error, 'Error getting data', this.sections().length > 0);
+            this.screen.showLoadError(error, 'core.errorloadingcontent', this.sections().length > 0);
         }
     }
 

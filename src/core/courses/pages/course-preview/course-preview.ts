@@ -113,7 +113,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
             }
         } catch (error) {
             this.selfEnrolInstances.set(undefined);
-            this.screen.showError(error, 'Error getting enrolment data');
+            this.screen.showError(error, 'core.courses.errorgetenrolment');
         }
 
         await this.checkAccess(id);

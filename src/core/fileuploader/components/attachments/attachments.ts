@@ -112,7 +112,7 @@ export class CoreAttachmentsComponent implements DoCheck {
             );
             this.change((files) => files.push(file));
         } catch (error) {
-            await this.dom.showErrorModalDefault(error, 'Error selecting file.');
+            await this.dom.showErrorModalDefault(error, 'core.fileuploader.errorselectingfile', true);
         }
     }
 

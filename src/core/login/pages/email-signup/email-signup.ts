@@ -169,7 +169,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
                 this.ageDigitalConsentVerification.set(false);
             }
         } catch {
-            void this.domUtils.showErrorModal('There was an error verifying your age, please try again using the browser.');
+            void this.domUtils.showErrorModal('core.login.errorverifyage', true);
         } finally {
             void modal.dismiss();
         }

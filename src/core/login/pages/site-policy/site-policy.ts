@@ -77,7 +77,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
         } catch (error) {
             // Whoever did not want to wait may be in another account by now.
             if (this.sites.getCurrentSite() === this.currentSite) {
-                void this.domUtils.showErrorModalDefault(error, 'Error getting site policy.');
+                void this.domUtils.showErrorModalDefault(error, 'core.login.errorgetpolicy', true);
                 await this.cancel();
             }
         }
@@ -94,7 +94,7 @@ export class CoreLoginSitePolicyPage implements OnInit {
             void this.sites.updateSiteInfo(this.sites.getCurrentSiteId()).catch(() => undefined);
             await this.loginHelper.goToSiteInitialPage();
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'Error accepting site policy.');
+            void this.domUtils.showErrorModalDefault(error, 'core.login.erroracceptpolicy', true);
         } finally {
             void modal.dismiss();
         }

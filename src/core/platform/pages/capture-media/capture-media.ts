@@ -169,7 +169,7 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
     protected async done(): Promise<void> {
         const blob = this.mediaBlob;
         if (!blob) {
-            await this.dom.showErrorModal('Please capture the media first.');
+            await this.dom.showErrorModal('core.platform.nothingcaptured', true);
 
             return;
         }

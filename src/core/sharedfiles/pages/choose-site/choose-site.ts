@@ -67,7 +67,7 @@ export class CoreSharedFilesChooseSitePage implements OnInit {
             this.sites.set(sites);
             this.isLoaded.set(true);
         } catch {
-            await this.dom.showErrorModal('Error reading file.');
+            await this.dom.showErrorModal('core.sharedfiles.errorreadingfile', true);
             await this.modal.dismiss();
         }
     }

@@ -57,7 +57,7 @@ export class CoreViewerQRScannerPage implements OnInit {
         try {
             text = (await this.utils.startScanQR()).trim();
         } catch (error) {
-            void this.dom.showErrorModalDefault(error, 'An error occurred.');
+            void this.dom.showErrorModalDefault(error, 'core.unexpectederror', true);
         }
         void this.modal.dismiss(text);
     }

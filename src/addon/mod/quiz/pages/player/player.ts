@@ -286,7 +286,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                 }
             });
         } catch (error) {
-            this.screen.showError(error, 'Error performing action.');
+            this.screen.showError(error, 'addon.mod_quiz.erroraction');
         }
     }
 

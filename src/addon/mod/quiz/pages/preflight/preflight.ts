@@ -77,7 +77,7 @@ export class AddonModQuizPreflightModalPage implements OnInit {
             const forms = await Promise.all(this.rules().map((rule) => this.getForm(rule)));
             this.accessRulesData.set(forms.filter((form) => !!form));
         } catch (error) {
-            void this.dom.showErrorModalDefault(error, 'Error loading rules');
+            void this.dom.showErrorModalDefault(error, 'addon.mod_quiz.errorloadingrules', true);
         } finally {
             this.loaded.set(true);
         }

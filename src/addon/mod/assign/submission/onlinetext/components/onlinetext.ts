@@ -27,8 +27,10 @@ const WORD_COUNT_DELAY = 1500;
                     <span class="core-field-label">{{ plugin().name }}</span>
                     @if (wordLimit() !== undefined) {
                         <p class="core-field-hint" [class.addon-mod-assign-too-long]="isTooLong()">
-                            {{ 'addon.mod_assign.wordlimit' | translate }}:
-                            {{ 'core.numwords' | translate: { $a: words() + ' / ' + wordLimit() } }}
+                            {{
+                                'addon.mod_assign_submission_onlinetext.wordsoflimit'
+                                    | translate: { $a: { count: words(), limit: wordLimit() } }
+                            }}
                         </p>
                     }
                     <core-rich-text-editor
@@ -52,7 +54,7 @@ const WORD_COUNT_DELAY = 1500;
             <addon-mod-assign-plugin-contents
                 [assign]="assign()"
                 [name]="plugin().name"
-                [note]="words() ? ('addon.mod_assign.numwords' | translate: { $a: words() }) : ''"
+                [note]="words() ? ('core.numwords' | translate: { $a: words() }) : ''"
                 [text]="text()"
                 [isOwnWriting]="isWaiting()"
             />
