@@ -187,6 +187,7 @@ export function buildPlayer(folder = playerFolder): void {
         '/': page,
         '/player.js': { type: script, text: bundle('page.ts') },
         '/content.js': { type: script, text: bundle('content.ts') },
+        '/h5p.js': { type: script, text: bundle('h5p.ts') },
     };
 
     mkdirSync(folder, { recursive: true });

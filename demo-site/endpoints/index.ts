@@ -2,6 +2,7 @@ import type { Control } from '../control.ts';
 import type { Exchange } from '../exchange.ts';
 import type { DemoSite } from '../site.ts';
 import { pluginFile, tokenPluginFile, upload, webserviceFile } from './files.ts';
+import { embedPage, packedFile, playerFile } from './h5p.ts';
 import { autologin, extendedServiceCheck, launch, token } from './login.ts';
 import { layout } from './layout.ts';
 import { showPage } from './pages.ts';
@@ -22,6 +23,9 @@ const endpoints: Record<string, Endpoint> = {
     '/webservice/pluginfile.php': webserviceFile,
     '/tokenpluginfile.php': tokenPluginFile,
     '/pluginfile.php': pluginFile,
+    '/h5p/embed.php': embedPage,
+    '/h5p/file.php': packedFile,
+    '/h5p/player.php': playerFile,
 };
 
 export async function answer(site: DemoSite, control: Control, exchange: Exchange): Promise<void> {

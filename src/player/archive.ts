@@ -11,11 +11,11 @@ export class PackedPackage {
     private readonly kept = new Map<string, Blob>();
 
     private constructor(
-        private readonly archive: File,
-        private readonly entries: Map<string, ZipEntry>,
+        private readonly archive: Blob,
+        readonly entries: ReadonlyMap<string, ZipEntry>,
     ) {}
 
-    static async open(archive: File): Promise<PackedPackage> {
+    static async open(archive: Blob): Promise<PackedPackage> {
         // Some programs divide folders by backslashes.
         const entries = (await readZip(archive)).map((entry) => [entry.name.replaceAll('\\', '/'), entry] as const);
 

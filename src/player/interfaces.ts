@@ -11,4 +11,8 @@ export interface InterfaceStore {
  * What packages may call, by name. Each puts its object where packages look for it: into the window of the player, in which they
  * arrive when they climb from `parent` to `parent`.
  */
-export const interfaces: Record<string, (player: Window, store: InterfaceStore) => void> = { scorm12: offerScorm12 };
+export const interfaces: Record<string, (player: Window, store: InterfaceStore) => void> = {
+    scorm12: offerScorm12,
+    /** For `h5p.ts`, which stands in the frame and changes a number for each result. */
+    h5p: (player, store) => Object.assign(player, { quenlarkContent: store }),
+};

@@ -32,6 +32,8 @@ export type MessageToApp =
     /** The user follows a link that leads out of the package. */
     | { type: 'open'; url: string }
     | { type: 'changes'; number: number; changes: Record<string, string> }
+    /** How high the content is, in pixels, from packages that grow with it. */
+    | { type: 'height'; height: number }
     | { type: 'closed' }
     | { type: 'failed'; reason: string };
 

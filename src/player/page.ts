@@ -9,6 +9,8 @@ import { getAppOrigin } from './origins';
 /** What the script in the pages of the package asks for. */
 export interface PlayerOfPage {
     open(url: string): void;
+    /** Makes the frame in the app as high as the content. */
+    setHeight(height: number): void;
     /** A file for a request that blocks the page. */
     readNow(path: string): Blob | null;
 }
@@ -85,6 +87,7 @@ async function play({ name, start, clear, archive, interface: used }: PlayerStar
         const files = filesPath(name);
         window.quenlarkPlayer = {
             open: (url) => tell({ type: 'open', url }),
+            setHeight: (height) => tell({ type: 'height', height }),
             readNow: (path) => (path.startsWith(files) && packed?.getNow(path.slice(files.length))) || null,
         };
         answerWorker(name, (path, answer) =>

@@ -2,6 +2,7 @@ import { inject, NgModule } from '@angular/core';
 
 import { CoreFilterDelegate } from '@providers/filter/delegate';
 
+import { AddonFilterDisplayH5PHandler } from './displayh5p/providers/handler';
 import { AddonFilterMathJaxLoaderHandler } from './mathjaxloader/providers/handler';
 import { AddonFilterMediaPluginHandler } from './mediaplugin/providers/handler';
 import { AddonFilterMultilangHandler } from './multilang/providers/handler';
@@ -16,6 +17,7 @@ export class AddonFilterModule {
             new AddonFilterSiteHandler('AddonFilterAlgebraHandler', 'algebra'),
             new AddonFilterSiteHandler('AddonFilterCensorHandler', 'censor'),
             new AddonFilterSiteHandler('AddonFilterDataHandler', 'data'),
+            inject(AddonFilterDisplayH5PHandler),
             new AddonFilterSiteHandler('AddonFilterEmailProtectHandler', 'emailprotect'),
             new AddonFilterSiteHandler('AddonFilterEmoticonHandler', 'emoticon'),
             new AddonFilterSiteHandler('AddonFilterGlossaryHandler', 'glossary'),

@@ -20,7 +20,12 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { isStoredFileUrl } from '@device/stored-files';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFileProvider } from '@providers/file';
-import { CorePackageInterface, CorePackagePlayer, CorePlayedPackage } from '@providers/package-player/package-player';
+import {
+    CorePackageFiles,
+    CorePackageInterface,
+    CorePackagePlayer,
+    CorePlayedPackage,
+} from '@providers/package-player/package-player';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -53,6 +58,8 @@ export class CoreIframeComponent implements OnDestroy {
     static readonly UNEXPLAINED_TIME = 5000;
 
     readonly src = input<string>();
+    /** A package that is put together as it is read, in place of an address. */
+    readonly package = input<CorePackageFiles>();
     readonly iframeWidth = input<string | number>();
     readonly iframeHeight = input<string | number>();
     readonly allowFullscreen = input<unknown>();
@@ -60,6 +67,8 @@ export class CoreIframeComponent implements OnDestroy {
     readonly packageInterface = input<CorePackageInterface>();
     /** The frame, at each of its loads. */
     readonly loaded = output<HTMLIFrameElement>();
+    /** How high the content of a package is, in pixels, where it grows with that. */
+    readonly contentHeight = output<number>();
 
     protected readonly url = signal('');
     protected readonly loading = signal(false);
@@ -94,9 +103,9 @@ export class CoreIframeComponent implements OnDestroy {
         });
         // Without an address a frame would load the app into itself.
         effect(() => {
-            const url = this.url();
+            const shown = this.package() ?? this.url();
             const box = this.box().nativeElement;
-            untracked(() => this.show(url, box));
+            untracked(() => this.show(shown, box));
         });
     }
 
@@ -114,7 +123,7 @@ export class CoreIframeComponent implements OnDestroy {
     }
 
     protected playAgain(): void {
-        this.show(this.url(), this.box().nativeElement);
+        this.show(this.package() ?? this.url(), this.box().nativeElement);
     }
 
     private async prepare(src: string | undefined): Promise<void> {
@@ -134,11 +143,13 @@ export class CoreIframeComponent implements OnDestroy {
         this.url.set(url);
     }
 
-    private show(url: string, box: HTMLElement): void {
+    private show(shown: string | CorePackageFiles, box: HTMLElement): void {
         // What may call something is a package, whatever its first page is.
-        const isPlayed = this.player.isPlayable(url) || (!!this.packageInterface() && isStoredFileUrl(url));
-        if (this.frame && url && !isPlayed && !this.played) {
-            setAddress(this.frame, url);
+        const isPlayed =
+            typeof shown !== 'string' || this.player.isPlayable(shown) || (!!this.packageInterface() && isStoredFileUrl(shown));
+        const address = isPlayed ? undefined : shown;
+        if (this.frame && address && !this.played) {
+            setAddress(this.frame, address);
 
             return;
         }
@@ -147,11 +158,11 @@ export class CoreIframeComponent implements OnDestroy {
         this.played = undefined;
         this.isReplaced.set(false);
         this.frame?.remove();
-        this.frame = url ? this.createFrame() : undefined;
-        if (this.frame && isPlayed) {
-            void this.play(this.frame, url, box);
-        } else if (this.frame) {
-            setAddress(this.frame, url);
+        this.frame = shown ? this.createFrame() : undefined;
+        if (this.frame && address === undefined) {
+            void this.play(this.frame, shown, box);
+        } else if (this.frame && address) {
+            setAddress(this.frame, address);
             this.listen(this.frame);
             box.prepend(this.frame);
             this.frames.treatFrame(this.frame, false, this.getNav());
@@ -169,15 +180,16 @@ export class CoreIframeComponent implements OnDestroy {
         return frame;
     }
 
-    private async play(frame: HTMLIFrameElement, url: string, box: HTMLElement): Promise<void> {
+    private async play(frame: HTMLIFrameElement, shown: string | CorePackageFiles, box: HTMLElement): Promise<void> {
         this.loading.set(true);
         const showLoaded = () => {
             this.loading.set(false);
             this.loaded.emit(frame);
         };
-        const played = await this.player.play(frame, url, {
+        const played = await this.player.play(frame, shown, {
             packageInterface: this.packageInterface(),
             onLoad: showLoaded,
+            onHeight: (height) => this.contentHeight.emit(height),
             onError: (reason) => {
                 this.logger.error('A package cannot be played.', reason);
                 this.loading.set(false);

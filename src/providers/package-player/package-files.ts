@@ -4,13 +4,24 @@ import { storedFilesBase } from '@device/stored-files';
 /** Folders down to the name of a package or a single page: sites/ACCOUNT/filepool/NAME. */
 const ROOT_DEPTH = 4;
 
-/** What plays together: the folder of a package, an archive, or one page. Nothing else can be read through it. */
-export class PackageFiles {
+/** Where the files of a package come from. Nothing else can be read through it. */
+export interface CorePackageFiles {
     /** Tells it from all other packages, of this account and of others. */
     readonly id: string;
     /** The account that it belongs to. */
     readonly siteId: string;
     /** The page to begin with, as an address relative to the package. */
+    readonly start: string;
+    /** The package itself, if it is stored as one file that holds all that is asked for. */
+    getArchive(): Promise<File | undefined>;
+    /** @param path As plain text; whatever a package may ask for. */
+    find(path: string): Promise<Blob | null>;
+}
+
+/** What plays together in the account's folder: the folder of a package, an archive, or one page. */
+export class PackageFiles implements CorePackageFiles {
+    readonly id: string;
+    readonly siteId: string;
     readonly start: string;
     private readonly root: string;
     private readonly isSinglePage: boolean;
@@ -30,7 +41,6 @@ export class PackageFiles {
         this.start = names.slice(depth).join('/') + query;
     }
 
-    /** The package itself, if it is stored as one file. */
     async getArchive(): Promise<File | undefined> {
         return this.isSinglePage
             ? undefined
@@ -40,7 +50,7 @@ export class PackageFiles {
               );
     }
 
-    /** @param path as plain text; one that leads out of the package finds nothing. */
+    /** A path that leads out of the package finds nothing. */
     async find(path: string): Promise<File | null> {
         if (this.isSinglePage && path !== decodeURIComponent(this.start.replace(/[?#].*/, ''))) {
             return null;

@@ -9,10 +9,11 @@ import { FRAME_RIGHTS } from '@singletons/html-frames';
 
 import type { PlayerStart } from '../../player/messages';
 import { getPlayerOrigin } from '../../player/origins';
-import { PackageFiles } from './package-files';
+import { CorePackageFiles, PackageFiles } from './package-files';
 import { CorePackageOrigin, CorePackageOrigins } from './package-origins';
 import { CorePackageInterface, CorePackagePlayerOptions, CorePlayedPackage, runHiddenPlayer } from './played-package';
 
+export type { CorePackageFiles } from './package-files';
 export type { CorePackageInterface, CorePlayedPackage } from './played-package';
 
 /**
@@ -33,12 +34,20 @@ export class CorePackagePlayer {
         return !!extension && /html|xml/.test(this.mimetypes.getMimeType(extension) ?? '');
     }
 
-    /** Plays a stored page, with the package around it, in a frame that has no address yet. */
-    async play(frame: HTMLIFrameElement, url: string, options: CorePackagePlayerOptions = {}): Promise<CorePlayedPackage> {
+    /**
+     * Plays a package in a frame that has no address yet.
+     *
+     * @param played The address of a stored page, with the package around it, or a package that is put together as it is read.
+     */
+    async play(
+        frame: HTMLIFrameElement,
+        played: string | CorePackageFiles,
+        options: CorePackagePlayerOptions = {},
+    ): Promise<CorePlayedPackage> {
         frame.setAttribute('sandbox', [...FRAME_RIGHTS, 'allow-modals'].join(' '));
         frame.allow = 'autoplay; encrypted-media; fullscreen; picture-in-picture';
 
-        const files = new PackageFiles(url, this.files);
+        const files = this.open(played);
         const { packageInterface: used } = options;
         const place = this.getPlace(files);
         const start: PlayerStart = {
@@ -55,13 +64,13 @@ export class CorePackagePlayer {
      * Gets the player ready for a package that was just downloaded: a browser opens no origin without a network that it has never
      * seen. Never fails.
      *
-     * @param url The address of any file in the package.
+     * @param played The package, or the address of any file in it.
      */
-    async prepare(url: string): Promise<void> {
+    async prepare(played: string | Pick<CorePackageFiles, 'id' | 'siteId'>): Promise<void> {
         if (!navigator.serviceWorker) {
             return;
         }
-        const place = this.getPlace(new PackageFiles(url, this.files));
+        const place = this.getPlace(typeof played === 'string' ? this.open(played) : played);
         await this.origins.add(place);
         try {
             await runHiddenPlayer(place.origin, { name: place.name });
@@ -74,15 +83,22 @@ export class CorePackagePlayer {
      * Stores what a package changed in a window that was closed, and that the app never heard. Otherwise it comes only when the package
      * is played again.
      *
-     * @param url The address of any file in the package.
+     * @param played The package, or the address of any file in it.
      */
-    async collectChanges(url: string, { name, data, store }: CorePackageInterface): Promise<void> {
-        const place = this.getPlace(new PackageFiles(url, this.files));
+    async collectChanges(
+        played: string | Pick<CorePackageFiles, 'id' | 'siteId'>,
+        { name, data, store }: CorePackageInterface,
+    ): Promise<void> {
+        const place = this.getPlace(typeof played === 'string' ? this.open(played) : played);
         const options = { packageInterface: { name, data, store } };
         await runHiddenPlayer(place.origin, { name: place.name, interface: { name, data } }, options);
     }
 
-    private getPlace({ id, siteId }: PackageFiles): CorePackageOrigin {
+    private open(played: string | CorePackageFiles): CorePackageFiles {
+        return typeof played === 'string' ? new PackageFiles(played, this.files) : played;
+    }
+
+    private getPlace({ id, siteId }: Pick<CorePackageFiles, 'id' | 'siteId'>): CorePackageOrigin {
         // The name of a host may begin with a digit, yet some software minds.
         const name = `p${SparkMD5.hash(id)}`;
 

@@ -2,7 +2,7 @@ import { timeoutPromise } from '@providers/utils/promises';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
 import type { MessageToApp, MessageToPlayer, PlayerStart } from '../../player/messages';
-import { PackageFiles } from './package-files';
+import type { CorePackageFiles } from './package-files';
 
 /** What a package may call, and where its changes go. */
 export interface CorePackageInterface {
@@ -18,6 +18,8 @@ export interface CorePackagePlayerOptions {
     packageInterface?: CorePackageInterface;
     /** A page of the package has loaded. */
     onLoad?(): void;
+    /** The package says how high its content is, in pixels. */
+    onHeight?(height: number): void;
     /** It cannot be shown. */
     onError?(reason: string): void;
     /** The user seems to follow a link that leads out of the package; only the package knows what the link looked like. */
@@ -35,6 +37,9 @@ const FIRST_WORD = 5000;
 /** A player without a package that has not ended by then never will, in milliseconds. */
 const HIDDEN_WORK = 15_000;
 
+/** No content is higher, in pixels; a package may say anything. */
+const MAX_HEIGHT = 20_000;
+
 /** A package that plays in a frame. */
 export class CorePlayedPackage {
     private readonly port: MessagePort;
@@ -51,7 +56,7 @@ export class CorePlayedPackage {
         private readonly frame: HTMLIFrameElement,
         readonly origin: string,
         private readonly start: PlayerStart,
-        private readonly files?: PackageFiles,
+        private readonly files?: CorePackageFiles,
         private readonly options: CorePackagePlayerOptions = {},
     ) {
         ({ port1: this.port, port2: this.answer } = new MessageChannel());
@@ -132,6 +137,11 @@ export class CorePlayedPackage {
             case 'loaded':
                 if (!this.isOver) {
                     this.options.onLoad?.();
+                }
+                break;
+            case 'height':
+                if (!this.isOver && message.height > 0) {
+                    this.options.onHeight?.(Math.min(Number(message.height), MAX_HEIGHT));
                 }
                 break;
             case 'open':

@@ -1,0 +1,47 @@
+import type { Frame, Page } from '@playwright/test';
+
+import type { RunningDemoSite } from '../demo-site/server.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
+
+/** The scores that the student has reached, as the site knows them. */
+async function readScores(site: RunningDemoSite, name: string): Promise<string[]> {
+    const { h5pactivities } = (await site.control.act('student', 'mod_h5pactivity_get_h5pactivities_by_courses')) as {
+        h5pactivities: { id: number; name: string }[];
+    };
+    const { usersattempts } = (await site.control.act('student', 'mod_h5pactivity_get_attempts', {
+        h5pactivityid: h5pactivities.find((activity) => activity.name === name)!.id,
+    })) as { usersattempts: { attempts: { rawscore: number; maxscore: number }[] }[] };
+
+    return usersattempts[0].attempts.map(({ rawscore, maxscore }) => `${rawscore}/${maxscore}`);
+}
+
+/** The frame in which a content stands, inside that of its player. */
+async function findContent(app: Page, text: string): Promise<Frame> {
+    let found: Frame | undefined;
+    await expect
+        .poll(async () => {
+            for (const frame of app.frames()) {
+                if (await frame.locator('.h5p-content', { hasText: text }).count().catch(() => 0)) {
+                    found = frame;
+                }
+            }
+
+            return !!found;
+        })
+        .toBe(true);
+
+    return found!;
+}
+
+test('interactive content plays in the player of the site, which gets the results', async ({ app, site }) => {
+    site.control.setConfig('tool_mobile_disabledfeatures', 'NoDelegate_H5POffline');
+    await logInAs(app, site);
+    await openActivity(app, site, 'What pulls the water?');
+
+    const content = await findContent(app, 'What pulls');
+    await app.screenshot({ path: '/tmp/h5p/online.png' });
+    await content.getByLabel('The moon').check();
+    await content.getByRole('button', { name: 'Check' }).click();
+    await expect(content.getByRole('status')).toHaveText('Right');
+    await expect.poll(() => readScores(site, 'What pulls the water?')).toEqual(['1/1']);
+});

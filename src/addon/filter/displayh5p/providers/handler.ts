@@ -1,0 +1,51 @@
+import { inject, Service, ViewContainerRef } from '@angular/core';
+
+import { CoreFilterDefaultHandler } from '@providers/filter/default-filter';
+import { CoreFilterRecord, CoreFilterTextOptions } from '@providers/filter/records';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+/** Puts the app's player of interactive content into texts, in place of the frames that the site puts there. */
+@Service()
+export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
+    override name = 'AddonFilterDisplayH5PHandler';
+    override filterName = 'displayh5p';
+
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+
+    override filter(text: string): string {
+        if (!text.includes('h5p-iframe')) {
+            return text;
+        }
+        const element = this.textUtils.convertToElement(text);
+        for (const frame of element.querySelectorAll('iframe.h5p-iframe')) {
+            const placeholder = element.ownerDocument.createElement('div');
+            placeholder.className = 'core-h5p-tmp-placeholder';
+            placeholder.setAttribute('data-player-src', frame.getAttribute('src') ?? '');
+            frame.replaceWith(placeholder);
+        }
+
+        return element.innerHTML;
+    }
+
+    override async handleHtml(
+        container: HTMLElement,
+        _filter: CoreFilterRecord,
+        _options: CoreFilterTextOptions,
+        viewContainerRef: ViewContainerRef,
+        component?: string,
+        componentId?: string | number,
+    ): Promise<void> {
+        const placeholders = [...container.querySelectorAll<HTMLElement>('div.core-h5p-tmp-placeholder')];
+        if (!placeholders.length) {
+            return;
+        }
+        const { CoreH5PPlayerComponent } = await import('@core/h5p/components/h5p-player/h5p-player');
+        for (const placeholder of placeholders.filter(({ isConnected }) => isConnected)) {
+            const player = viewContainerRef.createComponent(CoreH5PPlayerComponent);
+            player.setInput('src', placeholder.dataset['playerSrc'] ?? '');
+            player.setInput('component', component);
+            player.setInput('componentId', componentId);
+            placeholder.replaceWith(player.location.nativeElement as HTMLElement);
+        }
+    }
+}

@@ -1,0 +1,212 @@
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, signal, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import { calculateOnlinePlayerUrl, decodeDisplayOptions } from '@core/h5p/classes/display-options';
+import { CoreH5PIframeComponent, CoreH5PResults } from '@core/h5p/components/h5p-iframe/h5p-iframe';
+import { CoreH5PProvider } from '@core/h5p/providers/h5p';
+import { CoreXAPIOfflineProvider } from '@core/xapi/providers/offline';
+import { CoreXAPIProvider } from '@core/xapi/providers/xapi';
+import { CoreEventObserver } from '@providers/events';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreWSExternalFile } from '@providers/ws';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
+
+import { AddonModH5PActivityAccessInfo, AddonModH5PActivityData, AddonModH5PActivityProvider } from '../../providers/h5pactivity';
+import { AddonModH5PActivitySyncProvider } from '../../providers/sync';
+
+/** Interactive content to play, and what the user has reached in it. */
+@Component({
+    selector: 'addon-mod-h5pactivity-index',
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreCourseActivityComponent, CoreH5PIframeComponent, CoreIconComponent, IonButton, IonProgressBar, TranslatePipe],
+})
+export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModH5PActivityData> {
+    protected override fetchContentDefaultError = 'addon.mod_h5pactivity.errorgetactivity';
+
+    private readonly activities = inject(AddonModH5PActivityProvider);
+    protected readonly records = this.activities.records;
+    protected readonly offlineWork = inject(AddonModH5PActivitySyncProvider);
+
+    protected readonly accessInfo = signal<AddonModH5PActivityAccessInfo>({});
+    protected readonly playing = signal(false);
+    protected readonly downloading = signal(false);
+    /** Share of the download, from 0 to 1; nothing while it is not known. */
+    protected readonly progress = signal<number | undefined>(undefined);
+    protected readonly state = signal<CorePackageStatus | undefined>(undefined);
+    protected readonly deployedFile = signal<(CoreWSExternalFile & { fileurl: string }) | undefined>(undefined);
+    protected readonly results = signal<CoreH5PResults | undefined>(undefined);
+    protected readonly displayOptions = computed(() => decodeDisplayOptions(this.activity()?.displayoptions));
+    protected readonly trackComponent = computed(() =>
+        this.accessInfo().cansubmit && this.xapi.canPostStatementsInSite() ? AddonModH5PActivityProvider.TRACK_COMPONENT : '',
+    );
+    protected readonly onlinePlayerUrl = computed(() => {
+        const file = this.activity()?.package?.[0]?.fileurl;
+        const siteUrl = this.sitesProvider.getCurrentSite()?.getURL() ?? '';
+
+        return file && calculateOnlinePlayerUrl(siteUrl, file, this.displayOptions(), this.trackComponent());
+    });
+    protected readonly stateMessage = computed(() =>
+        this.state() === CoreConstants.OUTDATED
+            ? 'addon.mod_h5pactivity.filestateoutdated'
+            : 'addon.mod_h5pactivity.filestatenotdownloaded',
+    );
+
+    private readonly h5p = inject(CoreH5PProvider);
+    private readonly xapi = inject(CoreXAPIProvider);
+    private readonly statements = inject(CoreXAPIOfflineProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly frame = viewChild(CoreH5PIframeComponent);
+    private fileObserver?: CoreEventObserver;
+    private isOpeningPage = false;
+
+    constructor() {
+        super();
+        inject(DestroyRef).onDestroy(() => this.fileObserver?.off());
+    }
+
+    /** What is played would have to begin anew. */
+    async ionViewCanLeave(): Promise<boolean> {
+        if (!this.playing() || this.isOpeningPage) {
+            return true;
+        }
+        try {
+            await this.domUtils.showConfirm(this.translate.instant('core.confirmleaveunknownchanges'));
+        } catch {
+            return false;
+        }
+        await this.frame()?.close();
+
+        return true;
+    }
+
+    protected async loadActivity(activity: AddonModH5PActivityData): Promise<void> {
+        const { siteId } = this;
+        const [accessInfo, last] = await Promise.all([
+            this.activities.getAccessInformation(activity.id, { cmId: activity.coursemodule, siteId }),
+            this.statements.getLastId(activity.context, siteId),
+            this.loadFile(activity),
+        ]);
+        this.accessInfo.set(accessInfo);
+        this.results.set({ last, store: (results) => this.takeResults(activity, results) });
+        if (this.playing() || this.downloading()) {
+            return;
+        }
+        const file = this.deployedFile();
+        if (!file || this.state() === CoreConstants.DOWNLOADED || this.state() === CoreConstants.NOT_DOWNLOADABLE) {
+            this.playing.set(true);
+        } else if (
+            this.state() === CoreConstants.DOWNLOADING ||
+            (this.isOnline() && this.filepool.shouldDownload(file.filesize ?? Infinity))
+        ) {
+            void this.downloadThenPlay();
+        }
+    }
+
+    protected logActivityView(id: number, name: string): Promise<void> {
+        return this.activities.logView(id, name, this.siteId);
+    }
+
+    protected async downloadAndPlay(): Promise<void> {
+        if (!this.appProvider.isOnline()) {
+            void this.domUtils.showErrorModal('core.networkerrormsg', true);
+
+            return;
+        }
+        try {
+            await this.domUtils.confirmDownloadSize({ size: this.deployedFile()?.filesize ?? 0, total: true });
+        } catch (error) {
+            this.screen.showError(error, 'core.errordownloading');
+
+            return;
+        }
+        await this.downloadThenPlay();
+    }
+
+    protected playOnline(): void {
+        this.playing.set(true);
+    }
+
+    protected async viewMyAttempts(): Promise<void> {
+        this.isOpeningPage = true;
+        try {
+            const h5pActivityId = this.activity()!.id;
+            await this.navCtrl?.push('AddonModH5PActivityUserAttemptsPage', { courseId: this.courseId(), h5pActivityId });
+        } finally {
+            this.isOpeningPage = false;
+        }
+    }
+
+    override async gotoBlog(event?: Event): Promise<void> {
+        this.isOpeningPage = true;
+        try {
+            await super.gotoBlog(event);
+        } finally {
+            this.isOpeningPage = false;
+        }
+    }
+
+    /** Without a copy for the app the content plays in the site's own player. */
+    private async loadFile(activity: AddonModH5PActivityData): Promise<void> {
+        if (!this.h5p.canDownload()) {
+            return;
+        }
+        const displayOptions = decodeDisplayOptions(activity.displayoptions);
+        const file = await this.activities.getDeployedFile(activity, { displayOptions, siteId: this.siteId });
+        this.deployedFile.set(file);
+        if (!this.fileObserver) {
+            const event = await this.filepool.getFileEventNameByUrl(this.siteId, file.fileurl);
+            this.fileObserver = this.eventsProvider.on(event, () => void this.calculateState());
+        }
+        await this.calculateState();
+    }
+
+    private async calculateState(): Promise<void> {
+        const { fileurl, timemodified } = this.deployedFile()!;
+        this.state.set(await this.filepool.getFileStateByUrl(this.siteId, fileurl, timemodified));
+    }
+
+    private async downloadThenPlay(): Promise<void> {
+        const { fileurl, timemodified, filesize } = this.deployedFile()!;
+        this.downloading.set(true);
+        try {
+            await this.filepool.download({
+                siteId: this.siteId,
+                url: fileurl,
+                component: this.component,
+                componentId: this.componentId,
+                timemodified,
+                onProgress: ({ loaded }) => this.progress.set(filesize ? Math.min(loaded / filesize, 1) : undefined),
+            });
+            this.playing.set(true);
+        } catch (error) {
+            // The app may not be able to play it, while the site is.
+            if (this.appProvider.isOnline() && !this.isDestroyed) {
+                this.logger.warn('A package plays online, since it could not be made ready here.', error);
+                this.playing.set(true);
+            } else {
+                this.screen.showError(error, 'core.errordownloading');
+            }
+        } finally {
+            this.downloading.set(false);
+            this.progress.set(undefined);
+        }
+    }
+
+    /** Completes when they are stored. What becomes of them then shows on the screen. */
+    private async takeResults(activity: AddonModH5PActivityData, results: Record<string, string>): Promise<void> {
+        const { siteId } = this;
+        await this.offlineWork.keep(activity, this.courseId(), results, siteId);
+        this.hasOffline.set(true);
+        void this.offlineWork
+            .sendNow(activity, siteId)
+            .catch(() => undefined)
+            .then(async () => this.hasOffline.set(await this.offlineWork.hasOfflineWork(activity.id, siteId)));
+    }
+}

@@ -1,0 +1,113 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreUserProfile } from '@core/user/providers/records';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreScreen } from '@navigation/screen';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+import { AddonModH5PActivityMarkComponent } from '../../components/mark/mark';
+import {
+    AddonModH5PActivityAnswer,
+    AddonModH5PActivityAttemptResults,
+    AddonModH5PActivityData,
+    AddonModH5PActivityProvider,
+} from '../../providers/h5pactivity';
+
+/** One attempt in interactive content, with the answers that were given. */
+@Component({
+    selector: 'page-addon-mod-h5pactivity-attempt-results',
+    templateUrl: './attempt-results.html',
+    styleUrl: './attempt-results.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModH5PActivityMarkComponent,
+        CoreBackButtonComponent,
+        CoreFormatDatePipe,
+        CoreFormatTextDirective,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        CoreRefresherComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModH5PActivityAttemptResultsPage implements OnInit {
+    readonly courseId = input.required({ transform: Number });
+    readonly h5pActivityId = input.required({ transform: Number });
+    readonly attemptId = input.required({ transform: Number });
+
+    protected readonly component = AddonModH5PActivityProvider.COMPONENT;
+    protected readonly h5pActivity = signal<AddonModH5PActivityData | undefined>(undefined);
+    protected readonly attempt = signal<AddonModH5PActivityAttemptResults | undefined>(undefined);
+    protected readonly user = signal<CoreUserProfile | undefined>(undefined);
+    protected readonly loaded = signal(false);
+    protected readonly screen = new CoreScreen();
+
+    private readonly activities = inject(AddonModH5PActivityProvider);
+    private readonly users = inject(CoreUserProvider);
+    private readonly time = inject(CoreTimeUtilsProvider);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+
+    ngOnInit(): void {
+        void this.load();
+    }
+
+    protected async refresh(): Promise<void> {
+        await Promise.allSettled([
+            this.activities.records.invalidate(this.courseId(), this.siteId),
+            this.activities.records.invalidateAnswers(this.h5pActivityId(), this.siteId),
+        ]);
+        await this.load();
+    }
+
+    protected formatDuration(seconds?: number): string {
+        return seconds ? this.time.formatTime(seconds) : '–';
+    }
+
+    /** Right or wrong; nothing for an answer that is only shown. */
+    protected judge({ correct, incorrect, pass, fail }: AddonModH5PActivityAnswer = {}): boolean | undefined {
+        return correct || pass ? true : incorrect || fail ? false : undefined;
+    }
+
+    /** Whether the site has a mark for it in place of a text. */
+    protected isChosen({ checked, correct, incorrect, pass, fail }: AddonModH5PActivityAnswer = {}): boolean {
+        return !!(checked || correct || incorrect || pass || fail);
+    }
+
+    private async load(): Promise<void> {
+        const { siteId } = this;
+        try {
+            const activity = await this.activities.getH5PActivityById(this.courseId(), this.h5pActivityId(), { siteId });
+            const options = { cmId: activity.coursemodule, siteId };
+            const attempt = await this.activities.getAttemptResults(activity.id, this.attemptId(), options);
+            this.h5pActivity.set(activity);
+            this.attempt.set(attempt);
+            this.screen.loadError.set('');
+            this.users.getProfile(attempt.userid, this.courseId(), true, siteId).then(
+                (user) => this.user.set(user),
+                () => undefined,
+            );
+        } catch (error) {
+            this.screen.showLoadError(error, 'addon.mod_h5pactivity.errorgetattempt', !!this.attempt());
+        } finally {
+            this.loaded.set(true);
+        }
+    }
+}

@@ -1,0 +1,67 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
+import { decodeDisplayOptions } from '@core/h5p/classes/display-options';
+import { CoreH5PProvider } from '@core/h5p/providers/h5p';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreWSExternalFile } from '@providers/ws';
+
+import { AddonModH5PActivityData, AddonModH5PActivityProvider } from './h5pactivity';
+
+/** Downloads interactive content, with what the user has reached in it. */
+@Service()
+export class AddonModH5PActivityPrefetchHandler extends CoreCourseActivityDownload<AddonModH5PActivityData> {
+    override readonly updatesNames = /^configuration$|^.*files$|^tracks$|^usertracks$/;
+
+    private readonly activities = inject(AddonModH5PActivityProvider);
+    private readonly h5p = inject(CoreH5PProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly users = inject(CoreUserProvider);
+
+    constructor() {
+        super(inject(AddonModH5PActivityProvider).records);
+    }
+
+    async isDownloadable(_module: CoreCourseModuleData, _courseId: number, siteId?: string): Promise<boolean> {
+        return this.h5p.canDownload(await this.sites.getSite(siteId));
+    }
+
+    override async getFiles(
+        module: CoreCourseModuleData,
+        courseId: number,
+        _single?: boolean,
+        siteId?: string,
+    ): Promise<CoreWSExternalFile[]> {
+        const activity = await this.records.get(courseId, module.id, { siteId });
+        const displayOptions = decodeDisplayOptions(activity.displayoptions);
+
+        return [
+            await this.activities.getDeployedFile(activity, { displayOptions, siteId }),
+            ...this.getIntroFilesFromInstance(module, activity),
+        ];
+    }
+
+    protected async downloadAnswers(
+        activity: AddonModH5PActivityData,
+        options: CoreCourseDownloadOptions,
+    ): Promise<CoreWSExternalFile[]> {
+        const { siteId, courseId } = options;
+        const displayOptions = decodeDisplayOptions(activity.displayoptions);
+        const [file] = await Promise.all([
+            this.activities.getDeployedFile(activity, { displayOptions, ignoreCache: true, siteId }),
+            this.downloadAttempts(activity.id, options),
+            this.users.prefetchProfiles([(await this.sites.getSite(siteId)).getUserId()], courseId, siteId),
+        ]);
+
+        return [file];
+    }
+
+    private async downloadAttempts(id: number, options: CoreCourseDownloadOptions): Promise<void> {
+        const { canreviewattempts } = await this.activities.getAccessInformation(id, options);
+        if (!canreviewattempts) {
+            await this.activities.getAllAttemptsResults(id, options);
+        }
+    }
+}

@@ -1,0 +1,71 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import { CoreXAPIOfflineProvider } from '@core/xapi/providers/offline';
+import { CoreXAPIProvider } from '@core/xapi/providers/xapi';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonModH5PActivityData, AddonModH5PActivityProvider } from './h5pactivity';
+
+/** Takes the results that interactive content reports, and sends them in their order. */
+@Service()
+export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_h5pactivity_autom_synced';
+
+    readonly outbox = this.createActivityOutbox({
+        table: inject(CoreXAPIOfflineProvider).statements,
+        getItemId: ({ contextid }) => contextid,
+        getActivityId: ({ activityid }) => activityid,
+        compare: (a, b) => a.id - b.id,
+        send: ({ component, statements }, { siteId }) => this.xapi.postStatementsOnline(component, statements, siteId),
+        describe: ({ extra }) => ({ name: extra }),
+        refresh: async ([{ activityid }], siteId) => this.activities.records.invalidateAnswers(activityid, siteId),
+        event: AddonModH5PActivitySyncProvider.AUTO_SYNCED,
+        getEventData: ({ contextid }) => ({ contextId: contextid }),
+    });
+
+    private readonly activities = inject(AddonModH5PActivityProvider);
+    private readonly offline = inject(CoreXAPIOfflineProvider);
+    private readonly xapi = inject(CoreXAPIProvider);
+
+    constructor() {
+        super('AddonModH5PActivitySyncProvider', AddonModH5PActivityProvider.COMPONENT, 'h5pactivity');
+    }
+
+    /**
+     * Stores results for good, each once.
+     *
+     * @param results Statements that were made at once, as JSON, by a number that grows.
+     */
+    async keep(
+        { id, context, name }: AddonModH5PActivityData,
+        courseId: number,
+        results: Record<string, string>,
+        siteId: string,
+    ): Promise<void> {
+        const rows = Object.entries(results)
+            .filter(([number, statements]) => Number.isSafeInteger(Number(number)) && typeof statements === 'string')
+            .map(([number, statements]) => ({
+                contextid: context,
+                id: Number(number),
+                component: AddonModH5PActivityProvider.TRACK_COMPONENT,
+                statements,
+                courseid: courseId,
+                activityid: id,
+                extra: name,
+            }));
+        await this.offline.save(context, rows, siteId);
+    }
+
+    /** Sends what waits of an activity, with what comes meanwhile. Fails when that cannot be done now. */
+    async sendNow({ context }: AddonModH5PActivityData, siteId: string): Promise<void> {
+        while ((await this.outbox.getItemRows(context, siteId)).length) {
+            const { updated, remains } = await this.outbox.sync(context, siteId);
+            if (!updated || remains) {
+                return;
+            }
+        }
+    }
+}
+
+export class AddonModH5PActivitySync extends makeSingleton(AddonModH5PActivitySyncProvider) {}

@@ -1,0 +1,71 @@
+import { CoreH5PContentValidator } from './content-validator';
+import { CoreH5PDependencyTree } from './dependencies';
+import { CoreH5PLibraryData, libraryToString } from './libraries';
+import { CoreH5PPackageData } from './validator';
+
+/** A content as it plays. */
+export interface CoreH5PStoredContent {
+    title: string;
+    /** Name of the library that runs it. */
+    library: string;
+    isFullscreen: boolean;
+    /** The checked parameters, as JSON. */
+    params: string;
+    metadata: object;
+    /** The folders of all libraries that it needs, in the order in which they are loaded. */
+    libraries: { name: string; isLoaded: boolean; hasStyles: boolean }[];
+}
+
+/** Checks the parameters of a package, and finds what it needs. Fails when a library is missing, or does not fit. */
+export function prepareContent(
+    { main, mainLibrary, content }: CoreH5PPackageData,
+    libraries: ReadonlyMap<string, CoreH5PLibraryData>,
+): CoreH5PStoredContent {
+    const tree = new CoreH5PDependencyTree(libraries);
+    const validator = new CoreH5PContentValidator(tree);
+    const wrapped = content as { params?: unknown; metadata?: object };
+    const library = libraryToString(mainLibrary);
+    const value = { library, params: wrapped.params ?? content };
+    validator.validateLibrary(value);
+    findAddOns(libraries, value.params).forEach((addOn) => tree.add(addOn));
+
+    const needed = tree.getAll();
+    const withoutStyles = new Set(
+        needed.flatMap(({ library: { dropLibraryCss = [] } }) => dropLibraryCss.map(({ machineName }) => machineName)),
+    );
+    const { title, fullscreen } = tree.getLibrary(mainLibrary);
+
+    return {
+        title: main.title || title,
+        library,
+        isFullscreen: !!fullscreen,
+        params: JSON.stringify(value.params),
+        metadata: validator.validateMetadata({ ...main, ...wrapped.metadata }),
+        libraries: needed.map((entry) => ({
+            name: libraryToString(entry.library, true),
+            isLoaded: entry.type === 'preloaded',
+            hasStyles: !withoutStyles.has(entry.library.machineName),
+        })),
+    };
+}
+
+/** The newest version of each library that takes part by itself in contents with certain texts, such as formulas. */
+function findAddOns(libraries: ReadonlyMap<string, CoreH5PLibraryData>, params: unknown): CoreH5PLibraryData[] {
+    const isNewer = (a: CoreH5PLibraryData, b: CoreH5PLibraryData) =>
+        a.machineName === b.machineName && (a.majorVersion - b.majorVersion || a.minorVersion - b.minorVersion) > 0;
+    const all = [...libraries.values()];
+
+    return all.filter(
+        (library) =>
+            library.addTo?.content?.types?.some(({ text }) => text?.regex && matchesText(params, text.regex)) &&
+            !all.some((other) => isNewer(other, library)),
+    );
+}
+
+function matchesText(value: unknown, pattern: string): boolean {
+    if (typeof value === 'string') {
+        return new RegExp(pattern).test(value);
+    }
+
+    return !!value && typeof value === 'object' && Object.values(value).some((part) => matchesText(part, pattern));
+}

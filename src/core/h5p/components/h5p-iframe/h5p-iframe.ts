@@ -1,0 +1,220 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    DestroyRef,
+    effect,
+    ElementRef,
+    inject,
+    input,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
+
+import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreXAPIProvider } from '@core/xapi/providers/xapi';
+import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreLoggerProvider } from '@providers/logger';
+import type { CorePackageFiles, CorePackageInterface } from '@providers/package-player/package-player';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { maskSecrets } from '@providers/utils/secrets';
+
+import { calculateOnlinePlayerUrl, CoreH5PDisplayOptions, withoutDownload } from '../../classes/display-options';
+import { CoreH5PProvider } from '../../providers/h5p';
+
+/** Takes the results that a content reports: statements that were made at once, as JSON, by a number that grows. */
+export interface CoreH5PResults {
+    /** The highest number that was taken before. */
+    last: number;
+    /** Completes when they are stored for good. */
+    store(results: Record<string, string>): Promise<unknown>;
+}
+
+/** What pages of sites say to the window around them. */
+interface PageMessage {
+    context?: unknown;
+    environment?: unknown;
+    action?: unknown;
+    clientHeight?: unknown;
+    scrollHeight?: unknown;
+    statements?: unknown;
+}
+
+/** No content is higher, in pixels; a page may say anything. */
+const MAX_HEIGHT = 20_000;
+
+/** Plays interactive content: from the device if it was downloaded, and in the site's own player otherwise. */
+@Component({
+    selector: 'core-h5p-iframe',
+    template: `
+        <core-loading [hideUntil]="!!(local() || iframeSrc())">
+            @if (local(); as played) {
+                <core-iframe
+                    allowFullscreen="true"
+                    [package]="played.files"
+                    [packageInterface]="played.interface"
+                    [iframeHeight]="height()"
+                    (contentHeight)="height.set($event)"
+                />
+            } @else {
+                <core-iframe allowFullscreen="true" [src]="iframeSrc()" [iframeHeight]="height()" />
+            }
+        </core-loading>
+    `,
+    styles: `
+        :host {
+            display: block;
+            overflow: hidden;
+            border-radius: var(--core-radius);
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreIframeComponent, CoreLoadingComponent],
+})
+export class CoreH5PIframeComponent {
+    /** The package as the file pool knows it. */
+    readonly fileUrl = input<string>();
+    readonly displayOptions = input<CoreH5PDisplayOptions>();
+    /** The page that plays it on the site; found by itself if absent. */
+    readonly onlinePlayerUrl = input<string>();
+    /** The component of the site that takes the results; empty if they do not count. */
+    readonly trackComponent = input('');
+    /** The context that the results belong to. */
+    readonly contextId = input<number>();
+    readonly results = input<CoreH5PResults>();
+
+    protected readonly local = signal<{ files: CorePackageFiles; interface: CorePackageInterface } | undefined>(undefined);
+    protected readonly iframeSrc = signal('');
+    protected readonly height = signal(240);
+
+    private readonly h5p = inject(CoreH5PProvider);
+    private readonly xapi = inject(CoreXAPIProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly fileHelper = inject(CoreFileHelperProvider);
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreH5PIframeComponent');
+    private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly frame = viewChild(CoreIframeComponent);
+    private lastResult = 0;
+
+    constructor() {
+        effect(() => {
+            const isGiven = !!(this.fileUrl() || this.onlinePlayerUrl());
+            // What plays goes on, whatever the screen around it learns.
+            if (isGiven && !untracked(() => this.local() || this.iframeSrc())) {
+                void untracked(() => this.play());
+            }
+        });
+        window.addEventListener('message', this.hear);
+        inject(DestroyRef).onDestroy(() => window.removeEventListener('message', this.hear));
+    }
+
+    /** Lets the content say its last words, for screens that are about to be left. */
+    async close(): Promise<void> {
+        await this.frame()?.close();
+    }
+
+    private async play(): Promise<void> {
+        const local = await this.getLocal();
+        if (local) {
+            this.local.set(local);
+        } else {
+            try {
+                this.iframeSrc.set(await this.getOnlineUrl());
+            } catch (error) {
+                void this.dom.showErrorModalDefault(error, 'core.h5p.errorloading', true);
+            }
+        }
+    }
+
+    /** Nothing if the content is not there, or cannot be played here. */
+    private async getLocal(): Promise<{ files: CorePackageFiles; interface: CorePackageInterface } | undefined> {
+        const fileUrl = this.fileUrl();
+        const siteId = this.site.getId();
+        if (!fileUrl || !this.h5p.canDownload(this.site)) {
+            return undefined;
+        }
+        try {
+            if (!this.fileHelper.isStateDownloaded(await this.filepool.getFileStateByUrl(siteId, fileUrl))) {
+                return undefined;
+            }
+            const contextId = this.contextId();
+            const results = this.trackComponent() && contextId ? this.results() : undefined;
+            const trackingUrl = results && (await this.xapi.getUrl(contextId!, 'activity', siteId));
+            const player = await this.h5p.getPlayer();
+            const { files, settings } = await player.open(fileUrl, this.displayOptions(), trackingUrl, siteId);
+            const data = { settings: JSON.stringify(settings), last: String(results?.last ?? 0) };
+            // Where nothing counts, results of another time wait on.
+            const store = results?.store ?? (() => Promise.reject(new Error('Results do not count here.')));
+
+            return { files, interface: { name: 'h5p', data, store } };
+        } catch (error) {
+            this.logger.error('Error loading downloaded index:', error, maskSecrets(fileUrl));
+
+            return undefined;
+        }
+    }
+
+    private async getOnlineUrl(): Promise<string> {
+        const url =
+            this.onlinePlayerUrl() ||
+            calculateOnlinePlayerUrl(this.site.getURL(), this.fileUrl()!, this.displayOptions(), this.trackComponent());
+        const player = withoutDownload(url);
+        // The key of the account is for its own site only.
+        const address = this.site.containsUrl(player) ? await this.site.getAutoLoginUrl(player, false) : player;
+
+        return this.urls.addParamsToUrl(address, { preventredirect: 'false' });
+    }
+
+    /** Pages of anybody can say anything: only the one that this has opened is heard. */
+    private readonly hear = ({ data, source, origin }: MessageEvent<PageMessage | undefined>): void => {
+        const frame = this.iframeSrc() ? this.element.querySelector('iframe') : undefined;
+        if (!source || source !== frame?.contentWindow || data?.context !== 'h5p') {
+            return;
+        }
+        const answer = (action: string) => frame.contentWindow!.postMessage({ context: 'h5p', action }, origin);
+        switch (data.action) {
+            case 'hello':
+                answer('hello');
+                break;
+            case 'prepareResize':
+                // It measures itself again once it has room.
+                if (data.scrollHeight !== data.clientHeight || frame.clientHeight !== data.scrollHeight) {
+                    this.setHeight(data.clientHeight);
+                }
+                answer('resizePrepared');
+                break;
+            case 'resize':
+                this.setHeight(data.scrollHeight);
+                break;
+            case 'xapi_post_statement':
+                if (data.environment === 'brelvoapp' && origin === new URL(this.site.getURL()).origin) {
+                    this.take(data.statements);
+                }
+        }
+    };
+
+    private setHeight(height: unknown): void {
+        if (Number(height) > 0) {
+            this.height.set(Math.min(Number(height), MAX_HEIGHT));
+        }
+    }
+
+    /** What counts is what the first one is about; the others are its parts. */
+    private take(statements: unknown): void {
+        const results = this.results();
+        const [first] = Array.isArray(statements) ? (statements as { object?: { id?: unknown } }[]) : [];
+        const about = String(first?.object?.id);
+        const [, context] = /\/xapi\/activity\/(\d+)/.exec(about) ?? [];
+        if (results && this.trackComponent() && this.site.containsUrl(about) && Number(context) === this.contextId()) {
+            this.lastResult = Math.max(this.lastResult, results.last, Date.now() - 1) + 1;
+            void results.store({ [this.lastResult]: JSON.stringify(statements) });
+        }
+    }
+}

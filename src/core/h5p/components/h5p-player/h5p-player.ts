@@ -1,0 +1,143 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    effect,
+    inject,
+    input,
+    signal,
+    untracked,
+} from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreAppProvider } from '@providers/app';
+import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
+import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreLoggerProvider } from '@providers/logger';
+import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { describeError } from '@providers/utils/secrets';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreConstants, CorePackageStatus } from '@singletons/constants';
+
+import { getDisplayOptionsFromUrlParams } from '../../classes/display-options';
+import { CoreH5PProvider } from '../../providers/h5p';
+import { CoreH5PIframeComponent } from '../h5p-iframe/h5p-iframe';
+
+/** Interactive content inside a text: it loads when somebody wants to play it. */
+@Component({
+    selector: 'core-h5p-player',
+    templateUrl: './h5p-player.html',
+    styleUrl: './h5p-player.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreDownloadRefreshComponent, CoreH5PIframeComponent, CoreIconComponent, IonButton, TranslatePipe],
+})
+export class CoreH5PPlayerComponent {
+    /** The page that plays it on the site. It names the package, and what to show around the content. */
+    readonly src = input<string>('');
+    /** What the text belongs to; downloads are counted there. */
+    readonly component = input<string>();
+    readonly componentId = input<string | number>();
+
+    protected readonly showPackage = signal(false);
+    protected readonly calculating = signal(true);
+    protected readonly canDownload = signal(false);
+    protected readonly state = signal<CorePackageStatus | undefined>(undefined);
+    protected readonly urlParams = computed(() => this.urls.extractUrlParams(this.src()));
+    protected readonly fileUrl = computed(() => this.urlParams()['url'] ?? '');
+    protected readonly displayOptions = computed(() => getDisplayOptionsFromUrlParams(this.urlParams()));
+
+    private readonly h5p = inject(CoreH5PProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly pluginFiles = inject(CorePluginFileDelegate);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly app = inject(CoreAppProvider);
+    private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly logger = inject(CoreLoggerProvider).getInstance('CoreH5PPlayerComponent');
+    private readonly site = inject(CoreSitesProvider).getCurrentSite();
+    private readonly siteId = this.site?.getId() ?? '';
+    private observer?: CoreEventObserver;
+
+    constructor() {
+        effect(() => {
+            const src = this.src();
+            void untracked(() => this.checkCanDownload(src));
+        });
+        inject(DestroyRef).onDestroy(() => this.observer?.off());
+    }
+
+    protected play(event: Event): void {
+        event.preventDefault();
+        event.stopPropagation();
+        this.showPackage.set(true);
+        if (this.canDownload() && (this.state() === CoreConstants.OUTDATED || this.state() === CoreConstants.NOT_DOWNLOADED)) {
+            this.attemptDownloadInBg().catch((error) =>
+                this.logger.error('Error downloading H5P in background', describeError(error)),
+            );
+        }
+    }
+
+    protected async download(): Promise<void> {
+        if (!this.app.isOnline()) {
+            void this.dom.showErrorModal('core.networkerrormsg', true);
+
+            return;
+        }
+        try {
+            const size = await this.getSize();
+            await this.dom.confirmDownloadSize({ size: size ?? 0, total: size !== undefined });
+            await this.addToQueue();
+        } catch (error) {
+            if (!this.dom.isCanceledError(error)) {
+                void this.dom.showErrorModalDefault(error, 'core.errordownloading', true);
+                await this.calculateState();
+            }
+        }
+    }
+
+    private async checkCanDownload(src: string): Promise<void> {
+        this.observer?.off();
+        this.observer = undefined;
+        const isPossible = this.h5p.canDownload(this.site) && this.h5p.canGetTrustedH5PFileInSite(this.site);
+        if (!isPossible || !this.fileUrl() || !this.site?.containsUrl(src)) {
+            this.calculating.set(false);
+            this.canDownload.set(false);
+
+            return;
+        }
+        void this.calculateState();
+        const event = await this.filepool.getFileEventNameByUrl(this.siteId, this.fileUrl()).catch(() => undefined);
+        if (event && src === this.src() && !this.observer) {
+            this.observer = this.events.on(event, () => void this.calculateState());
+        }
+    }
+
+    /** Never fails: what can't be had is not downloadable. */
+    private async calculateState(): Promise<void> {
+        this.calculating.set(true);
+        this.state.set(await this.filepool.getFileStateByUrl(this.siteId, this.fileUrl()));
+        this.canDownload.set(true);
+        this.calculating.set(false);
+    }
+
+    private async attemptDownloadInBg(): Promise<void> {
+        const size = this.app.isOnline() ? await this.getSize() : undefined;
+        if (size && this.filepool.shouldDownload(size)) {
+            await this.addToQueue();
+        }
+    }
+
+    private getSize(): Promise<number | undefined> {
+        return this.pluginFiles.getFileSize({ fileurl: this.fileUrl() }, this.siteId);
+    }
+
+    private addToQueue(): Promise<void> {
+        return this.filepool.addToQueueByUrl(this.siteId, this.fileUrl(), this.component(), this.componentId());
+    }
+}

@@ -1,0 +1,77 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+
+import type { FileEntry } from '@device/files';
+import { CorePluginFileDownloadableResult, CorePluginFileHandler } from '@providers/plugin-file-delegate';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSExternalFile } from '@providers/ws';
+
+import { CoreH5PProvider } from './h5p';
+
+/** The copies that sites have prepared for apps. */
+const EXPORTED = /pluginfile\.php\/[^/]+\/core_h5p\/export\//i;
+
+/** Has the pool fetch the site's own copy of a package, and makes what it fetched ready to play. */
+@Service()
+export class CoreH5PPluginFileHandler implements CorePluginFileHandler {
+    readonly name = 'CoreH5PPluginFileHandler';
+
+    private readonly h5p = inject(CoreH5PProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly urls = inject(CoreUrlUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
+    private readonly translate = inject(TranslateService);
+
+    isEnabled(): boolean {
+        return this.h5p.canGetTrustedH5PFileInSite();
+    }
+
+    shouldHandleFile({ fileurl = '' }: CoreWSExternalFile): boolean {
+        return this.mimetypes.guessExtensionFromUrl(fileurl) === 'h5p';
+    }
+
+    async isFileDownloadable(_file: CoreWSExternalFile, siteId?: string): Promise<CorePluginFileDownloadableResult> {
+        return this.h5p.isOfflineDisabledInSite(await this.sites.getSite(siteId))
+            ? { downloadable: false, reason: this.translate.instant('core.h5p.offlinedisabled') }
+            : { downloadable: true };
+    }
+
+    async getDownloadableFile(file: CoreWSExternalFile, siteId?: string): Promise<CoreWSExternalFile> {
+        const { fileurl = '' } = file;
+        const site = await this.sites.getSite(siteId);
+
+        return site.containsUrl(fileurl) && EXPORTED.test(fileurl)
+            ? file
+            : this.h5p.getTrustedH5PFile(fileurl, {}, false, siteId);
+    }
+
+    getDownloadableFilesFromHTML(container: HTMLElement): string[] {
+        return [...container.querySelectorAll<HTMLIFrameElement>('iframe.h5p-iframe')]
+            .map((frame) => this.urls.extractUrlParams(frame.getAttribute('src') ?? '')['url'])
+            .filter(Boolean);
+    }
+
+    async getFileSize(file: CoreWSExternalFile, siteId?: string): Promise<number | undefined> {
+        try {
+            return (await this.getDownloadableFile(file, siteId)).filesize;
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                // The site does not give it to the app.
+                return 0;
+            }
+            throw error;
+        }
+    }
+
+    async treatDownloadedFile(_fileUrl: string, file: FileEntry, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        await (await this.h5p.getPlayer()).save(file, siteId);
+    }
+
+    async fileDeleted(_fileUrl: string, path: string, siteId = this.sites.getCurrentSiteId()): Promise<void> {
+        await (await this.h5p.getStorage()).deleteContent(path, siteId);
+    }
+}

@@ -1,0 +1,107 @@
+// Plays interactive content with the published player scripts, which come with the package: `src/core/h5p/` puts it together.
+import type { CoreH5PPlaySettings } from '../core/h5p/classes/play-settings';
+import type { InterfaceStore } from './interfaces';
+
+interface Statement {
+    verb: { id: string };
+    object: { id: string };
+    result?: object;
+}
+
+interface H5PWindow {
+    H5PIntegration?: object;
+    H5P?: { externalDispatcher: { on(event: 'xAPI', listener: (event: { data: { statement: Statement } }) => void): void } };
+    quenlarkContent?: InterfaceStore;
+}
+
+const { data, change } = (window.parent as H5PWindow).quenlarkContent!;
+const settings = JSON.parse(data['settings']) as CoreH5PPlaySettings;
+const base = new URL('.', location.href).href;
+const player = `${base}player/`;
+const id = 'content';
+
+(window as H5PWindow).H5PIntegration = {
+    baseUrl: location.origin,
+    url: base.slice(0, -1),
+    urlLibraries: `${base}libraries`,
+    siteUrl: settings.siteUrl,
+    saveFreq: false,
+    postUserStatistics: false,
+    hubIsEnabled: false,
+    reportingIsEnabled: false,
+    ajax: { setFinished: '', contentUserData: '' },
+    l10n: { H5P: settings.texts },
+    user: settings.user,
+    core: { styles: [`${player}styles/h5p.css`], scripts: [`${player}frame.bundle.js`] },
+    loadedJs: [],
+    loadedCss: [],
+    contents: {
+        [`cid-${id}`]: {
+            library: settings.library,
+            jsonContent: settings.params,
+            fullScreen: settings.isFullscreen ? '1' : '0',
+            url: settings.trackingUrl,
+            contentUrl: `${base}content`,
+            // All libraries in one file each.
+            styles: [`${base}all.css`],
+            scripts: [`${base}all.js`],
+            title: settings.title,
+            metadata: settings.metadata,
+            displayOptions: settings.displayOptions,
+            contentUserData: [{ state: '{}' }],
+        },
+    },
+};
+
+void play();
+
+async function play(): Promise<void> {
+    document.documentElement.lang = settings.lang;
+    document.head.append(Object.assign(document.createElement('style'), { textContent: 'body { margin: 0 }' }));
+
+    // Not an empty page: the service worker serves only frames that have an address of their own.
+    const frame = Object.assign(document.createElement('iframe'), {
+        id: `h5p-iframe-${id}`,
+        className: 'h5p-iframe',
+        src: `${base}frame.html`,
+        scrolling: 'no',
+        allow: 'autoplay; fullscreen',
+        title: settings.title,
+    });
+    frame.dataset['contentId'] = id;
+    frame.style.cssText = 'display: block; width: 100%; height: 1px; border: 0';
+    await new Promise((resolve) => {
+        frame.onload = resolve;
+        document.body.append(frame);
+    });
+    frame.onload = null;
+
+    document.head.append(Object.assign(document.createElement('link'), { rel: 'stylesheet', href: `${player}styles/h5p.css` }));
+    await new Promise((resolve) =>
+        document.head.append(
+            Object.assign(document.createElement('script'), { src: `${player}frame.bundle.js`, onload: resolve }),
+        ),
+    );
+    (window as H5PWindow).H5P!.externalDispatcher.on('xAPI', ({ data: { statement } }) => note(statement));
+
+    const tellHeight = () => window.parent.quenlarkPlayer?.setHeight(Math.ceil(document.body.getBoundingClientRect().height));
+    new ResizeObserver(tellHeight).observe(document.body);
+}
+
+/** The latest answers to the parts of the content. Not all contents name the whole that a part belongs to. */
+const parts = new Map<string, Statement>();
+/** Numbers that only grow, over all times that the content is played. */
+let last = Math.max(...Object.keys(data).map((name) => Number(name) || 0), Number(data['last']) || 0);
+
+/** What was reached counts once the whole is done; then the answers to its parts go along. */
+function note(statement: Statement): void {
+    if (!statement.result || !/\/(?:answered|completed)$/.test(statement.verb.id)) {
+        return;
+    }
+    if (/[?&]subContentId=/.test(statement.object.id)) {
+        parts.set(statement.object.id, statement);
+    } else if (settings.trackingUrl) {
+        last = Math.max(last + 1, Date.now());
+        change(String(last), JSON.stringify([statement, ...parts.values()]));
+    }
+}
