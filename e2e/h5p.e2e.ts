@@ -1,7 +1,7 @@
 import type { Frame, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { dialog, expect, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
 
 /** The scores that the student has reached, as the site knows them. */
 async function readScores(site: RunningDemoSite, name: string): Promise<string[]> {
@@ -21,7 +21,12 @@ async function findContent(app: Page, text: string): Promise<Frame> {
     await expect
         .poll(async () => {
             for (const frame of app.frames()) {
-                if (await frame.locator('.h5p-content', { hasText: text }).count().catch(() => 0)) {
+                if (
+                    await frame
+                        .locator('.h5p-content', { hasText: text })
+                        .count()
+                        .catch(() => 0)
+                ) {
                     found = frame;
                 }
             }
@@ -39,9 +44,49 @@ test('interactive content plays in the player of the site, which gets the result
     await openActivity(app, site, 'What pulls the water?');
 
     const content = await findContent(app, 'What pulls');
-    await app.screenshot({ path: '/tmp/h5p/online.png' });
     await content.getByLabel('The moon').check();
     await content.getByRole('button', { name: 'Check' }).click();
     await expect(content.getByRole('status')).toHaveText('Right');
     await expect.poll(() => readScores(site, 'What pulls the water?')).toEqual(['1/1']);
+});
+
+test.describe('from the device', () => {
+    test.use(packagesPlay);
+
+    test('interactive content plays without a network, and its results arrive once and in their order', async ({ app, site }) => {
+        await logInAs(app, site);
+        await openActivity(app, site, 'An interactive exercise');
+        let content = await findContent(app, 'What pulls');
+        await goOffline(app);
+
+        const answer = async (first: string, second: string[]) => {
+            await content.getByLabel(first).check();
+            await content.getByRole('button', { name: 'Check' }).click();
+            await content.getByRole('button', { name: 'Next' }).click();
+            for (const name of second) {
+                await content.getByLabel(name).check();
+            }
+            await content.getByRole('button', { name: 'Check' }).click();
+            await content.getByRole('button', { name: 'Finish' }).click();
+            await expect(content.getByText('Result:')).toBeVisible();
+        };
+        await answer('The moon', ['Oystercatcher', 'Turnstone']);
+        await expect(app.getByText('waiting to be sent').or(app.locator('.core-activity-notice'))).toBeVisible();
+
+        await app.reload();
+        await expect(screen(app, 'mainmenu')).toBeVisible();
+        await openActivity(app, site, 'An interactive exercise');
+        content = await findContent(app, 'What pulls');
+        await answer('The wind', ['Penguin']);
+
+        expect(await readScores(site, 'An interactive exercise')).toEqual([]);
+        await app.context().setOffline(false);
+        await expect.poll(() => readScores(site, 'An interactive exercise')).toEqual(['2/2', '0/2']);
+        await expect(app.locator('.core-activity-notice')).toBeHidden();
+
+        await app.getByRole('button', { name: 'My attempts' }).click();
+        await expect(app.getByText('2 / 2').first()).toBeVisible();
+        await app.locator('addon-mod-h5pactivity-attempts').last().getByRole('button').first().click();
+        await expect(app.getByText('Which of these live on the shore?')).toBeVisible();
+    });
 });
