@@ -1,7 +1,7 @@
 import type { Frame, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { dialog, expect, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
+import { expect, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
 
 /** The scores that the student has reached, as the site knows them. */
 async function readScores(site: RunningDemoSite, name: string): Promise<string[]> {
