@@ -12,6 +12,7 @@ import { NAV_PAGE } from '@navigation/nav-controller';
 import type { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
+import { TestOverlays } from '@testing/overlays';
 import { TestStack, TestStackModule } from '@testing/stack';
 
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
@@ -150,6 +151,33 @@ describe('The screens of quizzes', () => {
         handIn.resolve();
         expect(await leaving).toBe(true);
         expect([stack.names, process.mock.calls.length]).toEqual([['Quiz'], 1]);
+    });
+
+    it('close an attempt that was handed in although the answer to that got lost', async () => {
+        const stack = TestBed.inject(TestStack);
+        const page = TestBed.inject(NAV_PAGE);
+        const { course, instance } = await tests.getModule('Do you know the tides?');
+        const fixture = TestBed.createComponent(AddonModQuizPlayerPage);
+        fixture.componentRef.setInput('quizId', instance);
+        fixture.componentRef.setInput('courseId', course);
+        stack.controller.setShown([{ name: 'Quiz', params: {} }, page]);
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => (fixture.nativeElement as HTMLElement).querySelector('input[type=radio]'));
+        // Nor can it be asked at first.
+        tests.site.control.fail('truncated', 'mod_quiz_process_attempt', 1);
+        tests.site.control.fail('error500', 'mod_quiz_get_user_attempts', 1);
+        const finish = async () => {
+            const finished = fixture.componentInstance['finishAttempt']();
+            await (await overlays.nextAlert()).press('OK');
+            await finished;
+        };
+        const overlays = TestBed.inject(TestOverlays);
+        await finish();
+        expect(stack.names).toHaveLength(2);
+        await (await overlays.nextAlert()).press('OK');
+        await finish();
+        await vi.waitUntil(() => stack.names.length === 1);
+        expect(overlays.alerts.at(-1)?.isOpen).toBe(false);
     });
 
     it('have all of an open attempt after the answer that proves it can be gone on with', async () => {

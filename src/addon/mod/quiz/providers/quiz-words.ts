@@ -132,7 +132,9 @@ export abstract class AddonModQuizWords {
 
     getAttemptReadableState(quiz: AddonModQuizQuizWSData, attempt: AddonModQuizAttemptWSData): string[] {
         if (attempt.finishedOffline) {
-            return [this.say('finishnotsynced')];
+            const end = this.getAttemptDueDate(quiz, attempt);
+
+            return [this.say('finishnotsynced'), ...(end ? [this.say('mustarriveby', this.time.userDate(end))] : [])];
         }
         const name = this.getAttemptReadableStateName(attempt.state);
         switch (attempt.state) {

@@ -154,9 +154,9 @@ export class CoreLoginSitesPage implements OnInit {
         const alert = await this.domUtils.showAlertWithOptions({
             message: this.translate.instant('core.login.confirmdeletewaiting', { ...names, work }),
             buttons: [
-                { text: this.translate.instant('core.login.sendfirst'), role: 'send' },
-                { text: this.translate.instant('core.login.deleteallthesame'), role: 'destructive' },
                 { text: this.translate.instant('core.cancel'), role: 'cancel' },
+                { text: this.translate.instant('core.login.deleteallthesame'), role: 'destructive' },
+                { text: this.translate.instant('core.login.sendfirst'), role: 'send' },
             ],
         });
         const { role } = await firstValueFrom(alert.willDismiss);

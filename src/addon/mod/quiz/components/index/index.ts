@@ -13,6 +13,7 @@ import { CoreQuestionBehaviourDelegate } from '@core/question/providers/behaviou
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE } from '@navigation/nav-controller';
+import { CoreSyncProvider } from '@providers/sync';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 
@@ -58,6 +59,7 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     private readonly results = inject(AddonModQuizResultReader);
     protected readonly records = this.quizzes.records;
     protected readonly offlineWork = inject(AddonModQuizSyncProvider);
+    private readonly syncs = inject(CoreSyncProvider);
 
     protected readonly quiz = signal<AddonModQuizQuizData | undefined>(undefined);
     protected readonly access = signal<AddonModQuizAccessInformation | undefined>(undefined);
@@ -256,6 +258,11 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         const module = this.module()!;
         this.courseProvider.checkModuleCompletion(this.courseId(), module.completiondata, this.siteId);
         const options = { cmId: module.id, siteId: this.siteId };
+        const place = { activityId: module.instance! };
+        if ((await this.syncs.getRefusedWork(AddonModQuizProvider.COMPONENT, place, this.siteId)).length) {
+            // A review without these answers would come before the reason for it, which stands here.
+            return;
+        }
         const canReview =
             this.access()?.canreviewmyattempts &&
             (await this.utils.promiseWorks(this.quizzes.getAttemptReview(attemptId, options)));

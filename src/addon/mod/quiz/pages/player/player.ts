@@ -118,6 +118,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
         return play && this.quizzes.getAttemptDueDateWarning(play.quiz, play.attempt);
     });
+    protected readonly state = computed(() => {
+        const play = this.play();
+
+        return play ? this.quizzes.getAttemptReadableState(play.quiz, play.attempt) : [];
+    });
     /** Why the app cannot hand the attempt in. */
     protected readonly preventMessages = computed(() => this.quizzes.getPreventSubmitMessages(this.summary() ?? []));
 
@@ -156,6 +161,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private ending?: Promise<void>;
     /** Whether the attempt was handed in, or is beyond that. */
     private isOver = false;
+    /** Whether a hand-in may have arrived of which nobody heard again. */
+    private isHandInLost = false;
     private workCount = 0;
 
     ngOnInit(): void {
@@ -357,11 +364,35 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private async end(how: AddonModQuizHandIn): Promise<void> {
         this.ending = this.work(async () => {
             if (!this.isOver) {
-                await this.answers.handIn(how);
+                await this.answers.handIn(how).catch((error) => this.checkEnd(error));
                 await this.close();
             }
         });
         await this.ending;
+    }
+
+    /** Finds out whether the attempt is over although it could not be handed in, as far as this page has heard. If not, that fails. */
+    private async checkEnd(error: unknown): Promise<void> {
+        const isRefused = this.utils.isWebServiceError(error);
+        if (!(await this.isOverOnSite())) {
+            this.isHandInLost ||= !isRefused;
+            throw error;
+        }
+        if (isRefused && !this.isHandInLost) {
+            // Somebody, or the clock, was quicker.
+            this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
+        }
+    }
+
+    private async isOverOnSite(): Promise<boolean> {
+        const { attempt, offline, quiz } = this.play()!;
+        if (offline) {
+            return false;
+        }
+        const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const attempts = await this.utils.ignoreErrors(this.quizzes.getUserAttempts(quiz.id, options), []);
+
+        return attempts.some(({ id, state }) => id === attempt.id && this.quizzes.isAttemptFinished(state));
     }
 
     /** Goes back to the quiz, which shows what the attempt came to. */
