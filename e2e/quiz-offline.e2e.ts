@@ -1,4 +1,4 @@
-import { dialog, expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { dialog, expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 test('a quiz is answered on the ferry, over a restart, handed in there, and marked once it has arrived', async ({
     app,
@@ -28,6 +28,18 @@ test('a quiz is answered on the ferry, over a restart, handed in there, and mark
     await expect(player.getByLabel('False')).toBeChecked();
     await player.getByRole('combobox').first().selectOption('Port side');
     await next.click();
+    await expect(player.getByRole('button', { name: 'Hand in' })).toBeVisible();
+
+    // A link leads to the quiz while its questions are open below.
+    await context.setOffline(false);
+    const getFunctions = () => site.control.requests().flatMap(({ functions }) => functions);
+    expect(getFunctions()).not.toContain('mod_quiz_process_attempt');
+    await followLink(app, `${site.control.findAddress(name)}&forceview=1`, quiz);
+    await expect.poll(getFunctions).toContain('mod_quiz_process_attempt');
+    await quiz.getByRole('button', { name: 'Back' }).click();
+    await screen(app, 'course-section').getByRole('button', { name: 'Back' }).click();
+    await expect(player.getByRole('button', { name: 'Hand in' })).toBeVisible();
+    await goOffline(app);
     await player.getByRole('button', { name: 'Hand in' }).click();
     await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
     await expect(quiz).toContainText('Handed in on this device, not sent yet');

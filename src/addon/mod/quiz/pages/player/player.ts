@@ -157,6 +157,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     private readonly turns = new CoreTurns();
     private editing?: CoreSyncEditing;
+    /** Whether another page is in front of this one, or it is gone. */
+    private isCovered = false;
     /** Hands the attempt in, or did so last. */
     private ending?: Promise<void>;
     /** Whether the attempt was handed in, or is beyond that. */
@@ -172,6 +174,20 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     ngOnDestroy(): void {
         void this.utils.ignoreErrors(this.answers.leavePage());
         this.editing?.end();
+    }
+
+    ionViewWillEnter(): void {
+        this.isCovered = false;
+        if (this.play()?.offline && !this.editing && !this.isOver) {
+            void this.takeUpAgain();
+        }
+    }
+
+    ionViewDidLeave(): void {
+        this.isCovered = true;
+        if (this.play()?.offline && !this.isOver) {
+            void this.layDown();
+        }
     }
 
     /** What stands on the page is handed over before it is left. People are asked only if something would be lost. */
@@ -235,6 +251,43 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         } finally {
             this.loaded.set(true);
         }
+    }
+
+    /** Lets what was answered offline be sent while another page is in front, such as the quiz itself after a link. */
+    private async layDown(): Promise<void> {
+        if (this.autoSave.isTouched()) {
+            await this.utils.ignoreErrors(this.work(() => this.answers.handIn()));
+        }
+        if (this.isCovered) {
+            this.editing?.end();
+            this.editing = undefined;
+            await this.utils.ignoreErrors(this.sync.syncAllQuizzes(this.siteId));
+        }
+    }
+
+    /** Goes on with what the site has made of the attempt meanwhile. */
+    private async takeUpAgain(): Promise<void> {
+        const { attempt, quiz } = this.play()!;
+        this.editing = this.sync.startEditing(this.quizId(), this.siteId);
+        const { ready } = this.editing;
+        await this.work(async () => {
+            await ready;
+            const attempts = await this.quizzes.getUserAttempts(quiz.id, this.opener.getOptions(this.play()!)).catch(() => []);
+            await this.quizzes.loadFinishedOfflineData(attempts, this.siteId);
+            const current = attempts.find(({ id }) => id === attempt.id);
+            if (current && (current.finishedOffline || this.quizzes.isAttemptFinished(current.state))) {
+                // It was handed in from another page.
+                this.isOver = true;
+                void this.nav.remove(this.page);
+
+                return;
+            }
+            try {
+                await (this.summary() ? this.loadSummary() : this.loadPage(attempt.currentpage));
+            } catch (error) {
+                this.screen.showError(error, 'addon.mod_quiz.errorgetquestions');
+            }
+        });
     }
 
     /** @param page -1 for the summary. */
