@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, launchWithToken, screen, test } from './support.ts';
+import { offerServices } from './services.ts';
+import { dialog, expect, launchWithToken, logInAs, screen, test } from './support.ts';
 
 /** What is used here of what the app offers to programs that drive it. */
 declare const appProvider: { getDB(): { getAllRecords(table: string): Promise<object[]> } };
@@ -34,4 +35,35 @@ test('a launch address adds or renews an account only after the user agreed, and
     await launch();
     await decline();
     expect(await readAccounts(app)).toEqual(accounts);
+});
+
+test('nothing on the device holds the keys of a deleted account', async ({ app, site }) => {
+    await offerServices(app);
+    await logInAs(app, site);
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    const findKeys = () =>
+        app.evaluate(async (keys) => {
+            const found: string[] = [];
+            const search = async (folder: FileSystemDirectoryHandle): Promise<void> => {
+                for await (const entry of (folder as unknown as { values(): AsyncIterable<FileSystemHandle> }).values()) {
+                    if (entry.kind === 'directory') {
+                        await search(entry as FileSystemDirectoryHandle);
+                    } else {
+                        const text = await (await (entry as FileSystemFileHandle).getFile()).text();
+                        found.push(...keys.filter((key) => text.includes(key)).map(() => text.slice(0, 30).split('\0')[0]));
+                    }
+                }
+            };
+            await search(await navigator.storage.getDirectory());
+
+            return found;
+        }, site.control.secrets());
+    expect((await findKeys()).length).toBeGreaterThan(0);
+
+    await app.evaluate(async () => {
+        const sites = findService<{ getCurrentSiteId(): string; deleteSite(id: string): Promise<void> }>('deleteSite');
+        await sites.deleteSite(sites.getCurrentSiteId());
+    });
+    expect(await findKeys()).toEqual([]);
 });

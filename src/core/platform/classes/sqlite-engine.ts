@@ -83,6 +83,11 @@ export class SQLiteConnection {
         }
     }
 
+    /** Empties the log, which holds what was deleted meanwhile. */
+    emptyLog(): void {
+        this.db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+    }
+
     close(): void {
         for (const statement of this.statements.values()) {
             statement.finalize();

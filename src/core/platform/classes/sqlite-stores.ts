@@ -126,9 +126,11 @@ class FileStore implements SQLiteStore {
         const db = new this.pool.OpfsSAHPoolDb(fileOf(name));
         try {
             // Nobody else reads these files, so the log needs no shared memory. A commit is whole once it is written, also when
-            // the tab dies; only a power cut may take back the last ones.
+            // the tab dies; only a power cut may take back the last ones. What is deleted is overwritten: it may be the key of an
+            // account.
             db.exec(
-                'PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY',
+                `PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA temp_store = MEMORY;
+                PRAGMA secure_delete = ON`,
             );
         } catch (error) {
             db.close();

@@ -119,6 +119,8 @@ async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLit
         case 'delete':
             close(request[2]);
             store.delete(request[2]);
+            // It was that of an account, whose keys stood in another one.
+            connections.forEach((connection) => connection.emptyLog());
             break;
         case 'list':
             return store.getNames();
