@@ -7,6 +7,7 @@ import { autologin, extendedServiceCheck, launch, token } from './login.ts';
 import { layout } from './layout.ts';
 import { showPage } from './pages.ts';
 import { ajax, rest } from './rest.ts';
+import { tool } from './tool.ts';
 
 type Endpoint = (site: DemoSite, exchange: Exchange) => Promise<void> | void;
 
@@ -26,6 +27,7 @@ const endpoints: Record<string, Endpoint> = {
     '/h5p/embed.php': embedPage,
     '/h5p/file.php': packedFile,
     '/h5p/player.php': playerFile,
+    '/tide-table/launch.php': tool,
 };
 
 export async function answer(site: DemoSite, control: Control, exchange: Exchange): Promise<void> {

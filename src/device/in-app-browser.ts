@@ -18,6 +18,11 @@ export interface InAppBrowserWindow {
     close(): void;
 }
 
+export interface FormField {
+    name: string;
+    value: string;
+}
+
 /** Web pages outside the app's own page: in a browser over the app, or in the system's browser. */
 export abstract class DeviceInAppBrowser {
     /**
@@ -31,6 +36,11 @@ export abstract class DeviceInAppBrowser {
 
     /** Hands the address to the system's browser. False when the device refuses until the user asks for it. */
     abstract openInSystem(url: string): boolean;
+
+    /**
+     * The same for a page that wants a form: posts the fields to the address. Nothing of them stays on the device. False as above.
+     */
+    abstract postInSystem(url: string, fields: readonly FormField[]): boolean;
 
     /** Closes every window that `open` made. */
     abstract closeAll(): void;

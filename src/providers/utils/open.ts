@@ -3,7 +3,13 @@ import { TranslateService } from '@ngx-translate/core';
 import { merge, takeUntil } from 'rxjs';
 
 import { DeviceFileOpener } from '@device/file-opener';
-import { DeviceInAppBrowser, InAppBrowserEvent, InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
+import {
+    DeviceInAppBrowser,
+    FormField,
+    InAppBrowserEvent,
+    InAppBrowserOptions,
+    InAppBrowserWindow,
+} from '@device/in-app-browser';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
@@ -89,6 +95,11 @@ export class CoreOpener {
 
     openInBrowser(url: string): void {
         void this.askIfRefused(this.browser.openInSystem(url), () => this.browser.openInSystem(url));
+    }
+
+    /** Posts a form to an address, whose answer shows in the system's browser. Gives whether it opened. */
+    postInBrowser(url: string, fields: readonly FormField[]): Promise<boolean> {
+        return this.askIfRefused(this.browser.postInSystem(url, fields), () => this.browser.postInSystem(url, fields));
     }
 
     /** Shows a file of a site without downloading it first. Fails with a translated text. */

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreAnyError, CoreErrorRecord } from '@classes/error';
 import { CorePromiseDefer } from '@classes/promise-defer';
-import { InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
+import { FormField, InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
 import { DeviceClipboard } from '@device/clipboard';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreWSError } from '@providers/ws/error';
@@ -449,6 +449,11 @@ export class CoreUtilsProvider {
 
     openInBrowser(url: string): void {
         this.injector.get(CoreOpener).openInBrowser(url);
+    }
+
+    /** Posts a form to an address, whose answer shows in the system's browser. Gives whether it opened. */
+    postInBrowser(url: string, fields: readonly FormField[]): Promise<boolean> {
+        return this.injector.get(CoreOpener).postInBrowser(url, fields);
     }
 
     /** Shows a file of a site without downloading it first. Fails with a translated text. */

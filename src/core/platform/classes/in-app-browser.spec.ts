@@ -17,4 +17,24 @@ describe('the browser of the system', () => {
         expect(browser.openInSystem('https://a.example/')).toBe(true);
         expect(page).toMatchObject({ opener: null, location: { href: 'https://a.example/' } });
     });
+
+    it('posts a form with whatever its fields are called, and cannot reach back', () => {
+        TestBed.configureTestingModule({ providers: provideTesting() });
+        const page = { opener: window, document: document.implementation.createHTMLDocument() };
+        vi.spyOn(window, 'open').mockReturnValue(page as unknown as Window);
+        const posted: [string, string, FormDataEntryValue][][] = [];
+        vi.spyOn(HTMLFormElement.prototype, 'submit').mockImplementation(function (this: HTMLFormElement) {
+            posted.push([...new FormData(this)].map(([name, value]) => [this.getAttribute('action')!, name, value]));
+        });
+
+        const fields = [
+            { name: 'submit', value: 'a "b" <c>' },
+            { name: 'action', value: 'ü' },
+        ];
+        const browser = TestBed.inject(DeviceInAppBrowser);
+        expect(browser.postInSystem('https://a.example/', fields)).toBe(true);
+        expect(posted).toEqual([fields.map(({ name, value }) => ['https://a.example/', name, value])]);
+        expect(page.opener).toBeNull();
+        expect(() => browser.postInSystem('javascript:alert(1)', fields)).toThrow();
+    });
 });

@@ -1,13 +1,19 @@
 import { inject, NgZone, Service } from '@angular/core';
 import { filter, Observable, Subject } from 'rxjs';
 
-import { InAppBrowserEvent, InAppBrowserEventType, InAppBrowserWindow, DeviceInAppBrowser } from '@device/in-app-browser';
+import {
+    DeviceInAppBrowser,
+    FormField,
+    InAppBrowserEvent,
+    InAppBrowserEventType,
+    InAppBrowserWindow,
+} from '@device/in-app-browser';
 
 /** How often a window is looked at, in milliseconds: browsers do not tell when one is closed. */
 const WATCH_INTERVAL = 300;
 
 /** Opens a page that cannot reach back into the app, yet can be watched and closed from here. */
-function openDetached(url: string): Window | null {
+function openDetached(url: string, load: (page: Window) => void = ({ location }) => (location.href = url)): Window | null {
     if (URL.parse(url, location.href)?.protocol === 'javascript:') {
         // The empty page below is of the app's origin, so a script would reach all that the app keeps.
         throw new Error('Scripts are not opened as pages.');
@@ -15,10 +21,24 @@ function openDetached(url: string): Window | null {
     const page = window.open('about:blank', '_blank');
     if (page) {
         page.opener = null;
-        page.location.href = url;
+        load(page);
     }
 
     return page;
+}
+
+/** Takes the page to where a form leads. */
+function postForm({ document }: Window, url: string, fields: readonly FormField[]): void {
+    const form = document.createElement('form');
+    form.method = 'post';
+    form.action = url;
+    form.acceptCharset = 'utf-8';
+    form.append(
+        ...fields.map(({ name, value }) => Object.assign(document.createElement('input'), { type: 'hidden', name, value })),
+    );
+    document.body.append(form);
+    // A field may be called "submit".
+    HTMLFormElement.prototype.submit.call(form);
 }
 
 /** A window or tab of its own. Its addresses can be seen only while they are of the app's origin. */
@@ -112,6 +132,10 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
 
     openInSystem(url: string): boolean {
         return !!openDetached(url);
+    }
+
+    postInSystem(url: string, fields: readonly FormField[]): boolean {
+        return !!openDetached(url, (page) => postForm(page, url, fields));
     }
 
     closeAll(): void {
