@@ -16,13 +16,13 @@ import { IonContent } from '@ionic/angular/ion-content';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreAutoFocusDirective } from '@directives/auto-focus';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
+import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreAppProvider } from '@providers/app';
-import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 /** The whole of a modal page in which a comment or a note is written. Further fields stand inside. */
@@ -118,26 +118,15 @@ export class CoreRemarkFormComponent {
     private readonly app = inject(CoreAppProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly form = viewChild<ElementRef<HTMLFormElement>>('form');
-    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-    private readonly translate = inject(TranslateService);
-    private isSettled = false;
+    private readonly unsaved = new CoreUnsavedForm({
+        element: this.form,
+        hasChanged: () => this.hasChanged(),
+        isUnkept: () => this.hasChanged(),
+    });
 
     /** Asks whether what was written may be lost. */
-    async canLeave(): Promise<boolean> {
-        if (this.isSettled) {
-            return true;
-        }
-        if (this.text().trim() && this.text() !== this.start()) {
-            try {
-                await this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
-            } catch {
-                return false;
-            }
-        }
-        this.isSettled = true;
-        this.domUtils.triggerFormCancelledEvent(this.form(), this.siteId);
-
-        return true;
+    canLeave(): Promise<boolean> {
+        return this.unsaved.canLeave();
     }
 
     protected async submit(event: Event): Promise<void> {
@@ -151,14 +140,18 @@ export class CoreRemarkFormComponent {
         const loading = this.domUtils.showModalLoading('core.sending', true);
         try {
             const isSent = await this.send()(this.text());
-            this.domUtils.triggerFormSubmittedEvent(this.form(), isSent, this.siteId);
-            this.isSettled = true;
+            this.unsaved.saved(isSent);
             this.sent.emit(isSent);
         } catch (error) {
+            this.unsaved.refused();
             void this.domUtils.showErrorModalDefault(error, 'core.error', true);
             this.processing.set(false);
         } finally {
             loading.dismiss();
         }
+    }
+
+    private hasChanged(): boolean {
+        return !!this.text().trim() && this.text() !== this.start();
     }
 }

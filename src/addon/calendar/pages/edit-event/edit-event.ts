@@ -33,6 +33,7 @@ import { CoreEditorComponentsModule } from '@core/editor/components/components.m
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
+import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -46,7 +47,7 @@ import { AddonCalendarProvider } from '../../providers/calendar';
 import { AddonCalendarHelperProvider } from '../../providers/calendar-helper';
 import { AddonCalendarOfflineProvider } from '../../providers/calendar-offline';
 import { AddonCalendarSyncProvider } from '../../providers/calendar-sync';
-import { AddonCalendarDuration, AddonCalendarEventType } from '../../providers/records';
+import { AddonCalendarDuration, AddonCalendarEventFormData, AddonCalendarEventType } from '../../providers/records';
 
 /** Creates an event, or changes one. */
 @Component({
@@ -117,9 +118,15 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     protected readonly showsMore = signal(false);
     protected readonly title = computed(() => (this.eventId() ? 'addon.calendar.editevent' : 'addon.calendar.newevent'));
 
+    private readonly unsaved = new CoreUnsavedForm({
+        element: this.formElement,
+        hasChanged: () => this.hasChanged(),
+        // The description has its draft.
+        isUnkept: () => this.hasChanged({ description: '' }),
+    });
     private editing?: CoreSyncEditing;
     /** The form as it was when it was complete. */
-    private original?: string;
+    private original?: AddonCalendarEventFormData;
 
     async ngOnInit(): Promise<void> {
         await this.load();
@@ -129,16 +136,8 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         this.editing?.end();
     }
 
-    async ionViewCanLeave(): Promise<boolean> {
-        if (this.original !== undefined && this.original !== this.getState()) {
-            const isSure = this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
-            if (!(await this.utils.promiseWorks(isSure))) {
-                return false;
-            }
-            this.domUtils.triggerFormCancelledEvent(this.formElement(), this.siteId);
-        }
-
-        return true;
+    ionViewCanLeave(): Promise<boolean> {
+        return this.unsaved.canLeave();
     }
 
     protected async load(): Promise<void> {
@@ -147,7 +146,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         try {
             await this.loadTypes();
             await Promise.all([this.loadEvent(), this.loadChoices()]);
-            this.original = this.getState();
+            this.original = this.form.getData();
         } catch (error) {
             this.screen.showLoadError(error, 'addon.calendar.errorloadevent');
         }
@@ -195,14 +194,13 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
             const isSent = await this.drafts.sendForm(this.formElement(), (draft) =>
                 this.sync.submitEvent(this.eventId(), this.form.getData(), this.siteId, draft),
             );
-            this.domUtils.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
+            this.unsaved.saved(isSent);
             if (!isSent) {
                 this.domUtils.showToast('core.datastoredoffline', true, 3000, '', false);
             }
             await this.close();
         } catch (error) {
-            // What the site refused is nowhere but here, so leaving asks.
-            this.original = '';
+            this.unsaved.refused();
             this.screen.showError(error, 'addon.calendar.errorsave');
         } finally {
             loading.dismiss();
@@ -214,7 +212,7 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         try {
             await this.domUtils.showConfirm(this.translate.instant('core.areyousure'));
             await this.sync.discard(this.eventId()!, this.siteId);
-            this.domUtils.triggerFormCancelledEvent(this.formElement(), this.siteId);
+            this.unsaved.cancelled();
             await this.close();
         } catch (error) {
             this.screen.showError(error, 'addon.calendar.errorsave');
@@ -222,7 +220,6 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     }
 
     private async close(): Promise<void> {
-        this.original = undefined;
         this.editing?.end();
         // Beside a list there is nothing to go back to. What was saved must not stay open as if it were new.
         if (!(await this.nav.leave(this.page))) {
@@ -230,8 +227,12 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
         }
     }
 
-    private getState(): string {
-        return JSON.stringify(this.form.getData());
+    /** @param ignored Values that make a field count as unchanged. */
+    private hasChanged(ignored: Partial<AddonCalendarEventFormData> = {}): boolean {
+        return (
+            !!this.original &&
+            JSON.stringify({ ...this.original, ...ignored }) !== JSON.stringify({ ...this.form.getData(), ...ignored })
+        );
     }
 
     private async loadTypes(): Promise<void> {

@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
-import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -47,7 +46,6 @@ const SEARCHED_PAGES = 5;
 /** What the screens of forums have in common, between the site and what waits to be sent. */
 @Service()
 export class AddonModForumHelperProvider {
-    private readonly files = inject(CoreFileProvider);
     private readonly forums = inject(AddonModForumProvider);
     private readonly offline = inject(AddonModForumOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -173,20 +171,6 @@ export class AddonModForumHelperProvider {
         return this.uploader
             .getStoredFilesFromOfflineFilesObject(options.attachmentsid, folder)
             .then((files) => this.uploader.markOfflineFiles(files));
-    }
-
-    /** Copies for a form, which keeps them if the site refuses the post and what was stored of it goes. */
-    async copyStoredFiles(files: CoreAttachment[]): Promise<CoreAttachment[]> {
-        return Promise.all(
-            files.map(async (file) => {
-                if (!('toURL' in file)) {
-                    return file;
-                }
-                const name = await this.files.getUniqueNameInFolder(CoreFileProvider.TMPFOLDER, file.name);
-
-                return this.files.copyFile(file.toURL(), `${CoreFileProvider.TMPFOLDER}/${name}`);
-            }),
-        );
     }
 
     /** A reply that waits, in the form of the posts of the site. */

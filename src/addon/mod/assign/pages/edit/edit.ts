@@ -26,6 +26,7 @@ import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fil
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
+import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -111,7 +112,18 @@ export class AddonModAssignEditPage implements OnInit {
     private readonly utils = inject(CoreUtilsProvider);
 
     private editing?: CoreSyncEditing;
-    private forceLeave = false;
+    private isDone = false;
+    private readonly unsaved = new CoreUnsavedForm({
+        element: this.formElement,
+        hasChanged: async () => {
+            const [assign, submission] = [this.assign(), this.getReadyParts()];
+
+            return !this.isDone && !!assign && !!submission && (await this.hasDataChanged(assign, submission));
+        },
+        // Texts have their drafts, and what was refused is stored.
+        isUnkept: () => this.hasNewFiles && !this.wasRefused,
+    });
+    protected hasNewFiles = false;
     /** Whether the site did not take what the form holds. It is stored, so the form seems unchanged, and the student tries again. */
     private wasRefused = false;
 
@@ -132,17 +144,13 @@ export class AddonModAssignEditPage implements OnInit {
     /** Asks before changes are given up. */
     async ionViewCanLeave(): Promise<boolean> {
         const [assign, submission] = [this.assign(), this.getReadyParts()];
-        if (this.forceLeave || !assign || !submission) {
+        if (!(await this.unsaved.canLeave())) {
+            return false;
+        }
+        if (this.isDone || !assign || !submission) {
             return true;
         }
-        if (await this.hasDataChanged(assign, submission)) {
-            const isSure = this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'));
-            if (!(await this.utils.promiseWorks(isSure))) {
-                return false;
-            }
-        }
         void this.helper.clearSubmissionPluginTmpData(assign, submission, this.getInputData());
-        this.domUtils.triggerFormCancelledEvent(this.formElement(), this.siteId);
         if (this.wasRefused) {
             void this.sendRefused(assign, submission);
         }
@@ -268,7 +276,7 @@ export class AddonModAssignEditPage implements OnInit {
     /** Tells the editors, which drop their drafts, and the other screens of the assignment. */
     private announce(assign: AddonModAssignAssign, { id }: AddonModAssignSubmission, isSent: boolean): void {
         const data = { assignmentId: assign.id, submissionId: id, userId: this.userId };
-        this.domUtils.triggerFormSubmittedEvent(this.formElement(), isSent, this.siteId);
+        this.unsaved.saved(isSent);
         this.events.trigger(SUBMISSION_SAVED_EVENT, data, this.siteId);
         if (!assign.submissiondrafts) {
             this.events.trigger(SUBMITTED_FOR_GRADING_EVENT, data, this.siteId);
@@ -280,7 +288,7 @@ export class AddonModAssignEditPage implements OnInit {
     }
 
     private async leaveWithoutCheck(): Promise<void> {
-        this.forceLeave = true;
+        this.isDone = true;
         await this.nav.leave(this.page);
     }
 }

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { useActivities } from '@testing/activities';
+import { TestOverlays } from '@testing/overlays';
 import { killInEachStep, writeInEditor } from '@testing/killed';
 
 import { AddonModForumModule } from '../../forum.module';
@@ -79,8 +80,9 @@ describe('What is written in a forum', () => {
 
         const second = await open();
         await vi.waitUntil(() => second.field.value === 'Exam tomorrow');
-        expect(second.fixture.componentInstance.hasChanged()).toBe(true);
-        second.fixture.componentInstance.cancelled(tests.siteId);
+        const leaving = second.fixture.componentInstance.canLeave();
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('OK');
+        expect(await leaving).toBe(true);
         second.fixture.destroy();
 
         const third = await open();

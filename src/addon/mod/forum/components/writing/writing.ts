@@ -1,12 +1,14 @@
 import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, input, OnInit, viewChild } from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreUnsavedForm } from '@navigation/unsaved-form';
+import { CoreSitesProvider } from '@providers/sites';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -112,14 +114,18 @@ export class AddonModForumWritingComponent implements OnInit {
 
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
-    private readonly translate = inject(TranslateService);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
     private readonly editor = viewChild.required(CoreEditorRichTextEditorComponent);
     private readonly drafts = inject(CoreEditorDrafts);
     private readonly storedDrafts = inject(CoreEditorOfflineProvider);
-    /** As long as something may be lost. */
-    private original?: AddonModForumWriting;
+    private readonly unsaved = new CoreUnsavedForm({
+        element: this.formElement,
+        hasChanged: () => this.hasChanged(),
+        // Subject and message have their drafts.
+        isUnkept: () => this.hasOtherFiles(),
+    });
 
     constructor() {
         inject(DestroyRef).onDestroy(() => this.uploader.clearTmpFiles(this.files));
@@ -129,7 +135,6 @@ export class AddonModForumWritingComponent implements OnInit {
         const { subject, message, files } = this.begun() ?? this.start();
         this.files = [...files];
         this.form.setValue({ subject, message });
-        this.original = this.start();
     }
 
     /** Lets the user write the message. */
@@ -171,54 +176,54 @@ export class AddonModForumWritingComponent implements OnInit {
         return { subject, message: this.textUtils.formatHtmlLines(message), files };
     }
 
-    hasChanged(): boolean {
-        const { subject, message, files } = this.getWriting();
-        const { original } = this;
-
-        return (
-            !!original &&
-            (subject !== original.subject ||
-                message !== original.message ||
-                this.uploader.areFileListDifferent(files, original.files))
-        );
-    }
-
     /** Asks whether what was written may be lost. */
-    async canLeave(question = 'core.confirmcanceledit'): Promise<boolean> {
-        if (this.hasChanged()) {
-            try {
-                await this.domUtils.showConfirm(this.translate.instant(question));
-            } catch {
-                return false;
-            }
+    async canLeave(): Promise<boolean> {
+        const canLeave = await this.unsaved.canLeave();
+        if (canLeave) {
+            this.deleteBegunDrafts();
         }
 
-        return true;
+        return canLeave;
     }
 
     /** Has it sent, with its drafts: if it is not taken, it stays here with them. */
-    send<T>(send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
+    async send<T>(send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
         const begun = this.getBegunDrafts().map((key) => this.storedDrafts.getRemoval(...key));
-
-        return this.drafts.sendForm(this.formElement(), (draft) => send({ ...draft, removal: [...draft.removal, ...begun] }));
+        try {
+            return await this.drafts.sendForm(this.formElement(), (draft) =>
+                send({ ...draft, removal: [...draft.removal, ...begun] }),
+            );
+        } catch (error) {
+            this.unsaved.refused();
+            throw error;
+        }
     }
 
     /** The site has it, or it is kept for later. Its draft goes. */
-    saved(isSent: boolean, siteId: string): void {
-        this.domUtils.triggerFormSubmittedEvent(this.formElement(), isSent, siteId);
-        this.finish(siteId);
+    saved(isSent: boolean): void {
+        this.unsaved.saved(isSent);
+        this.deleteBegunDrafts();
     }
 
     /** The user gave it up. Its draft goes. */
-    cancelled(siteId: string): void {
-        this.domUtils.triggerFormCancelledEvent(this.formElement(), siteId);
-        this.finish(siteId);
+    cancelled(): void {
+        this.unsaved.cancelled();
+        this.deleteBegunDrafts();
     }
 
-    private finish(siteId: string): void {
-        this.original = undefined;
+    private hasChanged(): boolean {
+        const { subject, message } = this.getWriting();
+
+        return subject !== this.start().subject || message !== this.start().message || this.hasOtherFiles();
+    }
+
+    private hasOtherFiles(): boolean {
+        return this.uploader.areFileListDifferent(this.files, this.start().files);
+    }
+
+    private deleteBegunDrafts(): void {
         for (const key of this.getBegunDrafts()) {
-            void this.storedDrafts.deleteDraft(...key, siteId).catch(() => undefined);
+            void this.storedDrafts.deleteDraft(...key, this.siteId).catch(() => undefined);
         }
     }
 

@@ -1,18 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import {
-    afterNextRender,
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    DestroyRef,
-    ElementRef,
-    inject,
-    Injector,
-    input,
-    OnInit,
-    signal,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -30,7 +17,6 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
-import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreRatingProvider } from '@core/rating/providers/rating';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
@@ -41,18 +27,18 @@ import { CoreScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { AddonModForumReplyEditor } from '../../classes/reply-editor';
 import { injectWayToList } from '../../classes/way-to-list';
 import { AddonModForumPostComponent } from '../../components/post/post';
-import { AddonModForumBegunWriting, AddonModForumWritingComponent } from '../../components/writing/writing';
+import { AddonModForumWritingComponent } from '../../components/writing/writing';
 import { AddonModForumDiscussionMenu } from '../../providers/discussion-menu';
 import { AddonModForumEvents } from '../../providers/events';
 import { AddonModForumProvider } from '../../providers/forum';
-import { AddonModForumHelperProvider, AddonModForumWriting } from '../../providers/forum-helper';
-import { AddonModForumOfflineProvider, AddonModForumOfflineReplyEntry } from '../../providers/forum-offline';
+import { AddonModForumHelperProvider } from '../../providers/forum-helper';
+import { AddonModForumOfflineProvider } from '../../providers/forum-offline';
 import { AddonModForumSyncProvider } from '../../providers/forum-sync';
 import { AddonModForumPlacedPost, listPosts, nestPosts } from '../../providers/post-tree';
 import {
@@ -74,17 +60,6 @@ const MODES: Record<Mode, string> = {
 const MODE_SETTING = 'AddonModForumDiscussionSort';
 /** The same as the site keeps it. */
 const SITE_MODES: Record<string, Mode> = { '1': 'flat-oldest', '-1': 'flat-newest', '3': 'nested' };
-
-/** The one reply that is being written. */
-interface Reply {
-    /** The post that is answered. */
-    to: AddonModForumPost;
-    start: AddonModForumWriting;
-    /** What was written below another post. */
-    begun?: AddonModForumBegunWriting;
-    /** Set when a reply that waits is changed. */
-    waiting?: AddonModForumOfflineReplyEntry;
-}
 
 /** A discussion: its posts, and the reply that the user writes below one of them. */
 @Component({
@@ -134,10 +109,8 @@ export class AddonModForumDiscussionPage implements OnInit {
     protected readonly hasOfflineRatings = signal(false);
     protected readonly isLoaded = signal(false);
     protected readonly mode = signal<Mode>('nested');
-    protected readonly reply = signal<Reply | undefined>(undefined);
-    protected readonly isPrivate = signal(false);
     protected readonly canReplyPrivately = computed(
-        () => !!this.access().canpostprivatereply || !!this.reply()?.to.capabilities.canreplyprivately,
+        () => !!this.access().canpostprivatereply || !!this.replies.reply()?.to.capabilities.canreplyprivately,
     );
     protected readonly record = signal<AddonModForumDiscussion | undefined>(undefined);
 
@@ -164,16 +137,23 @@ export class AddonModForumDiscussionPage implements OnInit {
     private readonly access = signal<AddonModForumAccessInformation>({});
     private readonly canPin = signal(false);
     private readonly writing = viewChild(AddonModForumWritingComponent);
+    protected readonly replies = new AddonModForumReplyEditor({
+        discussionId: this.discussionId,
+        forum: this.forum,
+        posts: this.posts,
+        writing: this.writing,
+        load: () => this.load(),
+        refresh: () => this.refresh(),
+        announce: () => this.tellReply(),
+    });
 
     private readonly app = inject(CoreAppProvider);
     private readonly choices = inject(CoreChoices);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly events = inject(CoreEventsProvider);
     private readonly forums = inject(AddonModForumProvider);
     private readonly goToList = injectWayToList();
     private readonly helper = inject(AddonModForumHelperProvider);
-    private readonly injector = inject(Injector);
     private readonly loads = new CoreLoads();
     private readonly menu = inject(AddonModForumDiscussionMenu);
     private readonly modals = inject(CoreModals);
@@ -181,19 +161,11 @@ export class AddonModForumDiscussionPage implements OnInit {
     private readonly offlineRatings = inject(CoreRatingOfflineProvider);
     private readonly ratingSync = inject(CoreRatingSyncProvider);
     protected readonly screen = new CoreScreen();
-    private readonly sender = inject(CoreCourseActivitySender);
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonModForumSyncProvider);
     private readonly translate = inject(TranslateService);
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
-
-    /** Keeps a waiting reply from being sent while it is changed. */
-    private editing?: CoreSyncEditing;
-
-    constructor() {
-        inject(DestroyRef).onDestroy(() => this.editing?.end());
-    }
 
     async ngOnInit(): Promise<void> {
         this.record.set(this.discussion());
@@ -240,7 +212,7 @@ export class AddonModForumDiscussionPage implements OnInit {
     }
 
     async ionViewCanLeave(): Promise<boolean> {
-        return this.endReply('core.confirmcanceledit');
+        return this.replies.end();
     }
 
     protected async doRefresh(): Promise<void> {
@@ -278,8 +250,8 @@ export class AddonModForumDiscussionPage implements OnInit {
             entries.push({ text: this.translate.instant(text), icon, value });
         let title = '';
         if (post.id < 0) {
-            add('addon.mod_forum.edit', 'create-outline', () => this.editWaiting(post));
-            add('core.discard', 'trash-outline', () => this.discardWaiting(post));
+            add('addon.mod_forum.edit', 'create-outline', () => this.replies.editWaiting(post));
+            add('core.discard', 'trash-outline', () => this.replies.discardWaiting(post));
         } else {
             const { capabilities, haswordcount, wordcount } = await this.readRights(post);
             if (this.app.isOnline() && capabilities.edit && this.forums.isUpdatePostAvailable()) {
@@ -300,61 +272,6 @@ export class AddonModForumDiscussionPage implements OnInit {
         await (
             await this.choices.choose(event, entries, title)
         )?.();
-    }
-
-    /** Opens the form below a post. What was begun below another one comes along. */
-    protected async startReply(to: AddonModForumPost): Promise<void> {
-        const open = this.reply();
-        if (open?.to.id === to.id && !open.waiting) {
-            return;
-        }
-        if (open?.waiting && !(await this.endReply('core.confirmcanceledit'))) {
-            return;
-        }
-        const subject = this.getReplySubject(to);
-        const begun = open && !open.waiting ? this.writing()?.handOver() : undefined;
-        if (begun && begun.subject === open?.start.subject) {
-            begun.subject = subject;
-        }
-        this.reply.set({ to, start: { subject, message: '', files: [] }, begun });
-        this.showForm();
-    }
-
-    protected async cancelReply(): Promise<void> {
-        await this.endReply('core.confirmcanceledit');
-    }
-
-    protected async sendReply(): Promise<void> {
-        const [reply, form, forum] = [this.reply(), this.writing(), this.forum()];
-        const writing = form?.getComplete();
-        if (!reply || !form || !forum || !writing) {
-            return;
-        }
-        const content = { ...writing, isPrivate: this.isPrivate() };
-        const target = { id: Number(reply.to.id), discussionid: this.discussionId() };
-        await this.sender.send(
-            {
-                send: async () => {
-                    const isSent = await form.send((draft) =>
-                        this.helper.reply(forum, target, { ...content, draft }, this.siteId, reply.waiting?.timecreated),
-                    );
-                    form.saved(isSent, this.siteId);
-
-                    return isSent;
-                },
-                showResult: async () => {
-                    this.closeForm();
-                    const known = new Set(this.posts().map(({ id }) => id));
-                    await this.load();
-                    this.showPost(this.posts().find(({ id }) => !known.has(id)));
-                    this.tellReply();
-                },
-                errorMessage: 'addon.mod_forum.couldnotadd',
-            },
-            { id: forum.cmid, modname: 'forum' },
-            forum.course,
-            this.siteId,
-        );
     }
 
     private async load(): Promise<void> {
@@ -496,123 +413,6 @@ export class AddonModForumDiscussionPage implements OnInit {
                     this.siteId,
                 ),
             );
-    }
-
-    private getReplySubject({ replysubject, subject }: AddonModForumPost): string {
-        const re: string = this.translate.instant('addon.mod_forum.re');
-
-        return replysubject || (subject.startsWith('Re: ') || subject.startsWith(re) ? subject : `${re} ${subject}`);
-    }
-
-    /** Closes the form. If something would be lost, the user decides; gives whether it is closed. */
-    private async endReply(question: string): Promise<boolean> {
-        const form = this.writing();
-        if (!this.reply() || !form) {
-            return true;
-        }
-        if (!(await form.canLeave(question))) {
-            return false;
-        }
-        form.cancelled(this.siteId);
-        this.closeForm();
-
-        return true;
-    }
-
-    private closeForm(): void {
-        this.reply.set(undefined);
-        this.isPrivate.set(false);
-        this.endEditing();
-    }
-
-    private endEditing(): void {
-        this.editing?.end();
-        this.editing = undefined;
-    }
-
-    private showForm(): void {
-        this.whenDrawn(() => {
-            this.element.querySelector('addon-mod-forum-writing')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
-            this.writing()?.focus();
-        });
-    }
-
-    /** Brings the user's new post into view, which may stand far below the one that it answers. */
-    private showPost(post?: AddonModForumPost): void {
-        this.whenDrawn(() =>
-            this.element
-                .querySelector(`[id="addon-mod-forum-post-${post?.id}"]`)
-                ?.scrollIntoView({ block: 'center', behavior: 'smooth' }),
-        );
-    }
-
-    private whenDrawn(action: () => void): void {
-        afterNextRender({ read: action }, { injector: this.injector });
-    }
-
-    /** Takes a reply that waits, once it is not on its way to the site any more. Gives nothing if the site has it by then. */
-    private async takeWaiting({ id }: AddonModForumPost): Promise<AddonModForumOfflineReplyEntry | undefined> {
-        this.editing ??= this.sync.startEditing(this.syncId(), this.siteId);
-        // Whoever began another reply meanwhile would lose it.
-        const loading = this.domUtils.showModalLoading();
-        try {
-            await this.editing.ready;
-            const rows = await this.offline.getDiscussionReplies(this.discussionId(), this.siteId);
-
-            return rows.find(({ timecreated }) => timecreated === -id);
-        } finally {
-            await loading.dismiss();
-        }
-    }
-
-    private async editWaiting(post: AddonModForumPost): Promise<void> {
-        if (!(await this.endReply('core.confirmcanceledit'))) {
-            return;
-        }
-        try {
-            const row = await this.takeWaiting(post);
-            const to = this.posts().find(({ id }) => Number(id) === Number(post.parentid));
-            if (!row || !to) {
-                // It was sent meanwhile.
-                this.endEditing();
-                await this.refresh();
-
-                return;
-            }
-            const files = await this.helper.copyStoredFiles(
-                await this.helper.getStoredFiles(row, this.offline.getReplyFolder(row, this.siteId)),
-            );
-            this.isPrivate.set(!!row.options.private);
-            this.reply.set({ to, waiting: row, start: { subject: row.subject, message: row.message, files } });
-            this.showForm();
-        } catch (error) {
-            this.screen.showError(error, 'core.unexpectederror');
-        } finally {
-            this.letWaitingGo();
-        }
-    }
-
-    private async discardWaiting(post: AddonModForumPost): Promise<void> {
-        try {
-            await this.domUtils.showDeleteConfirm();
-            const row = await this.takeWaiting(post);
-            if (row) {
-                await this.helper.discardReply(row, this.siteId);
-            }
-            await this.load();
-            this.tellReply();
-        } catch (error) {
-            this.screen.showError(error, 'core.unexpectederror');
-        } finally {
-            this.letWaitingGo();
-        }
-    }
-
-    /** Has what waits sent again, unless it stands in the form. */
-    private letWaitingGo(): void {
-        if (!this.reply()?.waiting) {
-            this.endEditing();
-        }
     }
 
     /** Older sites tell only of a single post what may be done with it. */

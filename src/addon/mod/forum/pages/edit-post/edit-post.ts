@@ -33,21 +33,13 @@ import { AddonModForumData, AddonModForumPost } from '../../providers/records';
         </ion-header>
         <ion-content>
             <addon-mod-forum-writing
-                class="addon-mod-forum-form"
+                class="core-form"
                 [forum]="forum()"
                 [start]="start()"
                 [draft]="{ edit: post().id }"
                 [allowOffline]="false"
             />
         </ion-content>
-    `,
-    styles: `
-        .addon-mod-forum-form {
-            display: block;
-            max-width: calc(var(--core-text-width) + 2 * var(--core-space-4));
-            margin-inline: auto;
-            padding: var(--core-space-4);
-        }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [AddonModForumWritingComponent, IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar, TranslatePipe],
@@ -70,13 +62,8 @@ export class AddonModForumEditPostPage {
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly writing = viewChild.required(AddonModForumWritingComponent);
 
-    async ionViewCanLeave(): Promise<boolean> {
-        if (!(await this.writing().canLeave())) {
-            return false;
-        }
-        this.writing().cancelled(this.siteId);
-
-        return true;
+    ionViewCanLeave(): Promise<boolean> {
+        return this.writing().canLeave();
     }
 
     protected async save(): Promise<void> {
@@ -87,7 +74,7 @@ export class AddonModForumEditPostPage {
         const loading = this.domUtils.showModalLoading('core.sending', true);
         try {
             await this.helper.updatePost(this.post(), writing, this.forum().id, this.siteId);
-            this.writing().saved(true, this.siteId);
+            this.writing().saved(true);
             await this.modal.dismiss(true);
         } catch (error) {
             this.screen.showError(error, 'addon.mod_forum.couldnotupdate');

@@ -10,19 +10,13 @@ import {
     viewChild,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
+import { CorePageComponent } from '@components/page/page';
 import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
 import { NavController } from '@navigation/nav-controller';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -50,28 +44,8 @@ const EMPTY: AddonModForumWriting = { subject: '', message: '', files: [] };
 @Component({
     selector: 'page-addon-mod-forum-new-discussion',
     templateUrl: './new-discussion.html',
-    styles: `
-        .addon-mod-forum-form {
-            display: block;
-            max-width: calc(var(--core-text-width) + 2 * var(--core-space-4));
-            margin-inline: auto;
-            padding: var(--core-space-4);
-        }
-    `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        AddonModForumWritingComponent,
-        CoreBackButtonComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [AddonModForumWritingComponent, CorePageComponent, IonButton, TranslatePipe],
 })
 export class AddonModForumNewDiscussionPage implements OnInit {
     readonly courseId = input.required<number>();
@@ -80,9 +54,9 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     /** Of the waiting discussion that is changed; 0 for a new one. */
     readonly timeCreated = input(0);
 
-    protected readonly forum = signal<AddonModForumData | undefined>(undefined);
+    protected readonly content = new CorePageContent(() => this.load(), 'addon.mod_forum.errorgetforum');
+    protected readonly forum = this.content.value;
     protected readonly start = signal<AddonModForumWriting>(EMPTY);
-    protected readonly isLoaded = signal(false);
     protected readonly groups = signal<CoreGroup[]>([]);
     protected readonly groupId = signal(0);
     protected readonly groupFieldId = `addon-mod-forum-group-${inject(CoreUtilsProvider).getUniqueId('AddonModForumNewDiscussionPage')}`;
@@ -101,7 +75,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     private readonly helper = inject(AddonModForumHelperProvider);
     private readonly nav = inject(NavController);
     private readonly offline = inject(AddonModForumOfflineProvider);
-    protected readonly screen = new CoreScreen();
+    private readonly screen = new CoreScreen();
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly sync = inject(AddonModForumSyncProvider);
@@ -116,7 +90,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     }
 
     async ngOnInit(): Promise<void> {
-        await this.load();
+        await this.content.load();
     }
 
     ionViewDidEnter(): void {
@@ -125,44 +99,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     }
 
     async ionViewCanLeave(): Promise<boolean> {
-        const form = this.writing();
-        if (form && !(await form.canLeave())) {
-            return false;
-        }
-        form?.cancelled(this.siteId);
-
-        return true;
-    }
-
-    protected async load(): Promise<void> {
-        this.isLoaded.set(false);
-        this.screen.loadError.set('');
-        try {
-            const waiting = this.timeCreated() ? await this.loadWaiting() : undefined;
-            const forum = await this.forums.getForum(this.courseId(), this.cmId(), { siteId: this.siteId });
-            if (this.timeCreated() && !waiting) {
-                // It was sent while this page opened.
-                await this.leave(forum, []);
-
-                return;
-            }
-            await this.loadGroups(forum);
-            if (waiting) {
-                const stored = await this.helper.getStoredFiles(
-                    waiting,
-                    this.offline.getNewDiscussionFolder(waiting, this.siteId),
-                );
-                const files = await this.helper.copyStoredFiles(stored);
-                this.start.set({ subject: waiting.subject, message: waiting.message, files });
-                this.groupId.set(waiting.groupid);
-                this.isSubscribed.set(waiting.options.discussionsubscribe);
-                this.isPinned.set(!!waiting.options.discussionpinned);
-            }
-            this.forum.set(forum);
-        } catch (error) {
-            this.screen.showLoadError(error, 'addon.mod_forum.errorgetforum');
-        }
-        this.isLoaded.set(true);
+        return (await this.writing()?.canLeave()) ?? true;
     }
 
     protected async send(): Promise<void> {
@@ -199,7 +136,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
                     if (result.refused) {
                         void this.domUtils.showErrorModal('addon.mod_forum.errorposttoallgroups', true);
                     }
-                    form.saved(discussionIds.length > 0, this.siteId);
+                    form.saved(discussionIds.length > 0);
 
                     return discussionIds.length > 0;
                 },
@@ -216,11 +153,32 @@ export class AddonModForumNewDiscussionPage implements OnInit {
         try {
             await this.domUtils.showDeleteConfirm();
             await this.helper.discardDiscussion(this.waiting()!, this.siteId);
-            this.writing()?.cancelled(this.siteId);
+            this.writing()?.cancelled();
             await this.leave(this.forum()!, []);
         } catch (error) {
             this.screen.showError(error, 'core.unexpectederror');
         }
+    }
+
+    private async load(): Promise<AddonModForumData | undefined> {
+        const waiting = this.timeCreated() ? await this.loadWaiting() : undefined;
+        const forum = await this.forums.getForum(this.courseId(), this.cmId(), { siteId: this.siteId });
+        if (this.timeCreated() && !waiting) {
+            // It was sent while this page opened.
+            await this.leave(forum, []);
+
+            return undefined;
+        }
+        await this.loadGroups(forum);
+        if (waiting) {
+            const files = await this.helper.getStoredFiles(waiting, this.offline.getNewDiscussionFolder(waiting, this.siteId));
+            this.start.set({ subject: waiting.subject, message: waiting.message, files });
+            this.groupId.set(waiting.groupid);
+            this.isSubscribed.set(waiting.options.discussionsubscribe);
+            this.isPinned.set(!!waiting.options.discussionpinned);
+        }
+
+        return forum;
     }
 
     private async loadWaiting(): Promise<AddonModForumOfflineDiscussionEntry | undefined> {
