@@ -1,41 +1,115 @@
-import type { FrameLocator, Page } from '@playwright/test';
+import type { FrameLocator, Locator, Page } from '@playwright/test';
 
-import { expect, logInAs, openActivity, packagesPlay, test } from './support.ts';
-import type { RunningDemoSite } from '../demo-site/server.ts';
+import { packageName, played, readAttempt } from './scorm-packages.ts';
+import { expect, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
 
 test.use(packagesPlay);
 
-/** The page of the package, in the frame of the player. */
-const played = (app: Page): FrameLocator =>
-    app.locator('page-addon-mod-scorm-player core-iframe iframe').contentFrame().frameLocator('iframe');
-
-/** What the site has of an attempt, by object. */
-async function readAttempt(site: RunningDemoSite, name: string, attempt = 1): Promise<Record<string, string>[]> {
-    const scormid = (
-        (await site.control.act('student', 'mod_scorm_get_scorms_by_courses')) as { scorms: { id: number; name: string }[] }
-    ).scorms.find((scorm) => scorm.name === name)!.id;
-    const { data } = (await site.control.act('student', 'mod_scorm_get_scorm_user_data', { scormid, attempt })) as {
-        data: { userdata: { element: string; value: string }[] }[];
-    };
-
-    return data.map(({ userdata }) => Object.fromEntries(userdata.map(({ element, value }) => [element, value])));
-}
+const player = (app: Page): Locator => app.locator('page-addon-mod-scorm-player');
+const leave = (app: Page): Promise<void> => player(app).locator('core-back-button').click();
+const press = (frame: FrameLocator, name: string): Promise<void> => frame.getByRole('button', { name, exact: true }).click();
 
 test('a package remembers the page, and its score arrives', async ({ app, site }) => {
     await logInAs(app, site);
-    const page = await openActivity(app, site, 'Safe on the shore');
-    await page.getByRole('button', { name: 'Start' }).click();
-    await expect(played(app).getByText('Page 1 of 3')).toBeVisible();
-    await played(app).getByRole('button', { name: 'Next' }).click();
-    await expect.poll(async () => (await readAttempt(site, 'Safe on the shore'))[1]['cmi.core.lesson_location']).toBe('1');
-    await app.locator('page-addon-mod-scorm-player').getByRole('button', { name: 'Back' }).first().click();
+    const page = await openActivity(app, site, packageName);
+    const lesson = played(app);
+    const readLesson = async (attempt?: number) => (await readAttempt(site, packageName, attempt))[1];
 
-    await page.getByRole('button', { name: 'Continue' }).click();
-    await expect(played(app).getByText('Page 2 of 3')).toBeVisible();
-    await played(app).getByRole('button', { name: 'Next' }).click();
-    await played(app).getByRole('button', { name: 'Next' }).click();
-    await played(app).getByRole('button', { name: 'Go back to the beach' }).click();
-    await app.locator('page-addon-mod-scorm-player').getByRole('button', { name: 'Back' }).first().click();
-    await expect(page.getByText('Your grade: 100%')).toBeVisible();
-    expect((await readAttempt(site, 'Safe on the shore'))[1]).toMatchObject({ status: 'passed', score_raw: '100' });
+    await test.step('online, each page as it is turned', async () => {
+        await page.getByRole('button', { name: 'Start' }).click();
+        await expect(lesson.getByText('Page 1 of 3')).toBeVisible();
+        await press(lesson, 'Next');
+        await expect.poll(async () => (await readLesson())['cmi.core.lesson_location']).toBe('1');
+        await leave(app);
+    });
+
+    await test.step('half without a connection', async () => {
+        await page.getByRole('button', { name: 'Continue' }).click();
+        await expect(lesson.getByText('Page 2 of 3')).toBeVisible();
+        await goOffline(app);
+        await press(lesson, 'Next');
+        await expect(player(app)).toContainText('Saved on this device');
+        await press(lesson, 'Next');
+        await press(lesson, 'Go back to the beach at once');
+        await leave(app);
+        await expect(page).toContainText('sent as soon as possible');
+        expect(await readLesson()).toMatchObject({ status: 'incomplete' });
+        await app.context().setOffline(false);
+        await expect(page.getByText('Your grade: 100%')).toBeVisible();
+        expect(await readLesson()).toMatchObject({ status: 'passed', score_raw: '100' });
+    });
+
+    await test.step('looking back and previewing change nothing', async () => {
+        for (const name of ['Look through it again', 'Preview']) {
+            await page.getByRole('button', { name }).click();
+            await expect(player(app)).toContainText('nothing that you do here counts');
+            await press(lesson, 'Wait until it falls again');
+            await expect(lesson.getByText('No. Read it once more.')).toBeVisible();
+            await leave(app);
+            await expect(page.getByText('Your grade: 100%')).toBeVisible();
+        }
+        expect(await readLesson()).toMatchObject({ status: 'passed', score_raw: '100' });
+    });
+
+    await test.step('a new attempt goes on with a newer package', async () => {
+        await page.getByRole('button', { name: 'Start a new attempt' }).click();
+        await press(lesson, 'Next');
+        await leave(app);
+        await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible();
+        site.control.changeModule(site.control.findModule(packageName), { settings: { edition: 2 } });
+        await app.waitForTimeout(1100);
+        await page.getByRole('button', { name: 'More options' }).or(page.locator('core-context-menu ion-button')).first().click();
+        await app.getByText('Refresh', { exact: true }).click();
+        await page.getByRole('button', { name: 'Continue' }).click();
+        await expect(lesson.getByText('Page 2 of 3 Second edition')).toBeVisible();
+        await leave(app);
+        expect(await readLesson(2)).toMatchObject({ status: 'incomplete', 'cmi.core.lesson_location': '1' });
+    });
+});
+
+test('the parts of a package open one after the other, without a network too', async ({ app, site }) => {
+    const name = 'A day on the shore';
+    await logInAs(app, site);
+    const page = await openActivity(app, site, name);
+    const lesson = played(app);
+    const toc = app.locator('page-addon-mod-scorm-toc');
+    const openToc = () => player(app).getByRole('button', { name: 'Table of contents' }).click();
+    const choose = async (part: string) => {
+        await openToc();
+        await toc.getByRole('button', { name: part }).click();
+        await expect(lesson.getByRole('heading', { name: part })).toBeVisible();
+    };
+
+    await page.getByRole('button', { name: 'Start' }).click();
+    await expect(lesson.getByText('Welcome to the shore')).toBeVisible();
+    await goOffline(app);
+    await openToc();
+    await expect(toc.locator('ion-item', { hasText: 'What to take along' }).getByLabel('Locked')).toBeVisible();
+    await expect(toc).not.toContainText('For later');
+    await toc.getByRole('button', { name: 'Close' }).click();
+
+    await choose('What to wear');
+    await press(lesson, 'Next');
+    await press(lesson, 'Next');
+    await press(lesson, 'Boots with a rough sole');
+    // Says all of it when its window closes.
+    await choose('What to take along');
+    await press(lesson, 'Next');
+    await press(lesson, 'Ink runs in the rain');
+    // Sets values, and never that they are to be kept.
+    await player(app).locator('core-navigation-bar').getByRole('button', { name: 'Next' }).click();
+    await expect(lesson.getByRole('heading', { name: 'What to write down' })).toBeVisible();
+    await press(lesson, 'Next');
+    await press(lesson, 'Next');
+    await press(lesson, 'The names of all visitors');
+    await choose('Are you ready?');
+    await leave(app);
+    await expect(page).toContainText('Your attempts');
+
+    await app.context().setOffline(false);
+    const readStatuses = async () =>
+        (await readAttempt(site, name)).map(({ status, score_raw: score }) => `${status} ${score}`.trim());
+    await expect
+        .poll(readStatuses)
+        .toEqual(['', 'completed', 'passed 100', '', 'passed 100', 'failed 20', '', 'incomplete', '', '']);
 });

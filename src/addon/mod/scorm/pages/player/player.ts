@@ -19,6 +19,7 @@ import { CoreScreen } from '@navigation/screen';
 import { CorePackageInterface } from '@providers/package-player/package-player';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import {
@@ -80,6 +81,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     /** The object to begin with. */
     readonly scoId = input<number>();
 
+    protected readonly STEPS = { back: -1, on: 1 } as const;
+
     protected readonly scorm = signal<AddonModScormRecord | undefined>(undefined);
     protected readonly play = signal<AddonModScormOpenAttempt | undefined>(undefined);
     protected readonly contents = signal<AddonModScormTocEntry[]>([]);
@@ -89,8 +92,13 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     protected readonly screen = new CoreScreen();
 
     protected readonly current = computed(() => this.played()[0]?.sco);
-    protected readonly previous = computed(() => getScoAround(this.contents(), this.current()?.id, -1));
-    protected readonly next = computed(() => getScoAround(this.contents(), this.current()?.id, 1));
+    protected readonly canGoBack = computed(() => !!getScoAround(this.contents(), this.current()?.id, -1));
+    /** What comes next may open only when the object that plays comes to its end. */
+    protected readonly canGoOn = computed(() => {
+        const contents = this.contents().filter(({ isvisible, launch }) => isvisible && launch);
+
+        return contents.findIndex(({ id }) => id === this.current()?.id) < contents.length - 1;
+    });
     protected readonly hasContents = computed(() => Number(this.scorm()?.hidetoc) !== 3 && this.contents().length > 1);
     /** Says that what is done now does not count; empty if it does. */
     protected readonly notice = computed(() => {
@@ -106,6 +114,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
         return { width: fixed(width), height: fixed(width) && fixed(height) };
     });
 
+    private readonly dom = inject(CoreDomUtilsProvider);
     private readonly frame = viewChild(CoreIframeComponent);
     private readonly modals = inject(CoreModals);
     private readonly opener = inject(AddonModScormAttemptOpener);
@@ -193,21 +202,36 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
             { lateral: true },
         );
         if (sco) {
-            await this.change(sco);
+            await this.change(() => this.contents().find(({ id }) => id === sco.id));
         }
     }
 
-    /** Lets the object that plays come to its end, which may open others, before the next one begins. */
-    protected async change(sco: AddonModScormTocEntry): Promise<void> {
+    protected go(step: 1 | -1): Promise<void> {
+        const from = this.current()?.id;
+
+        return this.change(() => getScoAround(this.contents(), from, step));
+    }
+
+    /**
+     * Lets the object that plays come to its end, which may open others, before the next one begins.
+     *
+     * @param find Finds that one in what can be opened then.
+     */
+    private async change(find: () => AddonModScormTocEntry | undefined): Promise<void> {
         if (this.isChanging) {
             return;
         }
+        const last = this.current()!;
         this.isChanging = true;
         try {
             await this.frame()?.close();
             this.played.set([]);
             await this.loadContents();
-            await this.loadSco(this.contents().find(({ id }) => id === sco.id) ?? sco);
+            const next = find();
+            if (!next) {
+                this.dom.showToast('addon.mod_scorm.locked', true);
+            }
+            await this.loadSco(next ?? last);
         } catch (error) {
             this.screen.showError(error, 'addon.mod_scorm.errorgetscorm');
         } finally {
@@ -271,10 +295,10 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
         await this.utils.ignoreErrors(this.loadContents());
         // Those of windows that were closed come later, and are over.
         const end = ends.find(({ scoid, time }) => scoid === played.sco.id && time >= played.since);
-        const isOnward = end?.event === 'continue' || (end && !end.event && Number(this.scorm()!.auto));
-        const target = isOnward ? this.next() : end?.event ? this.previous() : undefined;
-        if (target && this.played()[0] === played) {
-            await this.change(target);
+        const isOnward = end?.event === 'continue' || (!!end && !end.event && !!Number(this.scorm()!.auto));
+        const step = isOnward ? 1 : end?.event ? -1 : 0;
+        if (step && getScoAround(this.contents(), played.sco.id, step) && this.played()[0] === played) {
+            await this.go(step);
         }
     }
 }

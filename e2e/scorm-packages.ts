@@ -1,0 +1,24 @@
+// Packages that keep score, for flows that play them.
+import type { FrameLocator, Page } from '@playwright/test';
+
+import type { RunningDemoSite } from '../demo-site/server.ts';
+
+/** One lesson of three pages and a question, which says after each of them that it is to be kept. */
+export const packageName = 'Safe on the shore';
+
+/** The page of the package, in the frame of the player. */
+export const played = (app: Page): FrameLocator =>
+    app.locator('page-addon-mod-scorm-player core-iframe iframe').contentFrame().frameLocator('iframe');
+
+/** What the site has of an attempt, object by object. */
+export async function readAttempt(site: RunningDemoSite, name: string, attempt = 1): Promise<Record<string, string>[]> {
+    const { scorms } = (await site.control.act('student', 'mod_scorm_get_scorms_by_courses')) as {
+        scorms: { id: number; name: string }[];
+    };
+    const scormid = scorms.find((scorm) => scorm.name === name)!.id;
+    const { data } = (await site.control.act('student', 'mod_scorm_get_scorm_user_data', { scormid, attempt })) as {
+        data: { userdata: { element: string; value: string }[] }[];
+    };
+
+    return data.map(({ userdata }) => Object.fromEntries(userdata.map(({ element, value }) => [element, value])));
+}

@@ -1,0 +1,151 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreSyncProvider } from '@providers/sync';
+import { useActivities } from '@testing/activities';
+
+import { AddonModScormAttemptOpener } from './providers/attempt-opener';
+import type { AddonModScormRecord } from './providers/records';
+import { AddonModScormProvider } from './providers/scorm';
+import { AddonModScormOfflineProvider, AddonModScormTrack } from './providers/scorm-offline';
+import { AddonModScormSyncProvider } from './providers/scorm-sync';
+import { AddonModScormModule } from './scorm.module';
+
+const SHORE = 'Safe on the shore';
+
+describe('Packages that keep score', () => {
+    const tests = useActivities(AddonModScormModule);
+    const offline = () => TestBed.inject(AddonModScormOfflineProvider);
+    const scorms = () => TestBed.inject(AddonModScormProvider);
+    const sync = () => TestBed.inject(AddonModScormSyncProvider);
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const getScorm = async (name = SHORE): Promise<AddonModScormRecord> => {
+        const module = await tests.getModule(name);
+
+        return scorms().records.get(module.course!, module.id);
+    };
+    /** The object that reports, of a package with one. */
+    const getSco = async ({ id }: AddonModScormRecord) =>
+        (await scorms().getScos(id)).find(({ scormtype }) => scormtype === 'sco')!.id;
+    const report = (scoid: number, values: Record<string, string>): AddonModScormTrack[] =>
+        Object.entries(values).map(([name, value]) => ({ scoid, element: `cmi.core.${name}`, value }));
+    const play = async (scorm: AddonModScormRecord, values: Record<string, string>, wantsNew = false) => {
+        const { attempt } = await TestBed.inject(AddonModScormAttemptOpener).open(scorm, 'normal', wantsNew, tests.siteId);
+        await offline().saveTracks(scorm, attempt, report(await getSco(scorm), values), tests.siteId);
+
+        return attempt;
+    };
+    /** On another device. */
+    const playElsewhere = async (scorm: AddonModScormRecord, attempt: number, values: Record<string, string>) => {
+        const scoid = await getSco(scorm);
+        const tracks = report(scoid, values).map(({ element, value }) => ({ element, value }));
+        await tests.site.control.act('student', 'mod_scorm_insert_scorm_tracks', { scoid, attempt, tracks });
+    };
+    /** What the site has, attempt by attempt. */
+    const readSite = async ({ id }: AddonModScormRecord) => {
+        const fresh = { readingStrategy: 2 };
+        const count = await scorms().getAttemptCountOnline(id, fresh);
+        const attempts = Array.from({ length: count }, (_, index) => scorms().getScormUserDataOnline(id, index + 1, fresh));
+
+        return (await Promise.all(attempts)).map((data) =>
+            Object.values(data)
+                .map(({ userdata }) => userdata['cmi.core.lesson_location'] ?? '')
+                .join(''),
+        );
+    };
+    const readNotices = async ({ id }: AddonModScormRecord) =>
+        (await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModScormProvider.COMPONENT, { activityId: id })).map(
+            ({ warning }) => warning,
+        );
+
+    it('send what was done offline, and show it without the site from then on', async () => {
+        const { screen, element } = await tests.open<never>(SHORE);
+        expect(element.textContent).toContain('Start');
+        expect(screen).toBeTruthy();
+        const scorm = await getScorm();
+        setOnline(false);
+        expect(await play(scorm, { lesson_location: '2', 'score.raw': '100', lesson_status: 'passed' })).toBe(1);
+        expect(await sync().hasOfflineWork(scorm.id)).toBe(true);
+        await tests.restart();
+        setOnline(true);
+        await sync().syncWaiting(tests.siteId);
+
+        expect(await readSite(scorm)).toEqual(['2']);
+        expect(await offline().getAllAttempts()).toEqual([]);
+        setOnline(false);
+        const data = await scorms().getScormUserData(scorm.id, 1);
+        expect(data[await getSco(scorm)].userdata).toMatchObject({ status: 'passed', score_raw: '100' });
+    });
+
+    it('never overwrite what was done elsewhere, and say so', async () => {
+        const scorm = await getScorm();
+        await playElsewhere(scorm, 1, { lesson_location: 'one', lesson_status: 'passed' });
+        await playElsewhere(scorm, 2, { lesson_location: 'two', lesson_status: 'incomplete' });
+        await tests.open<never>(SHORE);
+        setOnline(false);
+        // Goes on with the second, and begins a third.
+        expect(await play(scorm, { lesson_location: 'two here', lesson_status: 'passed' })).toBe(2);
+        expect(await play(scorm, { lesson_location: 'three here', lesson_status: 'passed' }, true)).toBe(3);
+        await playElsewhere(scorm, 2, { lesson_location: 'two there' });
+        await playElsewhere(scorm, 3, { lesson_location: 'three there' });
+        setOnline(true);
+        await sync().syncActivity(scorm.id, tests.siteId);
+
+        expect(await readSite(scorm)).toEqual(['one', 'two there', 'three there', 'two here', 'three here']);
+        expect(await readNotices(scorm)).toHaveLength(2);
+        expect((await readNotices(scorm))[0]).toContain('sent as attempt 4');
+    });
+
+    it('go on with the same attempt though an answer was lost', async () => {
+        const scorm = await getScorm();
+        await play(scorm, { lesson_location: '1' });
+        const insert = 'mod_scorm_insert_scorm_tracks';
+        tests.site.control.fail('cut', insert);
+        await expect(sync().syncActivity(scorm.id, tests.siteId)).rejects.toBeDefined();
+        tests.site.control.behave();
+        // As if the site had taken it.
+        await playElsewhere(scorm, 1, { lesson_location: '1' });
+        await offline().saveTracks(scorm, 1, report(await getSco(scorm), { lesson_location: '2' }), tests.siteId);
+        await sync().syncActivity(scorm.id, tests.siteId);
+
+        expect(await readSite(scorm)).toEqual(['2']);
+        expect(await readNotices(scorm)).toEqual([]);
+    });
+
+    it('keep an attempt that the site refuses, until the user gives it up', async () => {
+        const scorm = await getScorm();
+        await play(scorm, { lesson_location: '1' });
+        const id = tests.site.control.findModule(SHORE);
+        tests.site.control.changeModule(id, { settings: { locked: 'The course is over.' } });
+        await sync().syncActivity(scorm.id, tests.siteId);
+        expect(await offline().getAllAttempts()).toMatchObject([{ refusal: 'The course is over.' }]);
+
+        // Not in the background, where it would go on for ever.
+        tests.site.control.forgetRequests();
+        await sync().syncWaiting(tests.siteId);
+        expect(tests.site.control.requests()).toEqual([]);
+
+        tests.site.control.changeModule(id, { settings: { locked: '' } });
+        await sync().syncActivity(scorm.id, tests.siteId);
+        expect(await readSite(scorm)).toEqual(['1']);
+    });
+
+    it('count as completed once they have a score, where the teacher wants that', async () => {
+        const scorm = { ...(await getScorm()), forcecompleted: true };
+        await play(scorm, { lesson_status: 'incomplete' });
+        const scoid = await getSco(scorm);
+        const getStatus = async () => (await scorms().getScormUserData(scorm.id, 1))[scoid].userdata['status'];
+        expect(await getStatus()).toBe('incomplete');
+        await offline().saveTracks(scorm, 1, report(scoid, { 'score.raw': '10' }), tests.siteId);
+        expect(await getStatus()).toBe('completed');
+    });
+
+    it.each([
+        ['Safe on the shore, of a newer kind', 'SCORM 1.2 only'],
+        ['Safe in winter', 'opens on the first of December'],
+    ])('that cannot be played say why: %s', async (name, text) => {
+        const { element } = await tests.open<never>(name);
+        expect(element.textContent).toContain(text);
+        expect(element.textContent).not.toContain('Start');
+    });
+});
