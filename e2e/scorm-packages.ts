@@ -10,12 +10,17 @@ export const packageName = 'Safe on the shore';
 export const played = (app: Page): FrameLocator =>
     app.locator('page-addon-mod-scorm-player core-iframe iframe').contentFrame().frameLocator('iframe');
 
-/** What the site has of an attempt, object by object. */
-export async function readAttempt(site: RunningDemoSite, name: string, attempt = 1): Promise<Record<string, string>[]> {
+export async function findPackage(site: RunningDemoSite, name: string): Promise<number> {
     const { scorms } = (await site.control.act('student', 'mod_scorm_get_scorms_by_courses')) as {
         scorms: { id: number; name: string }[];
     };
-    const scormid = scorms.find((scorm) => scorm.name === name)!.id;
+
+    return scorms.find((scorm) => scorm.name === name)!.id;
+}
+
+/** What the site has of an attempt, object by object. */
+export async function readAttempt(site: RunningDemoSite, name: string, attempt = 1): Promise<Record<string, string>[]> {
+    const scormid = await findPackage(site, name);
     const { data } = (await site.control.act('student', 'mod_scorm_get_scorm_user_data', { scormid, attempt })) as {
         data: { userdata: { element: string; value: string }[] }[];
     };

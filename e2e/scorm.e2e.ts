@@ -1,6 +1,6 @@
 import type { FrameLocator, Locator, Page } from '@playwright/test';
 
-import { packageName, played, readAttempt } from './scorm-packages.ts';
+import { findPackage, packageName, played, readAttempt } from './scorm-packages.ts';
 import { expect, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
 
 test.use(packagesPlay);
@@ -65,6 +65,27 @@ test('a package remembers the page, and its score arrives', async ({ app, site }
         await leave(app);
         expect(await readLesson(2)).toMatchObject({ status: 'incomplete', 'cmi.core.lesson_location': '1' });
     });
+});
+
+test('what a package says while its tab closes arrives too', async ({ app, site, context }) => {
+    const name = 'A day on the shore';
+    await logInAs(app, site);
+    const { scoes } = (await site.control.act('student', 'mod_scorm_get_scorm_scoes', {
+        scormid: await findPackage(site, name),
+    })) as { scoes: { id: number; title: string }[] };
+    await site.control.act('student', 'mod_scorm_insert_scorm_tracks', {
+        scoid: scoes.find(({ title }) => title === 'What to wear')!.id,
+        attempt: 1,
+        tracks: [{ element: 'cmi.core.lesson_status', value: 'passed' }],
+    });
+    const page = await openActivity(app, site, name);
+    await page.getByRole('button', { name: 'What to take along' }).click();
+    await press(played(app), 'Next');
+    await press(played(app), 'Ink runs in the rain');
+    await app.close({ runBeforeUnload: true });
+
+    await (await context.newPage()).goto('/');
+    await expect.poll(async () => (await readAttempt(site, name))[4]['status']).toBe('passed');
 });
 
 test('the parts of a package open one after the other, without a network too', async ({ app, site }) => {

@@ -221,6 +221,10 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
         this.hasPlayed = !!(await this.navCtrl?.push('AddonModScormPlayerPage', params));
     }
 
+    protected openInBrowser(): void {
+        void this.sitesProvider.getCurrentSite()?.openInBrowserWithAutoLogin(this.externalUrl());
+    }
+
     protected async tryAgain(): Promise<void> {
         await this.showLoadingAndRefresh(true, true);
     }
