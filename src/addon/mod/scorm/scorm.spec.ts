@@ -1,12 +1,14 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreAppProvider } from '@providers/app';
+import { CoreFileProvider } from '@providers/file';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 
 import { AddonModScormAttemptOpener } from './providers/attempt-opener';
 import type { AddonModScormRecord } from './providers/records';
 import { AddonModScormProvider } from './providers/scorm';
+import { AddonModScormPrefetchHandler } from './providers/scorm-download';
 import { AddonModScormOfflineProvider, AddonModScormTrack } from './providers/scorm-offline';
 import { AddonModScormSyncProvider } from './providers/scorm-sync';
 import { AddonModScormModule } from './scorm.module';
@@ -128,6 +130,39 @@ describe('Packages that keep score', () => {
         tests.site.control.changeModule(id, { settings: { locked: '' } });
         await sync().syncActivity(scorm.id, tests.siteId);
         expect(await readSite(scorm)).toEqual(['1']);
+    });
+
+    it('are fetched once for each edition, and the old one stays until the new one is there', async () => {
+        const module = await tests.getModule(SHORE);
+        const course = module.course!;
+        const downloads = TestBed.inject(AddonModScormPrefetchHandler);
+        const path = await scorms().getPackagePath(module.url!, tests.siteId);
+        const readPackage = async () => (await TestBed.inject(CoreFileProvider).getFile(path)).file().then((file) => file.text());
+        const change = (settings: Record<string, unknown>) => {
+            tests.site.control.changeModule(module.id, { settings });
+
+            return downloads.invalidateModule(module, course);
+        };
+        const countFetched = () =>
+            tests.site.control.requests().filter(({ method, path: url }) => method === 'GET' && url.includes('shore.zip')).length;
+        await downloads.download(module, course);
+        const first = await readPackage();
+        await downloads.download(module, course);
+        expect(countFetched()).toBe(1);
+
+        await change({ edition: 2 });
+        tests.site.control.fail('cut', '*', 1);
+        await downloads.download(module, course).catch(() => undefined);
+        expect(await readPackage()).toBe(first);
+        tests.site.control.behave();
+        await downloads.download(module, course);
+        expect(await readPackage()).not.toBe(first);
+
+        expect(await downloads.getDownloadedSize(module, course)).toBeGreaterThan(1000);
+        await downloads.removeFiles(module, course);
+        expect(await downloads.getDownloadedSize(module, course)).toBe(0);
+        await change({ version: 'SCORM_1.3' });
+        await expect(downloads.download(module, course)).rejects.toThrow('SCORM 1.2');
     });
 
     it('count as completed once they have a score, where the teacher wants that', async () => {

@@ -35,8 +35,14 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         return [AddonModScormSyncProvider.AUTO_SYNCED];
     }
 
+    /** What the site has refused stands in the list of attempts. */
     override async hasOfflineWork(scormId: number, siteId?: string): Promise<boolean> {
-        return (await this.offline.tracks.getAll({ scormid: scormId, synced: 0 }, siteId)).length > 0;
+        const [attempts, tracks] = await Promise.all([
+            this.offline.getAttempts(scormId, siteId),
+            this.offline.tracks.getAll({ scormid: scormId, synced: 0 }, siteId),
+        ]);
+
+        return attempts.some(({ attempt, refusal }) => !refusal && tracks.some((track) => track.attempt === attempt));
     }
 
     /** The user waits for this, so what the site refused before is tried again. */

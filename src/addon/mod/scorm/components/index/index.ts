@@ -319,7 +319,8 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     }
 
     private async refreshAfterPlay(): Promise<void> {
-        await this.showLoadingAndRefresh(true);
+        // Quietly: all but the grade is as it was.
+        await this.refreshContent(true);
         const module = this.module();
         if (module) {
             this.courseProvider.checkModuleCompletion(this.courseId(), module.completiondata, this.siteId);
