@@ -1,28 +1,31 @@
 import type { Page } from '@playwright/test';
 
-import { expect, logInAs, openActivity, test } from './support.ts';
+import { expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 const NIGHT = 'Into the harbour at night';
 
 const playerOf = (app: Page) => app.locator('page-addon-mod-lesson-player');
 
-/** From the first page to the end, wrong answers and all. */
-async function playThrough(app: Page): Promise<void> {
+/**
+ * From the first page to the end, wrong answers and all.
+ *
+ * @param interrupt Does something after the first question.
+ */
+async function playThrough(app: Page, interrupt?: () => Promise<void>): Promise<void> {
     const player = playerOf(app);
     const press = (name: string) => player.getByRole('button', { name, exact: true }).click();
     const answer = async () => {
         await press('Answer');
         await press('Continue');
     };
-    const type = async (text: string) => {
-        const field = player.getByRole('textbox', { name: 'Your answer' });
-        await expect(field).toBeEditable();
+    const type = async (text: string, field = player.getByLabel('Your answer')) => {
         await field.fill(text);
         await answer();
     };
 
     await press('The charts');
     await type('5');
+    await interrupt?.();
     await player.getByLabel('False').check();
     await answer();
     await press('Ask me something');
@@ -40,7 +43,7 @@ async function playThrough(app: Page): Promise<void> {
     await player.getByRole('combobox', { name: 'The cook' }).selectOption('makes soup & bread');
     await player.getByRole('combobox', { name: 'The mate' }).selectOption('keeps the log');
     await answer();
-    await type('Mind the rocks.');
+    await type('Mind the rocks.', player.locator('[contenteditable=true]'));
     await press('Go ashore');
     await expect(player).toContainText('Correct answers: 7');
     await expect(player).toContainText('Your grade is 15.6 out of 20.');
@@ -55,4 +58,36 @@ test('a lesson is taken from its first page to its end', async ({ app, site }) =
     await expect(playerOf(app)).toContainText('How deep is the water');
     await playerOf(app).getByRole('button', { name: 'Back' }).click();
     await expect(lesson.getByRole('button', { name: 'Start' })).toBeVisible();
+});
+
+test('a lesson is taken on the ferry, over a restart, and the site has it afterwards', async ({ app, context, site }) => {
+    await logInAs(app, site);
+    const open = () => openActivity(app, site, NIGHT);
+    let lesson = await open();
+    await lesson.getByRole('button', { name: 'Start' }).click();
+    await expect(playerOf(app)).toContainText('it is getting dark');
+    await goOffline(app);
+    await playThrough(app, async () => {
+        await app.reload();
+        await expect(screen(app, 'mainmenu')).toBeVisible();
+        lesson = await open();
+        await lesson.getByRole('button', { name: 'Go on' }).click();
+    });
+    await expect(playerOf(app)).toContainText('Your answers are on this device');
+    await playerOf(app).getByRole('button', { name: 'Back' }).click();
+    await expect(lesson.getByRole('button', { name: 'Show the result' })).toBeVisible();
+
+    await context.setOffline(false);
+    await expect(lesson.getByRole('button', { name: 'Look at your answers' })).toBeVisible();
+    await lesson.getByRole('button', { name: 'Look at your answers' }).click();
+    await expect(playerOf(app)).toContainText('How deep is the water');
+});
+
+test('a teacher looks at what a learner did', async ({ app, site }) => {
+    await logInAs(app, site, 'teacher');
+    const lesson = await openActivity(app, site, NIGHT);
+    await lesson.getByRole('button', { name: 'Ivo Petrov' }).click();
+    const report = app.locator('page-addon-mod-lesson-user-retake');
+    await expect(report).toContainText('Grade: 0%');
+    await expect(report.locator('section').filter({ hasText: 'On the chart' })).toContainText('Points earned: 0');
 });

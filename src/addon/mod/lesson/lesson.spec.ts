@@ -1,16 +1,23 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
+import { DeviceCredentials } from '@device/credentials';
 import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreSyncProvider } from '@providers/sync';
 import { CoreTextUtils } from '@providers/utils/text';
 import { useActivities } from '@testing/activities';
+import { TestOverlays } from '@testing/overlays';
 
 import { AddonModLessonFeedback } from './classes/feedback';
 import { readButtons, readContents, readQuestion } from './classes/page-html';
+import type { AddonModLessonIndexComponent } from './components/index/index';
 import { LessonJump } from './constants';
 import { AddonModLessonModule } from './lesson.module';
 import { AddonModLessonRetake } from './pages/player/retake';
 import { AddonModLessonProvider } from './providers/lesson';
 import { AddonModLessonPrefetchHandler } from './providers/lesson-download';
+import { AddonModLessonEngine } from './providers/lesson-engine';
 import type { AddonModLessonShownPage } from './providers/lesson-engine';
 import { AddonModLessonOfflineProvider } from './providers/lesson-offline';
 import { AddonModLessonSyncProvider } from './providers/lesson-sync';
@@ -38,6 +45,8 @@ const script: Script = {
     ],
     'In your own words': [['<p>Mind the <em>rocks</em>.</p>']],
     'On land': [['Go ashore']],
+    'Before you begin': [['Go on']],
+    'One question': [['True']],
 };
 
 describe('Lessons', () => {
@@ -60,7 +69,7 @@ describe('Lessons', () => {
         await TestBed.inject(AddonModLessonPrefetchHandler).prefetch(module, module.course, true);
     };
 
-    const say = (html = '') => CoreTextUtils.instance.cleanTags(html, true).replace(/\s+/g, ' ').trim();
+    const say = (html = '') => CoreTextUtils.instance.cleanTags(html).replace(/\s+/g, ' ').trim();
     const sayFeedback = ({ answers, text }: AddonModLessonFeedback = { answers: [], text: '' }) => [
         say(text),
         ...answers.map(({ answer, response }) => `${say(answer)} -> ${say(response)}`),
@@ -86,11 +95,22 @@ describe('Lessons', () => {
 
     /** Takes a lesson to its end, and gives all that the learner saw on the way. */
     const playThrough = async (retake: AddonModLessonRetake, tries: Script = script) => {
-        const left = structuredClone(tries);
+        const { seen } = await walk(retake, structuredClone(tries), retake.play.accessInfo.firstpageid);
+        const { data } = await retake.finish();
+
+        return [
+            ...seen,
+            Object.values(data)
+                .map(({ message }) => message)
+                .filter(Boolean),
+        ];
+    };
+
+    /** Goes on for some steps, and uses up what the script says. */
+    const walk = async (retake: AddonModLessonRetake, left: Script, next: number, steps = 60) => {
         const seen: unknown[] = [];
-        let next = retake.play.accessInfo.firstpageid;
-        for (let page = await retake.getPage(next); page && seen.length < 60; page = await retake.getPage(next)) {
-            const given = left[page.page.title!].shift() ?? tries[page.page.title!].at(-1)!;
+        for (let page = await retake.getPage(next); page && seen.length < steps; page = await retake.getPage(next)) {
+            const given = left[page.page.title!]?.shift() ?? script[page.page.title!].at(-1)!;
             const { correctanswer, feedback, messages, newpageid, ongoingscore, progress } = await retake.process(
                 page,
                 fillIn(page, given),
@@ -111,14 +131,8 @@ describe('Lessons', () => {
                 break;
             }
         }
-        const { data } = await retake.finish();
 
-        return [
-            ...seen,
-            Object.values(data)
-                .map(({ message }) => message)
-                .filter(Boolean),
-        ];
+        return { seen, next };
     };
 
     const getGiven = async (name: string, attempt: number) => {
@@ -147,5 +161,147 @@ describe('Lessons', () => {
         expect(await TestBed.inject(AddonModLessonOfflineProvider).hasOfflineData((await begin(name)).play.lesson.id)).toBe(
             false,
         );
+    });
+
+    it('come to the same when replies get lost, and the app is killed on the way: no answer is missing, or there twice', async () => {
+        await playThrough(await begin(NIGHT));
+        await download(NIGHT);
+        const left = structuredClone(script);
+        let retake = await begin(NIGHT);
+        let { next } = await walk(retake, left, retake.play.accessInfo.firstpageid, 3);
+        expect(retake.isOffline()).toBe(false);
+        // The site has this answer, and the app does not know it.
+        tests.site.control.fail('truncated', 'mod_lesson_process_page', 1);
+        ({ next } = await walk(retake, left, next, 4));
+        expect(retake.isOffline()).toBe(true);
+
+        await tests.restart();
+        setOnline(false);
+        retake = await begin(NIGHT, true);
+        const { accessInfo, lesson } = retake.play;
+        const from = await TestBed.inject(AddonModLessonEngine).getLastPageSeen(lesson, accessInfo.attemptscount, tests.siteId);
+        expect(from).toBe(next);
+        await walk(retake, left, next);
+        await retake.finish();
+
+        setOnline(true);
+        const outbox = TestBed.inject(AddonModLessonOfflineProvider);
+        for (let tries = 0; tries < 16; tries++) {
+            tests.site.control.fail(tries % 4 ? 'truncated' : 'cut', 'mod_lesson_process_page', 1);
+            await syncNow().catch(() => undefined);
+        }
+        tests.site.control.fail('truncated', 'mod_lesson_finish_attempt', 1);
+        await syncNow().catch(() => undefined);
+        await syncNow();
+        expect(await outbox.hasOfflineData(lesson.id)).toBe(false);
+        expect(await getGiven(NIGHT, 1)).toEqual(await getGiven(NIGHT, 0));
+        expect((await lessons().getAccessInformation(lesson.id)).attemptscount).toBe(2);
+    });
+
+    describe('that changed while the learner was away', () => {
+        const answerOffline = async (name: string, steps: number) => {
+            await download(name);
+            setOnline(false);
+            const retake = await begin(name, true);
+            await walk(retake, structuredClone(script), retake.play.accessInfo.firstpageid, steps);
+            setOnline(true);
+
+            return retake.play.lesson.id;
+        };
+        const getRefused = async (lessonId: number) => {
+            const { COMPONENT } = AddonModLessonProvider;
+            const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(
+                COMPONENT,
+                { activityId: lessonId },
+                tests.siteId,
+            );
+
+            return refused.map(({ text, warning }) => [say(text.replaceAll('</p>', ' ')), warning.replace(/^.*offline\. /, '')]);
+        };
+
+        it('give back all answers at once if the retake was finished elsewhere', async () => {
+            const lessonId = await answerOffline(NIGHT, 5);
+            await tests.site.control.act('student', 'mod_lesson_finish_attempt', { lessonid: lessonId });
+            await syncNow();
+            const answers = ['On the chart 4', 'On the chart 5.05', 'Back to the start? True'];
+            expect(await getRefused(lessonId)).toEqual([[answers.join(' '), 'This try was finished elsewhere.']]);
+            expect(await getGiven(NIGHT, 0)).toEqual([]);
+        });
+
+        it('keep the answers that still have a place', async () => {
+            const lessonId = await answerOffline('Only once', 2);
+            const pages = [{ title: 'Before you begin', kind: 'branchTable', answers: [{ text: 'Go on' }] }];
+            tests.site.control.changeModule(tests.site.control.findModule('Only once'), { settings: { pages } });
+            await syncNow();
+            expect(await getRefused(lessonId)).toEqual([['One question True', 'This page is not in the lesson any more.']]);
+        });
+
+        it('are closed by now', async () => {
+            const lessonId = await answerOffline(NIGHT, 3);
+            tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { deadline: 1 } });
+            await syncNow();
+            expect(await getRefused(lessonId)).toEqual([['On the chart 4', expect.stringContaining('This lesson closed on')]]);
+        });
+    });
+
+    it('ask for a password once, keep it to themselves, and send it with what was done offline', async () => {
+        const name = 'The pilot’s lesson';
+        const turn = async (secret: string) => [...secret].toReversed().join('');
+        vi.spyOn(TestBed.inject(DeviceCredentials), 'protect').mockImplementation(turn);
+        vi.spyOn(TestBed.inject(DeviceCredentials), 'reveal').mockImplementation(turn);
+        const { element, screen } = await tests.open<AddonModLessonIndexComponent>(name);
+        const type = async (password: string) => {
+            element.querySelector('input')!.value = password;
+            element.querySelector('form')!.dispatchEvent(new Event('submit'));
+        };
+        await type('gull');
+        expect((await TestBed.inject(TestOverlays).nextAlert()).textContent).toContain('This is not the password');
+        await type('cormorant');
+        await vi.waitUntil(() => element.textContent.includes('Start'));
+        const db = await TestBed.inject(CoreSitesProvider).getSiteDb(tests.siteId);
+        const readAll = async (table: string) => JSON.stringify(await db.getAllRecords(table));
+        expect(await readAll(AddonModLessonProvider.PASSWORD_TABLE)).not.toContain('cormorant');
+
+        await download(name);
+        setOnline(false);
+        await lessons().logViewLesson(screen.activity()!.id);
+        expect(await readAll('course_activity_log')).toMatch(/lessonid(?!.*cormorant)/);
+        const { course: courseId = 0, instance } = await tests.getModule(name);
+        const options = { siteId: tests.siteId, password: 'cormorant' };
+        const lesson = await lessons().getLessonWithPassword(Number(instance), options);
+        const accessInfo = await lessons().getAccessInformation(lesson.id);
+        const play = { lesson, courseId, accessInfo, ...options };
+        await playThrough(TestBed.runInInjectionContext(() => new AddonModLessonRetake(play, true)));
+        setOnline(true);
+        await syncNow();
+        expect(await getGiven(name, 0)).toHaveLength(1);
+        await TestBed.inject(CoreCourseLogHelperProvider).syncSite(tests.siteId);
+        expect(await readAll('course_activity_log')).toBe('[]');
+    });
+
+    it('run their clock from when the learner begins, not from the download', async () => {
+        const name = 'Ten minutes to low tide';
+        await download(name);
+        const launches = () =>
+            tests.site.control.requests().filter(({ functions }) => functions.includes('mod_lesson_launch_attempt'));
+        expect(launches()).toHaveLength(0);
+        setOnline(false);
+        const retake = await begin(name, true);
+        const end = await retake.getEndTime();
+        expect(Math.abs(end - Date.now() / 1000 - 600)).toBeLessThan(5);
+        await walk(retake, {}, retake.play.accessInfo.firstpageid, 1);
+        // The clock goes on while the app is closed.
+        vi.spyOn(Date, 'now').mockReturnValue((end - 100) * 1000);
+        expect(await (await begin(name, true)).getEndTime()).toBe(end);
+        const { data } = await retake.finish(true);
+        expect(Object.keys(data)).toEqual(['eolstudentoutoftime', 'noattemptrecordsfound']);
+        vi.mocked(Date.now).mockRestore();
+
+        setOnline(true);
+        tests.site.control.forgetRequests();
+        await syncNow();
+        expect(launches()).toHaveLength(1);
+        const finish = tests.site.control.requests().map(({ params }) => params);
+        expect(JSON.stringify(finish)).toMatch(/"outoftime":"?1/);
     });
 });

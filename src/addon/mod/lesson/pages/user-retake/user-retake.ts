@@ -193,7 +193,7 @@ export class AddonModLessonUserRetakePage implements OnInit {
             $a: {
                 retake: retake.try + 1,
                 grade: isOpen ? this.translate.instant('addon.mod_lesson.notcompleted') : percent,
-                timestart: timestart ? this.time.userDate(timestart * 1000) : '',
+                timestart: timestart ? this.time.userDate(timestart * 1000, 'core.strftimedatetimeshort') : '',
             },
         });
     }
