@@ -3,6 +3,7 @@ import './early-start';
 import {
     ApplicationConfig,
     EnvironmentInjector,
+    ErrorHandler,
     inject,
     provideAppInitializer,
     provideZoneChangeDetection,
@@ -16,6 +17,7 @@ import { corePageTransition } from '@classes/page-transition';
 import { browserDeviceServices, browserStart } from '@core/platform/device-services';
 import { CorePlatformModule } from '@core/platform/platform.module';
 import { CoreLoginModule } from '@core/login/login.module';
+import { CoreErrorHandler } from '@navigation/drawn-pages';
 import { CORE_FEATURES } from '@providers/features';
 import { CoreLangCompiler } from '@providers/lang-plurals';
 import { CoreLangLoader } from '@providers/lang-tables';
@@ -39,6 +41,7 @@ const config: ApplicationConfig = {
         // Scripts of sites change plain fields whenever they like, so every turn of the zone must reach the screen. It does so at once:
         // to take events together would hold each of them up for a timer, and the start consists of many.
         provideZoneChangeDetection(),
+        { provide: ErrorHandler, useExisting: CoreErrorHandler },
         provideCoreHttpClient(),
         provideToolkit({
             useSetInputAPI: true,

@@ -1,12 +1,14 @@
 import {
-    ApplicationRef,
     ComponentRef,
     createComponent,
     EnvironmentInjector,
+    ErrorHandler,
     Injector,
     reflectComponentType,
     Type,
 } from '@angular/core';
+
+import { CoreDrawnPages } from './drawn-pages';
 
 const lifecycleEvents = [
     'ionViewWillEnter',
@@ -65,10 +67,15 @@ export class CorePageHost {
         }
 
         container.appendChild(element);
-        this.environmentInjector.get(ApplicationRef).attachView(page.hostView);
-        // The toolkit measures the page and fires its events right after this.
-        page.changeDetectorRef.detectChanges();
         this.pages.set(element, page);
+        this.environmentInjector.get(CoreDrawnPages).add(page);
+        try {
+            // The toolkit measures the page and fires its events right after this.
+            page.changeDetectorRef.detectChanges();
+        } catch (error) {
+            // There is a way back from it all the same.
+            this.environmentInjector.get(ErrorHandler).handleError(error);
+        }
 
         return element;
     }

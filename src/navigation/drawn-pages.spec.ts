@@ -1,0 +1,76 @@
+import {
+    ApplicationRef,
+    ChangeDetectionStrategy,
+    Component,
+    EnvironmentInjector,
+    ErrorHandler,
+    Injector,
+    signal,
+} from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+
+import { TestOverlays } from '@testing/overlays';
+import { provideTesting } from '@testing/providers';
+
+import { CoreErrorHandler } from './drawn-pages';
+import { CorePageHost } from './page-host';
+
+/** What a site says, which both pages show. */
+const file = signal<{ name: unknown }>({ name: 'tides.pdf' });
+
+@Component({ selector: 'test-file-page', template: '{{ shortName }}', changeDetection: ChangeDetectionStrategy.OnPush })
+class FilePage {
+    get shortName(): string {
+        return (file().name as string).replace('.pdf', '');
+    }
+}
+
+@Component({ selector: 'test-other-page', template: '{{ name }}', changeDetection: ChangeDetectionStrategy.OnPush })
+class OtherPage {
+    get name(): string {
+        return String(file().name);
+    }
+}
+
+describe('A page that cannot be drawn', () => {
+    const attach = () => {
+        const host = new CorePageHost(TestBed.inject(EnvironmentInjector));
+        const pages = [FilePage, OtherPage].map((page) => host.attach(document.body, page, {}, TestBed.inject(Injector)));
+
+        return { host, texts: () => pages.map(({ textContent }) => textContent) };
+    };
+
+    beforeEach(() => {
+        vi.spyOn(console, 'error').mockReturnValue();
+        file.set({ name: 'tides.pdf' });
+        TestBed.configureTestingModule({
+            providers: [provideTesting(), { provide: ErrorHandler, useExisting: CoreErrorHandler }],
+        });
+    });
+
+    it.each([
+        ['from the start', true],
+        ['after it was shown', false],
+    ])('%s harms no other, and is said to be broken', async (_when, isEarly) => {
+        if (isEarly) {
+            file.set({ name: 17 });
+        }
+        const { host, texts } = attach();
+        const app = TestBed.inject(ApplicationRef);
+        const draw = () => {
+            try {
+                app.tick();
+            } catch (error) {
+                TestBed.inject(ErrorHandler).handleError(error);
+            }
+        };
+        file.set({ name: 17 });
+        draw();
+        expect(texts()[1]).toBe('17');
+        await vi.waitFor(() => expect(TestBed.inject(TestOverlays).alerts).toHaveLength(1), { timeout: 5000 });
+        file.set({ name: 18 });
+        draw();
+        expect(texts()[1]).toBe('18');
+        host.destroy();
+    });
+});

@@ -1,0 +1,57 @@
+import { ApplicationRef, ChangeDetectorRef, ComponentRef, ErrorHandler, inject, Injector, NgZone, Service } from '@angular/core';
+
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+/**
+ * The pages on all stacks. They are drawn one after another, so one that cannot be drawn, because a site sent what nobody expected,
+ * would keep all after it from ever changing again. It is set aside.
+ */
+@Service()
+export class CoreDrawnPages {
+    private readonly injector = inject(Injector);
+    private readonly pages = new Set<ComponentRef<unknown>>();
+
+    add(page: ComponentRef<unknown>): void {
+        this.pages.add(page);
+        this.injector.get(ApplicationRef).attachView(page.hostView);
+        page.onDestroy(() => this.pages.delete(page));
+    }
+
+    /** Called after each failure that nobody caught. Tells the user if a page was to blame. */
+    setBrokenAside(): void {
+        const broken = [...this.pages].filter((page) => !canDraw(page));
+        if (!broken.length) {
+            return;
+        }
+        const app = this.injector.get(ApplicationRef);
+        for (const page of broken) {
+            this.pages.delete(page);
+            app.detachView(page.hostView);
+        }
+        void this.injector.get(CoreDomUtilsProvider).showErrorModal('core.errorscreen', true);
+    }
+}
+
+function canDraw(page: ComponentRef<unknown>): boolean {
+    try {
+        // What failed counts as drawn.
+        page.injector.get(ChangeDetectorRef).markForCheck();
+        page.changeDetectorRef.detectChanges();
+
+        return true;
+    } catch {
+        return false;
+    }
+}
+
+/** Writes down what nobody caught, and keeps it from harming more than one page. */
+@Service()
+export class CoreErrorHandler extends ErrorHandler {
+    private readonly injector = inject(Injector);
+
+    override handleError(error: unknown): void {
+        super.handleError(error);
+        // The others are drawn at the end of this turn.
+        this.injector.get(NgZone).run(() => this.injector.get(CoreDrawnPages).setBrokenAside());
+    }
+}
