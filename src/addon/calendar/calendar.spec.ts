@@ -445,5 +445,7 @@ describe('Calendar times', () => {
         const today = dayjs().startOf('day');
         const whole = { id: 1, name: '', eventtype: 'user', timestart: today.unix(), timeduration: 3600 };
         expect(times.describe(whole, { format: '%H:%M' })).toBe('Today, 00:00 » 01:00');
+        const day = { ...whole, timeduration: today.add(1, 'day').unix() - today.unix() };
+        expect(times.describe(day, { format: '%H:%M', seenDay: today.valueOf() })).toBe('All day');
     });
 });

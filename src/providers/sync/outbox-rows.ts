@@ -50,6 +50,11 @@ export class OutboxRows<Row extends object> {
         await this.db.executeBatch([this.db.getSqlInsertQuery(this.table.name, this.table.toRecord(row)), ...draftRemoval]);
     }
 
+    /** Removes a row that nobody has changed since. */
+    async withdraw(row: Row): Promise<void> {
+        await this.db.deleteRecords(this.table.name, this.table.toRecord(row));
+    }
+
     async getNote(row: Row): Promise<OutboxNote<Row> | undefined> {
         const [note] = await this.db.getRecords<CoreOutboxNoteRecord>(OUTBOX_NOTES_TABLE, { id: this.getId(row) });
 

@@ -531,6 +531,22 @@ describe('CoreOutbox', () => {
         expect(await getWaiting()).toEqual([]);
     });
 
+    it('does not keep the user in front of a device that does not store, nor sends later what it said was not kept', async () => {
+        vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+        const isStored = Promise.withResolvers<void>();
+        const run = databases.run.bind(databases);
+        vi.spyOn(databases, 'run').mockImplementation(async (...query) => isStored.promise.then(() => run(...query)));
+        const submission = expect(sync.outbox.submit({ topic: 1, name: 'row', text: 'row', time: null })).rejects.toThrow(
+            'core.errorstoragesilent',
+        );
+        await vi.advanceTimersByTimeAsync(20_000);
+        await submission;
+        vi.useRealTimers();
+        isStored.resolve();
+        await vi.waitFor(async () => expect(await getWaiting()).toEqual([]));
+        expect(world.posts['a']).toBeUndefined();
+    });
+
     it('tells the user when a mistake of the app, and no lost connection, keeps work on the device', async () => {
         start({
             send: async () => {

@@ -22,6 +22,9 @@ import { CoreWaitingWork } from './waiting-work';
 /** How long people wait while something is sent, in milliseconds, before it counts as sent later. */
 const SUBMIT_PATIENCE = 10000;
 
+/** The same while it is stored, which takes a moment even on old phones. */
+const STORE_PATIENCE = 15000;
+
 /** What the user is told when the site refuses a row. */
 export interface CoreOutboxDescription {
     /** What the row belongs to, such as the name of the forum. */
@@ -261,7 +264,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         draft?: CoreOutboxDraft,
     ): Promise<CoreOutboxSubmission<Answer>> {
         const rows = await this.openRows(siteId);
-        if (!(await this.store(row, rows, siteId, draft))) {
+        if (!(await this.storeInTime(row, rows, siteId, draft))) {
             return { sent: true, answer: await this.getCourier(rows, siteId).deliverUnstored(row) };
         }
         if (!this.app.isOnline()) {
@@ -411,6 +414,33 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
 
             return result;
         });
+    }
+
+    /** The same as `store`, but fails when the device does not answer, so that nobody is kept in front of a loading sign. */
+    private async storeInTime(row: Row, rows: OutboxRows<Row>, siteId: string, draft?: CoreOutboxDraft): Promise<boolean> {
+        const storing = this.store(row, rows, siteId, draft);
+        let timer: ReturnType<typeof setTimeout> | undefined;
+        const isSilent = await Promise.race([
+            storing.then(
+                () => false,
+                () => false,
+            ),
+            new Promise<boolean>((resolve) => (timer = setTimeout(() => resolve(true), STORE_PATIENCE))),
+        ]);
+        clearTimeout(timer);
+        if (!isSilent) {
+            return storing;
+        }
+        // The user is told that it was not kept, and may write it again.
+        void storing
+            .then(async (isStored) => {
+                if (isStored) {
+                    await rows.withdraw(row);
+                    await draft?.restore();
+                }
+            })
+            .catch(() => undefined);
+        throw new CoreError(this.translate.instant('core.errorstoragesilent'));
     }
 
     /** Gives whether the row is stored. On a full device that may fail; it must, if there is no connection either. */

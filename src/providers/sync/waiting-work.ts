@@ -62,6 +62,12 @@ export class CoreWaitingWork implements CoreCronHandler {
             const latest = performance.now() - ANSWER_TIME;
             this.sendAnew([...this.accounts.values()].filter(({ startedAt }) => startedAt < latest));
         });
+        // Who comes back to the app wants to see it done.
+        document.addEventListener('visibilitychange', () => {
+            if (!document.hidden) {
+                this.sendAnew([...this.accounts.values()]);
+            }
+        });
         this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => this.startAnew(siteId));
         setTimeout(() => void this.sendAll(), FIRST_DELAY);
     }

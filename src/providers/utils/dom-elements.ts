@@ -136,8 +136,10 @@ export function getDataFromForm(form: HTMLFormElement | null | undefined): Recor
     for (const element of form?.elements ?? []) {
         const { name, type, value, checked } = element as HTMLInputElement;
         const hasValue = !['BUTTON', 'FIELDSET', 'OBJECT'].includes(element.tagName) && type !== 'submit';
-        if (name && hasValue && type === 'checkbox') {
-            data[name] = checked;
+        // The toolkit's own boxes are seen by forms as hidden fields.
+        const box = type === 'hidden' ? element.closest<HTMLIonCheckboxElement>('ion-checkbox, ion-toggle') : undefined;
+        if (name && hasValue && (type === 'checkbox' || box)) {
+            data[name] = box ? box.checked : checked;
         } else if (name && hasValue && (type !== 'radio' || checked)) {
             data[name] = value;
         }

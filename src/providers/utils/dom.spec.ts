@@ -158,9 +158,13 @@ describe('CoreDomUtilsProvider', () => {
             <input type="radio" name="c" value="1"><input type="radio" name="c" value="2" checked>
             <input type="radio" name="d" value="1"><textarea name="e">text</textarea>
             <fieldset name="f"><input value="nameless"></fieldset>
-            <input type="submit" name="g" value="x"><button name="h" value="x">x</button>`;
+            <input type="submit" name="g" value="x"><button name="h" value="x">x</button>
+            <ion-checkbox><input type="hidden" name="i" value="on"></ion-checkbox>
+            <ion-toggle><input type="hidden" name="j" value=""></ion-toggle>`;
+        Object.assign(form.querySelector('ion-checkbox')!, { checked: true });
+        Object.assign(form.querySelector('ion-toggle')!, { checked: false });
 
-        expect(dom.getDataFromForm(form)).toEqual({ a: true, b: false, c: '2', e: 'text' });
+        expect(dom.getDataFromForm(form)).toEqual({ a: true, b: false, c: '2', e: 'text', i: true, j: false });
         expect(dom.getDataFromForm(undefined)).toEqual({});
     });
 

@@ -27,14 +27,15 @@ export class AddonCalendarEventTimes {
         const time = (moment: Dayjs) => this.timeUtils.userDate(moment.valueOf(), format);
         const isSeen = (day: Dayjs) => seenDay !== undefined && day.isSame(seenDay, 'day');
 
-        if (!start.isSame(end, 'day')) {
+        const fillsDay = start.isSame(start.startOf('day')) && end.isSame(start.add(1, 'day'));
+        if (!start.isSame(end, 'day') && !fillsDay) {
             const describeEnd = (moment: Dayjs) =>
                 isSeen(moment) ? time(moment) : `${this.getDayRepresentation(moment, false)}, ${time(moment)}`;
 
             return `${describeEnd(start)} » ${describeEnd(end)}`;
         }
 
-        const isWholeDay = timeduration === CoreConstants.SECONDS_DAY;
+        const isWholeDay = fillsDay || timeduration === CoreConstants.SECONDS_DAY;
         const span = isWholeDay
             ? this.translate.instant('addon.calendar.allday')
             : timeduration

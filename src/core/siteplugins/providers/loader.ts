@@ -134,7 +134,8 @@ export class CoreSitePluginsLoader {
         isInit = false,
     ): Promise<CoreSitePluginsContent> {
         const siteId = this.sites.getCurrentSiteId();
-        const preSets = { getFromCache: false, deleteCacheIfWSError: isInit };
+        // Alone, or all plug-ins would wait for the slowest of them.
+        const preSets = { getFromCache: false, deleteCacheIfWSError: isInit, skipQueue: true };
         const content = await this.sitePlugins.getContent(plugin.component, method, {}, preSets, siteId);
         if (!content.javascript || !this.sites.isCurrentSite(siteId)) {
             return content;

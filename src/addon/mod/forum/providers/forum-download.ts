@@ -105,12 +105,28 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
 
     /** What the form for a new discussion asks for. */
     private async readGroups(forum: AddonModForumData, options: CoreCourseDownloadOptions): Promise<void> {
-        const [{ groups }, { status }] = await Promise.all([
+        // Some sites refuse to tell. Then the site decides when it gets a discussion.
+        const mayWrite = async (group?: number): Promise<boolean> => {
+            try {
+                const answer =
+                    group === undefined
+                        ? this.forums.canAddDiscussionToAll(forum.id, options)
+                        : this.forums.canAddDiscussion(forum.id, group, options);
+
+                return (await answer).status;
+            } catch (error) {
+                if (this.utils.isWebServiceError(error)) {
+                    return false;
+                }
+                throw error;
+            }
+        };
+        const [{ groups }, status] = await Promise.all([
             this.groups.getActivityAllowedGroupsIfEnabled(forum.cmid, undefined, options.siteId, true),
-            this.forums.canAddDiscussionToAll(forum.id, options),
+            mayWrite(),
         ]);
         if (!status) {
-            await Promise.all(groups.map(({ id }) => this.forums.canAddDiscussion(forum.id, id, options)));
+            await Promise.all(groups.map(({ id }) => mayWrite(id)));
         }
     }
 }

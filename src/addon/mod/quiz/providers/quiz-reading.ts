@@ -78,10 +78,11 @@ export abstract class AddonModQuizReading extends AddonModQuizWords {
 
     /** All of them, the latest last. */
     async getUserAttempts(quizid: number, options?: CoreActivityWSOptions): Promise<AddonModQuizAttemptWSData[]> {
+        const userid = await this.getUserId(options);
         const { attempts } = await this.records.read<{ attempts: AddonModQuizAttemptWSData[] }>(
             quizid,
             'mod_quiz_get_user_attempts',
-            { quizid, status: 'all', includepreviews: 1 },
+            { quizid, userid, status: 'all', includepreviews: 1 },
             { attempts: [ATTEMPT_SHAPE] },
             { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, ...options },
         );
@@ -93,8 +94,10 @@ export abstract class AddonModQuizReading extends AddonModQuizWords {
         return this.records.getAnswerKey(quizId, 'mod_quiz_get_user_attempts');
     }
 
-    getUserBestGrade(quizid: number, options?: CoreActivityWSOptions): Promise<AddonModQuizBestGrade> {
-        return this.records.read<AddonModQuizBestGrade>(quizid, 'mod_quiz_get_user_best_grade', { quizid }, {}, options);
+    async getUserBestGrade(quizid: number, options?: CoreActivityWSOptions): Promise<AddonModQuizBestGrade> {
+        const data = { quizid, userid: await this.getUserId(options) };
+
+        return this.records.read<AddonModQuizBestGrade>(quizid, 'mod_quiz_get_user_best_grade', data, {}, options);
     }
 
     /** What the teacher says to those who have this grade. */
@@ -112,7 +115,7 @@ export abstract class AddonModQuizReading extends AddonModQuizWords {
         const { someoptions, alloptions } = await this.records.read<{ someoptions: ReviewOption[]; alloptions: ReviewOption[] }>(
             quizid,
             'mod_quiz_get_combined_review_options',
-            { quizid },
+            { quizid, userid: await this.getUserId(options) },
             { someoptions: [{ name: '' }], alloptions: [{ name: '' }] },
             options,
         );
@@ -180,6 +183,10 @@ export abstract class AddonModQuizReading extends AddonModQuizWords {
             this.records.invalidateContent(moduleId, courseId, siteId),
             this.invalidateAllQuizData(id, courseId, attempts.at(-1)?.id, siteId),
         ]);
+    }
+
+    private async getUserId(options?: CoreActivityWSOptions): Promise<number> {
+        return (await this.sites.getSite(options?.siteId)).getUserId();
     }
 
     async invalidateAttempt(attemptId: number, siteId?: string): Promise<void> {
