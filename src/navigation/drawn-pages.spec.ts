@@ -18,14 +18,14 @@ import { CorePageHost } from './page-host';
 /** What a site says, which both pages show. */
 const file = signal<{ name: unknown }>({ name: 'tides.pdf' });
 
-@Component({ selector: 'test-file-page', template: '{{ shortName }}', changeDetection: ChangeDetectionStrategy.OnPush })
+@Component({ selector: 'core-test-file-page', template: '{{ shortName }}', changeDetection: ChangeDetectionStrategy.OnPush })
 class FilePage {
     get shortName(): string {
         return (file().name as string).replace('.pdf', '');
     }
 }
 
-@Component({ selector: 'test-other-page', template: '{{ name }}', changeDetection: ChangeDetectionStrategy.OnPush })
+@Component({ selector: 'core-test-other-page', template: '{{ name }}', changeDetection: ChangeDetectionStrategy.OnPush })
 class OtherPage {
     get name(): string {
         return String(file().name);
