@@ -1,9 +1,10 @@
 import type { Locator, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 const TRIP = 'A feedback form';
+const COURSE = 'How is this course for you?';
 
 const next = (form: Locator) => form.getByRole('button', { name: 'Next page' }).click();
 
@@ -117,4 +118,56 @@ test('what was begun online is ended offline, and arrives whole; going back hand
                 'What should we do better?': 'More seals.',
             }),
         ]);
+});
+
+test('who has answered without a name sees what everybody did, as charts that can be read too', async ({ app, site }) => {
+    await logInAs(app, site);
+    const form = await startAnswering(app, site, COURSE);
+    await form.getByText('Just right').click();
+    await form.getByText('Trips').click();
+    await form.getByRole('button', { name: 'Submit your answers' }).click();
+    await form.getByRole('button', { name: 'See what everybody answered' }).click();
+    const activity = screen(app, 'course-module-index');
+    await expect(activity.getByRole('tab', { name: 'Analysis', selected: true })).toBeVisible();
+    await expect(activity.getByRole('listitem').filter({ hasText: /\(2\) Just right \(\d0\.00 %\): \d/ })).toBeVisible();
+    await activity.getByRole('combobox', { name: 'Visible groups' }).selectOption('Afternoon group');
+    await expect(activity.getByText('There are insufficient responses for this group')).toBeVisible();
+    await activity.getByRole('tab', { name: 'Overview' }).click();
+    await expect(activity.getByText('You have answered this already.')).toBeVisible();
+});
+
+test('a teacher sees who of 2,000 people has answered, and what, and who has not yet', async ({ app, site }) => {
+    await logInAs(app, site, 'teacher');
+    const activity = await openActivity(app, site, 'What visitors say');
+    await activity.getByText('Who has not answered').click();
+    const missing = app.locator('page-addon-mod-feedback-nonrespondents');
+    await expect(missing.getByText('Have not answered yet: 1800')).toBeVisible();
+    await expect(missing.locator('ion-item').first()).toContainText('Started');
+    const last = missing.getByText('Visitor 111', { exact: true });
+    await expect(async () => {
+        await missing.locator('ion-item').last().scrollIntoViewIfNeeded();
+        await expect(last).toBeAttached({ timeout: 1000 });
+    }).toPass();
+    await missing.getByRole('button', { name: 'Back' }).click();
+
+    await activity.getByText('Who has answered').click();
+    const list = app.locator('page-addon-mod-feedback-respondents');
+    await expect(list.getByText('Answers: 200')).toBeVisible();
+    await list.getByText('Visitor 10', { exact: true }).click();
+    await expect(app.locator('page-addon-mod-feedback-attempt')).toContainText('Would you come again?');
+});
+
+test('links lead to the pages of a questionnaire', async ({ app, site }) => {
+    await logInAs(app, site, 'teacher');
+    const id = site.control.findModule(TRIP);
+    const open = (path: string, target: Locator) => followLink(app, `${site.url}/mod/feedback/${path}`, target);
+    await open(`analysis.php?id=${id}`, screen(app, 'course-module-index').getByText('Average: 3.47'));
+    await open(`show_entries.php?id=${id}`, app.locator('page-addon-mod-feedback-respondents').getByText('Answers: 16'));
+    await open(`show_nonrespondents.php?id=${id}`, app.locator('page-addon-mod-feedback-nonrespondents ion-item').first());
+    await open(`print.php?id=${id}`, app.getByText('What should we do better?'));
+    const { attempts } = (await site.control.act('teacher', 'mod_feedback_get_responses_analysis', {
+        feedbackid: await findFeedback(site, TRIP),
+    })) as { attempts: (Attempt & { id: number })[] };
+    const attempt = app.locator('page-addon-mod-feedback-attempt ion-title', { hasText: attempts[3].fullname });
+    await open(`show_entries.php?id=${id}&showcompleted=${attempts[3].id}`, attempt);
 });

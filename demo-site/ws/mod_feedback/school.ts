@@ -116,8 +116,8 @@ export function fillSchool(school: School): void {
     answer(site, trip, (user) => user !== student && user % 3 > 0);
 
     school
-        .course('SHORE')
-        .in('Looking after it')
+        .course('MATHS9')
+        .in('How it goes')
         .add('feedback', 'How is this course for you?', {
             intro: p('Nobody will know who wrote what.'),
             showIntro: true,
@@ -128,7 +128,7 @@ export function fillSchool(school: School): void {
                 isAnonymous: true,
                 publishes: true,
                 timeclose: now() + 6 * day,
-                siteAfterSubmit: '@@SITE@@/course/view.php?id=2',
+                siteAfterSubmit: '@@SITE@@/course/view.php?id=3',
             } satisfies FeedbackSettings,
         });
     answer(site, school.activity('How is this course for you?'), (user) => user !== student && user % 4 > 0);

@@ -1,18 +1,19 @@
-import { computed, Directive, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
+import { Directive, inject, input, linkedSignal, OnInit, signal } from '@angular/core';
 
+import { CoreListPlace, CorePagedList } from '@classes/paged-list';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModFeedbackProvider } from '../providers/feedback';
 import { AddonModFeedbackHelperProvider } from '../providers/feedback-helper';
 import type { AddonModFeedbackGroupOptions } from '../providers/records';
 
-/** People who stand together in a list, and how many there are. */
+/** Some of the people in a list, and how many it has. */
 export interface AddonModFeedbackPeople<Entry> {
-    entries: Entry[];
+    people: Entry[];
     total: number;
 }
 
@@ -26,61 +27,33 @@ export abstract class AddonModFeedbackPeoplePage<
     /** The group that is shown first; 0 for all. */
     readonly group = input(0);
 
-    protected readonly lists = signal<AddonModFeedbackPeople<Entry>[]>([]);
-    protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
+    protected readonly list = signal<CorePagedList<Entry> | undefined>(undefined);
     protected readonly selectedGroup = linkedSignal(() => this.group());
-    protected readonly feedbackLoaded = signal(false);
-    /** Whether the last part of the list could not be loaded. */
-    protected readonly hasFailed = signal(false);
-    protected readonly canLoadMore = computed(
-        () => !this.isExhausted() && this.lists().some(({ entries, total }) => entries.length < total),
+    /** By the id of the user. Nobody waits for them to read names. */
+    protected readonly pictures = signal<ReadonlyMap<number, string>>(new Map());
+    protected readonly content = new CorePageContent<CoreGroupInfo>(
+        () => this.read(),
+        'core.course.errorgetmodule',
+        () => this.invalidate(),
     );
 
     protected readonly feedbacks = inject(AddonModFeedbackProvider);
-    protected readonly screen = new CoreScreen();
-    protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly groups = inject(CoreGroupsProvider);
     private readonly helper = inject(AddonModFeedbackHelperProvider);
-    private readonly utils = inject(CoreUtilsProvider);
+    private readonly screen = new CoreScreen();
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
-    /** The next page to read, counted from 0. */
-    private nextPage = 0;
-    /** Whether the site has no more, whatever it announced. */
-    private readonly isExhausted = signal(false);
-    /** Counts lists that were begun: what comes late for an older one is dropped. */
-    private lastList = 0;
-
-    /** Reads one page of the lists. */
-    protected abstract readPage(
+    /** Reads one page of the list. */
+    protected abstract readPeople(
         feedbackId: number,
         options: AddonModFeedbackGroupOptions,
-    ): Promise<AddonModFeedbackPeople<Entry>[]>;
+    ): Promise<AddonModFeedbackPeople<Entry>>;
+
+    /** Tells people apart. */
+    protected abstract readonly getId: (entry: Entry) => number;
 
     async ngOnInit(): Promise<void> {
-        await this.fetchData();
-    }
-
-    /** Never fails: an error is shown. */
-    protected async fetchData(): Promise<void> {
-        try {
-            const info = await this.groups.getActivityGroupInfo(this.module().id, false, undefined, this.siteId);
-            const group = this.groups.validateGroupId(this.selectedGroup(), info);
-            await this.loadGroup(group);
-            this.groupInfo.set(info);
-        } catch (error) {
-            this.screen.showLoadError(error, 'core.course.errorgetmodule', this.lists().length > 0);
-        }
-        this.feedbackLoaded.set(true);
-    }
-
-    protected async refreshFeedback(): Promise<void> {
-        await this.utils.ignoreErrors(
-            Promise.all([
-                this.feedbacks.records.invalidateAnswers(this.getFeedbackId(), this.siteId),
-                this.groups.invalidateActivityGroupInfo(this.module().id, undefined, this.siteId),
-            ]),
-        );
-        await this.fetchData();
+        await this.content.load();
     }
 
     protected async chooseGroup(group: number): Promise<void> {
@@ -89,32 +62,10 @@ export abstract class AddonModFeedbackPeoplePage<
         try {
             await this.loadGroup(group);
         } catch (error) {
-            this.selectedGroup.set(before);
-            this.screen.showError(error, 'core.course.errorgetmodule');
-        }
-    }
-
-    protected async loadMore(done: () => void): Promise<void> {
-        const list = this.lastList;
-        try {
-            const page = await this.read(this.nextPage, this.selectedGroup());
-            if (list === this.lastList) {
-                this.nextPage++;
-                this.isExhausted.set(!page.some(({ entries }) => entries.length));
-                this.lists.update((lists) =>
-                    lists.map(({ entries }, index) => ({
-                        // A list that is complete gets nothing more, whatever the site repeats.
-                        entries: entries.length < page[index].total ? [...entries, ...page[index].entries] : entries,
-                        total: page[index].total,
-                    })),
-                );
-                void this.addPictures(page);
+            if (this.selectedGroup() === group) {
+                this.selectedGroup.set(before);
+                this.screen.showError(error, 'core.course.errorgetmodule');
             }
-            this.hasFailed.set(false);
-        } catch {
-            this.hasFailed.set(true);
-        } finally {
-            done();
         }
     }
 
@@ -122,31 +73,43 @@ export abstract class AddonModFeedbackPeoplePage<
         return Number(this.module().instance);
     }
 
+    private async read(): Promise<CoreGroupInfo> {
+        const info = await this.groups.getActivityGroupInfo(this.module().id, false, undefined, this.siteId);
+        this.selectedGroup.set(this.groups.validateGroupId(this.selectedGroup(), info));
+        await this.loadGroup(this.selectedGroup());
+
+        return info;
+    }
+
+    /** What was shown before stays until the others are there. */
     private async loadGroup(group: number): Promise<void> {
-        const list = ++this.lastList;
-        const lists = await this.read(0, group);
-        if (list === this.lastList) {
-            this.nextPage = 1;
-            this.selectedGroup.set(group);
-            this.isExhausted.set(false);
-            this.hasFailed.set(false);
-            this.lists.set(lists);
-            this.screen.loadError.set('');
-            void this.addPictures(lists);
+        const list = new CorePagedList<Entry>((place) => this.readPart(place, group), this.getId);
+        await list.load();
+        if (this.selectedGroup() === group) {
+            this.list.set(list);
         }
     }
 
-    private read(page: number, groupId: number): Promise<AddonModFeedbackPeople<Entry>[]> {
-        return this.readPage(this.getFeedbackId(), { cmId: this.module().id, groupId, page, siteId: this.siteId });
+    private async readPart({ page, from }: CoreListPlace, groupId: number) {
+        const options = { cmId: this.module().id, groupId, page, siteId: this.siteId };
+        const { people, total } = await this.readPeople(this.getFeedbackId(), options);
+        void this.addPictures(people);
+
+        return { entries: people, canLoadMore: from + people.length < total };
     }
 
-    /** Nobody waits for pictures to read names. */
-    private async addPictures(page: AddonModFeedbackPeople<Entry>[]): Promise<void> {
-        const people = page.flatMap(({ entries }) => entries);
-        const withPictures = await this.helper.addImageProfileToAttempts(people, this.courseId(), this.siteId);
-        const pictures = new Map(people.map((entry, index) => [entry, withPictures[index]]));
-        this.lists.update((lists) =>
-            lists.map(({ entries, total }) => ({ entries: entries.map((entry) => pictures.get(entry) ?? entry), total })),
+    private async addPictures(people: Entry[]): Promise<void> {
+        const entries = await this.helper.addImageProfileToAttempts(people, this.courseId(), this.siteId);
+        const found = entries.flatMap(({ userid, profileimageurl }): [number, string][] =>
+            userid && profileimageurl ? [[userid, profileimageurl]] : [],
         );
+        this.pictures.update((pictures) => new Map([...pictures, ...found]));
+    }
+
+    private async invalidate(): Promise<void> {
+        await Promise.all([
+            this.feedbacks.records.invalidateAnswers(this.getFeedbackId(), this.siteId),
+            this.groups.invalidateActivityGroupInfo(this.module().id, undefined, this.siteId),
+        ]);
     }
 }

@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
@@ -36,29 +37,47 @@ const FIRST_TEXTS = 5;
             }
             @case ('list') {
                 <ul>
-                    @for (text of first(); track $index) {
-                        <li dir="auto">{{ text }}</li>
+                    @for (entry of texts().slice(0, FIRST_TEXTS); track entry.text) {
+                        <li>
+                            <ng-container *ngTemplateOutlet="answer; context: { $implicit: entry }" />
+                        </li>
                     }
                 </ul>
-                @if (others().length) {
+                @if (texts().length > FIRST_TEXTS) {
                     <details>
                         <summary>
                             <core-icon name="chevron-forward" flipRtl />
-                            {{ 'addon.mod_feedback.showall' | translate: { $a: item().texts.length } }}
+                            {{ 'addon.mod_feedback.showall' | translate: { $a: texts().length } }}
                         </summary>
-                        <core-long-list role="list" [items]="others()">
+                        <core-long-list role="list" [items]="texts().slice(FIRST_TEXTS)">
                             <ng-template let-entry>
-                                <div role="listitem" dir="auto">{{ entry.text }}</div>
+                                <div role="listitem">
+                                    <ng-container *ngTemplateOutlet="answer; context: { $implicit: entry }" />
+                                </div>
                             </ng-template>
                         </core-long-list>
                     </details>
                 }
             }
         }
+
+        <ng-template #answer let-entry>
+            <span dir="auto">{{ entry.text }}</span>
+            @if (entry.count > 1) {
+                <span class="addon-mod-feedback-count">{{ 'addon.mod_feedback.times' | translate: { $a: entry.count } }}</span>
+            }
+        </ng-template>
     `,
     styleUrl: './analysis.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreChartComponent, CoreFormatTextDirective, CoreIconComponent, CoreLongListComponent, TranslatePipe],
+    imports: [
+        CoreChartComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreLongListComponent,
+        NgTemplateOutlet,
+        TranslatePipe,
+    ],
 })
 export class AddonModFeedbackAnalysisComponent {
     readonly item = input.required<AddonModFeedbackAnalysedItem>();
@@ -81,13 +100,13 @@ export class AddonModFeedbackAnalysisComponent {
                 : text;
         }),
     );
-    protected readonly first = computed(() => this.item().texts.slice(0, FIRST_TEXTS));
-    /** Records, since people may write the same. */
-    protected readonly others = computed(() =>
-        this.item()
-            .texts.slice(FIRST_TEXTS)
-            .map((text) => ({ text })),
-    );
+    /** What several people wrote stands there once. */
+    protected readonly texts = computed(() => {
+        const texts = Map.groupBy(this.item().texts, (text) => text.trim());
+
+        return [...texts].map(([text, { length }]) => ({ text, count: length }));
+    });
+    protected readonly FIRST_TEXTS = FIRST_TEXTS;
 
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);

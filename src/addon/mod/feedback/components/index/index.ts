@@ -86,7 +86,7 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
     protected readonly tooFew = computed(
         () => this.analysis()?.warnings?.find(({ warningcode }) => warningcode === TOO_FEW_RESPONSES)?.message,
     );
-    protected readonly firstTab = computed(() => Math.max(0, TABS.indexOf(this.tab() as (typeof TABS)[number])));
+    protected readonly firstTab = linkedSignal(() => Math.max(0, TABS.indexOf(this.tab() as (typeof TABS)[number])));
     protected readonly opens = computed(() => this.activity()!.timeopen > this.now());
     protected readonly closes = computed(() => this.activity()!.timeclose > this.now());
 
@@ -178,8 +178,11 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
 
     /** Shows how things stand after the user has answered. */
     private async showAnswered(tab: (typeof TABS)[number], offline: boolean): Promise<void> {
+        const index = TABS.indexOf(tab);
+        // Who has not answered before may not have seen any tabs.
+        this.firstTab.set(index);
+        this.tabs()?.selectTab(index);
         await this.refreshContent(false);
-        this.tabs()?.selectTab(TABS.indexOf(tab));
         const module = this.module();
         if (!offline && module && this.isPrefetched()) {
             await this.utils.ignoreErrors(this.offlineWork.prefetchAfterUpdate(module, this.courseId(), undefined, this.siteId));

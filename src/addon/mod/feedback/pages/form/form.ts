@@ -135,6 +135,15 @@ export class AddonModFeedbackFormPage implements OnInit {
     }
 
     async ngOnInit(): Promise<void> {
+        this.screen.on(
+            AddonModFeedbackSyncProvider.AUTO_SYNCED,
+            ({ activityId, warnings }) => {
+                if (!warnings.length) {
+                    void this.showSent(Number(activityId));
+                }
+            },
+            this.siteId,
+        );
         await this.fetchData();
         const feedback = this.feedback();
         if (feedback) {
@@ -267,6 +276,14 @@ export class AddonModFeedbackFormPage implements OnInit {
             void this.utils.ignoreErrors(this.feedbacks.invalidateResumePageData(id, this.siteId));
             await this.fetchFeedbackPageData(id, reply.jumpto);
             this.scrollToTop();
+        }
+    }
+
+    /** What waited when the questionnaire was completed may have been sent since. */
+    private async showSent(feedbackId: number): Promise<void> {
+        const isCurrent = feedbackId === this.feedback()?.id && !!this.completion()?.offline;
+        if (isCurrent && !(await this.sync.hasOfflineWork(feedbackId, this.siteId))) {
+            this.completion.update((completion) => completion && { ...completion, offline: false });
         }
     }
 

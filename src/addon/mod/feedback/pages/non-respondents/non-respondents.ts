@@ -1,21 +1,13 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CorePageComponent } from '@components/page/page';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 
@@ -29,35 +21,29 @@ import type { AddonModFeedbackGroupOptions, AddonModFeedbackWSNonRespondent } fr
     styleUrl: '../people.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreGroupChoiceComponent,
         CoreInfiniteLoadingComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
         CoreLongListComponent,
-        CoreRefresherComponent,
+        CorePageComponent,
         CoreUserAvatarComponent,
         IonAvatar,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
 export class AddonModFeedbackNonRespondentsPage extends AddonModFeedbackPeoplePage<AddonModFeedbackWSNonRespondent> {
-    protected readonly trackUser = ({ userid }: AddonModFeedbackWSNonRespondent): number => userid;
+    protected readonly total = signal(0);
+    protected readonly getId = ({ userid }: AddonModFeedbackWSNonRespondent): number => userid;
 
-    protected async readPage(
+    protected async readPeople(
         feedbackId: number,
         options: AddonModFeedbackGroupOptions,
-    ): Promise<AddonModFeedbackPeople<AddonModFeedbackWSNonRespondent>[]> {
+    ): Promise<AddonModFeedbackPeople<AddonModFeedbackWSNonRespondent>> {
         const { users, total } = await this.feedbacks.getNonRespondents(feedbackId, options);
+        this.total.set(total);
 
-        return [{ entries: users, total }];
+        return { people: users, total };
     }
 }

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, signal, viewChild } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonContent } from '@ionic/angular/ion-content';
@@ -58,15 +58,25 @@ import type { AddonModFeedbackGroupOptions, AddonModFeedbackWSAttempt } from '..
 export class AddonModFeedbackRespondentsPage extends AddonModFeedbackPeoplePage<AddonModFeedbackWSAttempt> {
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
 
-    protected readonly isEmpty = computed(() => this.lists().every(({ total }) => !total));
+    protected readonly totals = signal({ named: 0, anonymous: 0 });
+    /** People with names first, then the anonymous ones. */
+    protected readonly kinds = computed(() => {
+        const entries = this.list()?.entries() ?? [];
+        const { named, anonymous } = this.totals();
+
+        return [
+            { title: 'responsescount', total: named, entries: entries.filter(({ userid }) => userid) },
+            { title: 'anonymous_entries', total: anonymous, entries: entries.filter(({ userid }) => !userid) },
+        ].filter(({ total }) => total);
+    });
     protected readonly selectedId = computed(
         () => (this.splitView().getDetailsNav().active()?.params['attempt'] as AddonModFeedbackWSAttempt | undefined)?.id,
     );
-    protected readonly trackAttempt = ({ id }: AddonModFeedbackWSAttempt): number => id;
+    protected readonly getId = ({ id }: AddonModFeedbackWSAttempt): number => id;
 
     override async ngOnInit(): Promise<void> {
         await super.ngOnInit();
-        const [first] = this.lists().flatMap(({ entries }) => entries);
+        const first = this.kinds()[0]?.entries[0];
         if (first && this.selectedId() === undefined && this.splitView().isOn()) {
             this.gotoAttempt(first);
         }
@@ -81,15 +91,14 @@ export class AddonModFeedbackRespondentsPage extends AddonModFeedbackPeoplePage<
         });
     }
 
-    protected async readPage(
+    protected async readPeople(
         feedbackId: number,
         options: AddonModFeedbackGroupOptions,
-    ): Promise<AddonModFeedbackPeople<AddonModFeedbackWSAttempt>[]> {
+    ): Promise<AddonModFeedbackPeople<AddonModFeedbackWSAttempt>> {
         const answer = await this.feedbacks.getResponsesAnalysis(feedbackId, options);
+        const { attempts, totalattempts: named, anonattempts, totalanonattempts: anonymous } = answer;
+        this.totals.set({ named, anonymous });
 
-        return [
-            { entries: answer.attempts, total: answer.totalattempts },
-            { entries: answer.anonattempts, total: answer.totalanonattempts },
-        ];
+        return { people: [...attempts, ...anonattempts], total: named + anonymous };
     }
 }

@@ -1,0 +1,214 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreAppProvider } from '@providers/app';
+import { CoreSyncProvider } from '@providers/sync';
+import { useActivities } from '@testing/activities';
+
+import { AddonModFeedbackFormElement } from './classes/form-element';
+import { AddonModFeedbackIndexComponent } from './components/index/index';
+import { AddonModFeedbackModule } from './feedback.module';
+import { AddonModFeedbackCaptchaError, AddonModFeedbackProvider } from './providers/feedback';
+import { AddonModFeedbackHelperProvider } from './providers/feedback-helper';
+import { AddonModFeedbackOfflineProvider } from './providers/feedback-offline';
+import { AddonModFeedbackSyncProvider } from './providers/feedback-sync';
+import type { AddonModFeedbackPageResponses, AddonModFeedbackWSAttempt } from './providers/records';
+
+/** Has every type of question, over five pages, and may be answered again. */
+const TRIP = 'A feedback form';
+/** Has one page, and is answered once. */
+const COURSE = 'How is this course for you?';
+
+describe('Questionnaires', () => {
+    const tests = useActivities(AddonModFeedbackModule);
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const syncNow = () => TestBed.inject(AddonModFeedbackSyncProvider).syncWaiting(tests.siteId);
+    const getWaitingPages = async () =>
+        (await TestBed.inject(AddonModFeedbackOfflineProvider).getAllFeedbackResponses()).map(({ page }) => page).sort();
+
+    /** The form as the user fills it in, by the names of the questions. Choices are numbers, ticked ones lists of them. */
+    const openForm = async (name: string) => {
+        const feedbacks = TestBed.inject(AddonModFeedbackProvider);
+        const helper = TestBed.inject(AddonModFeedbackHelperProvider);
+        const { id: cmId, instance, course } = await tests.getModule(name);
+        const id = Number(instance);
+        // The page does so too, for whoever loses the connection.
+        await Promise.all([feedbacks.getItems(id), feedbacks.getFeedback(course!, cmId)]);
+
+        const read = async (page: number) => {
+            const { items } = await feedbacks.getPageItemsWithValues(id, page);
+
+            return items.flatMap((item) => helper.getItemForm(item) ?? []);
+        };
+
+        return {
+            id,
+            read,
+            send: async (page: number, answers: Record<string, string | number | number[]> = {}, goPrevious = false) => {
+                const elements = await read(page);
+                for (const [question, answer] of Object.entries(answers)) {
+                    fill(
+                        elements.find((element) => element.name === question)!,
+                        answer,
+                    );
+                }
+                const responses = helper.getPageItemsResponses(elements);
+                const formHasErrors = elements.some(({ hasError, isEmpty }) => hasError || isEmpty);
+
+                return feedbacks.processPage(id, page, responses, { goPrevious, formHasErrors, courseId: course!, cmId });
+            },
+        };
+    };
+    const fill = (element: AddonModFeedbackFormElement, answer: string | number | number[]) => {
+        if (Array.isArray(answer)) {
+            element.choices!.forEach((choice) => (choice.checked = answer.includes(choice.value)));
+        } else {
+            element.value = answer;
+        }
+    };
+
+    /** What the site has of the student, by question; one record for each time. */
+    const getHandedIn = async (name: string) => {
+        const { instance } = await tests.getModule(name);
+        const answer = (await tests.site.control.act('teacher', 'mod_feedback_get_responses_analysis', {
+            feedbackid: instance,
+            perpage: 500,
+        })) as { attempts: AddonModFeedbackWSAttempt[]; anonattempts: AddonModFeedbackWSAttempt[] };
+
+        return answer.attempts
+            .filter(({ fullname }) => fullname === 'Amara Okafor')
+            .map(({ responses }) => Object.fromEntries(responses.map(({ name: question, printval }) => [question, printval])));
+    };
+    const getWarnings = async (id: number) =>
+        (await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModFeedbackProvider.COMPONENT, { activityId: id })).map(
+            ({ warning, text }) => `${warning} ${text}`,
+        );
+    const answerElsewhere = async (id: number, page: number, responses: AddonModFeedbackPageResponses) =>
+        tests.site.control.act('student', 'mod_feedback_process_page', {
+            feedbackid: id,
+            page,
+            responses: Object.entries(responses).map(([name, value]) => ({ name, value })),
+            goprevious: 0,
+        });
+
+    const CAME = { 'Did you come along?': 1 };
+
+    it('arrive whole when the connection breaks between two pages', async () => {
+        const form = await openForm(TRIP);
+        setOnline(false);
+        await form.send(0, CAME);
+        await form.send(1, { 'Where do you live?': 'Here' });
+        expect(await form.send(2, { 'What did you see?': [3] })).toMatchObject({ jumpto: 3, offline: true });
+        setOnline(true);
+        // The first page gets through, and makes the site's copy newer than the pages that are left.
+        const feedbacks = TestBed.inject(AddonModFeedbackProvider);
+        const sendPage = feedbacks.processPageOnline.bind(feedbacks);
+        const online = vi
+            .spyOn(feedbacks, 'processPageOnline')
+            .mockImplementation((...args) => (args[1] ? Promise.reject(new Error('The connection broke.')) : sendPage(...args)));
+        await syncNow().catch(() => undefined);
+        expect(await getWaitingPages()).toEqual([1, 2]);
+
+        online.mockRestore();
+        await syncNow();
+        expect([await getWaitingPages(), await getWarnings(form.id)]).toEqual([[], []]);
+        await form.send(3, { 'What did the seal do?': 'It slept.' });
+        await form.send(4);
+        expect(await getHandedIn(TRIP)).toEqual([
+            expect.objectContaining({
+                'Where do you live?': 'Here',
+                'What did you see?': 'A seal',
+                'What did the seal do?': 'It slept.',
+            }),
+        ]);
+    });
+
+    it('ask offline only what the answers lead to, and drop what was answered before it turned out not to be asked', async () => {
+        const form = await openForm(TRIP);
+        setOnline(false);
+        expect(await form.send(0)).toMatchObject({ jumpto: 0, completed: false });
+        await form.send(0, CAME);
+        await form.send(1);
+        await form.send(2, { 'What did you see?': [1, 4], 'How many kilometres did you walk?': 12.5 });
+        expect((await form.read(3)).map(({ name }) => name)).toEqual(['How good was the lunch?']);
+        expect(await form.send(3, {}, true)).toMatchObject({ jumpto: 2 });
+
+        await form.send(0, { 'Did you come along?': 2 });
+        expect(await form.send(1)).toMatchObject({ jumpto: 3 });
+        expect(await getWaitingPages()).toEqual([0, 1, 3]);
+        await form.send(3);
+        expect(await form.send(4, {}, true)).toMatchObject({ jumpto: 3, completed: false });
+        setOnline(true);
+        await syncNow();
+        expect([await getWaitingPages(), await getHandedIn(TRIP)]).toEqual([[], []]);
+
+        setOnline(false);
+        expect(await form.send(4)).toMatchObject({ completed: true, offline: true });
+        setOnline(true);
+        await syncNow();
+        const [answers, ...others] = await getHandedIn(TRIP);
+        expect([answers['Did you come along?'], answers['What did you see?'], others]).toEqual(['No', undefined, []]);
+    });
+
+    it('keep newer answers from elsewhere, and give back those that were written here', async () => {
+        const form = await openForm(TRIP);
+        await form.send(0, CAME);
+        await TestBed.inject(AddonModFeedbackSyncProvider).noteSeen(form.id, tests.siteId);
+        setOnline(false);
+        await form.send(1, { 'Where do you live?': 'In a tent' });
+        await answerElsewhere(form.id, 1, {});
+        await answerElsewhere(form.id, 1, {});
+        await answerElsewhere(form.id, 1, {});
+        setOnline(true);
+        await syncNow();
+        expect(await getWarnings(form.id)).toEqual([expect.stringMatching(/newer answers were given elsewhere.*In a tent/s)]);
+    });
+
+    it('are handed in once, also when the site’s reply is lost, and tell who came too late', async () => {
+        const form = await openForm(COURSE);
+        const count = async () => {
+            const { completedcount } = await TestBed.inject(AddonModFeedbackProvider).getAnalysis(form.id);
+
+            return completedcount;
+        };
+        tests.site.control.fail('truncated', 'mod_feedback_process_page', 1);
+        expect(await form.send(0, { 'How is the pace?': 2 })).toMatchObject({ completed: true, offline: true });
+        await syncNow();
+        expect([await getWaitingPages(), await getWarnings(form.id), await count()]).toEqual([[], [], 18]);
+
+        setOnline(false);
+        await form.send(0, { 'How is the pace?': 3, 'Anything else?': 'Too late?' });
+        setOnline(true);
+        await syncNow();
+        expect(await getWarnings(form.id)).toEqual([expect.stringMatching(/answered this already.*Too late\?/s)]);
+    });
+
+    it('keep the rest of a page whose captcha needs a connection, without handing it in', async () => {
+        const module = await tests.getModule(COURSE);
+        const items = [
+            { typ: 'textfield', name: 'Why?', presentation: '30|255' },
+            { typ: 'captcha', name: 'Are you a person?', presentation: '', required: true },
+        ];
+        tests.site.control.changeModule(module.id, { settings: { items } });
+        const form = await openForm(COURSE);
+        setOnline(false);
+        await expect(form.send(0, { 'Why?': 'Because.', 'Are you a person?': 'a person' })).rejects.toThrow(
+            AddonModFeedbackCaptchaError,
+        );
+        setOnline(true);
+        await syncNow();
+        expect(await getWaitingPages()).toEqual([]);
+        expect((await form.read(0))[0].value).toBe('Because.');
+        expect(await form.send(0, { 'Are you a person?': 'a person' })).toMatchObject({ completed: true });
+    });
+
+    it('show those who have answered what everybody did', async () => {
+        const form = await openForm(COURSE);
+        await form.send(0, { 'How is the pace?': 2 });
+        const { element } = await tests.open<AddonModFeedbackIndexComponent>(COURSE);
+        [...element.querySelectorAll<HTMLElement>('[role=tab]')]
+            .find(({ textContent }) => textContent.includes('Analysis'))!
+            .click();
+        await vi.waitUntil(() => element.querySelector('core-chart'));
+        expect(element.textContent).toContain('Average: 2.5');
+    });
+});
