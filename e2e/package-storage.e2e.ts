@@ -116,6 +116,28 @@ test('what packages have stored goes with their account', async ({ app, context 
     });
 });
 
+test('packages that set cookies for the app keep it neither from its files nor from its next build', async ({ app, context }) => {
+    const frame = await play(app, await store(app, 'package/index.html', page('Package')));
+    await appIsKept(app);
+    await frame.evaluate(() => {
+        const domain = location.hostname.slice(location.hostname.indexOf('.') + 1);
+        for (const path of ['/', '/sw.js']) {
+            for (let number = 0; number < 8; number++) {
+                document.cookie = `flood${number}=${'x'.repeat(3900)}; domain=${domain}; path=${path}; max-age=1000`;
+            }
+        }
+    });
+    const update = () => navigator.serviceWorker.ready.then((registration) => registration.update()).then(() => true);
+    await expect(app.evaluate(update)).rejects.toThrow();
+    // One that no screen of the app shows.
+    expect(await app.evaluate(() => fetch('svg/bowling-ball.svg').then(({ ok }) => ok))).toBe(true);
+
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await expect.poll(() => context.cookies()).toEqual([]);
+    expect(await app.evaluate(update)).toBe(true);
+});
+
 test('on one origin for all, packages play one after the other and find nothing of each other', async ({ app, context }) => {
     await app.evaluate(() => {
         const player = findService<Player>('isPlayable');

@@ -11,6 +11,7 @@ import { buildSync } from 'esbuild';
 
 import type { CoreEdition } from '../src/config/types.ts';
 import type { AppBuild } from '../src/sw/app-files.ts';
+import { appOrigin, packageOrigins } from '../src/config/origins.ts';
 import { collect } from './collect.ts';
 import { mergeScripts } from './chunks.ts';
 import { compressFiles, isCompressedCopy } from './compress.ts';
@@ -114,10 +115,32 @@ export async function build(options: BuildOptions = {}): Promise<boolean> {
     const { files, bytes } = firstLoad(scripts);
     await compressFiles(appFolder, files);
     console.log(`First load: ${(bytes / 1000).toFixed(0)} kB compressed, in ${files.size} files.`);
+    if (!settings.configuration.split(',').includes('demo') && sharesDomain(packageOrigins, appOrigin)) {
+        console.warn(
+            'Packages will play on the domain of the app, for which they can set cookies. Give them another one in src/config/origins.ts: see README.md.',
+        );
+    }
     mkdirSync(dirname(stamp), { recursive: true });
     writeFileSync(stamp, before);
 
     return true;
+}
+
+/** Whether two origins are of one domain, as far as names tell. Without both, packages play below the app. */
+export function sharesDomain(packages: string, app: string): boolean {
+    if (!packages || !app) {
+        return true;
+    }
+    const [first, second] = [packages, app].map((origin) => {
+        const names = new URL(origin.replace('*', 'name')).hostname.split('.');
+
+        // Such as "school.co.uk".
+        return names
+            .slice(/^(?:ac|co|com|edu|gov|net|org)$/.test(names.at(-2) ?? '') && names.at(-1)!.length === 2 ? -3 : -2)
+            .join('.');
+    });
+
+    return first === second;
 }
 
 /** Whether the edition that is built lets people choose their site. */

@@ -190,7 +190,12 @@ export class AppFiles {
 
     /** Fetches a file and keeps it. Fails when the server holds it with another content. */
     private async fetch(name: string): Promise<Response> {
-        const response = await fetch(this.base + name, { cache: 'no-cache', integrity: `sha256-${this.build.files[name]}` });
+        const options: RequestInit = { cache: 'no-cache', integrity: `sha256-${this.build.files[name]}` };
+        let response = await fetch(this.base + name, options).catch(() => undefined);
+        if (!response?.ok) {
+            // Others on the domain may have set so many cookies that the server refuses to read them.
+            response = await fetch(this.base + name, { ...options, credentials: 'omit' });
+        }
         if (!response.ok) {
             throw new Error(`${name}: ${response.status}`);
         }

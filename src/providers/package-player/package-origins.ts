@@ -6,7 +6,8 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 
-import { CorePlayedPackage, removeCookies, runHiddenPlayer } from './played-package';
+import { removeCookies } from './cookies';
+import { CorePlayedPackage, runHiddenPlayer } from './played-package';
 
 /** Where a package plays, and for which account. */
 export interface CorePackageOrigin {
@@ -99,7 +100,13 @@ export class CorePackageOrigins {
 
     /** Removes what is left of deleted accounts, and what could not be removed before. Never fails. */
     async clearLeft(): Promise<void> {
-        removeCookies();
+        if (removeCookies()) {
+            // They may have kept the next build of the app from coming.
+            void navigator.serviceWorker
+                ?.getRegistration()
+                .then((registration) => registration?.update())
+                .catch(() => undefined);
+        }
         let isBusy = false;
         await this.inTurn(async () => {
             const siteIds = await this.sites.getSitesIds();

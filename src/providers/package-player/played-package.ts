@@ -2,6 +2,7 @@ import { timeoutPromise } from '@providers/utils/promises';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
 import type { MessageToApp, MessageToPlayer, PlayerStart } from '../../player/messages';
+import { removeCookies } from './cookies';
 import type { CorePackageFiles } from './package-files';
 
 /** What a package may call, and where its changes go. */
@@ -182,16 +183,6 @@ export class CorePlayedPackage {
                 })
                 .catch(() => undefined);
         }
-    }
-}
-
-/**
- * The app has no cookies. Packages that play below its host can give it some, until its server refuses requests for their length.
- * Those that the server itself set for this host alone stay.
- */
-export function removeCookies(): void {
-    for (const cookie of document.cookie ? document.cookie.split('; ') : []) {
-        document.cookie = `${cookie.split('=')[0]}=; domain=${location.hostname}; path=/; max-age=0`;
     }
 }
 
