@@ -14,6 +14,7 @@ import { convertToElement } from '@providers/utils/dom-html';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { replaceTags } from '@singletons/html-cost';
 
 import { CoreFormatTextMedia } from './format-text-media';
 import { CoreLinkOpener } from './link-opener';
@@ -419,7 +420,7 @@ export class CoreFormatTextDirective implements OnDestroy {
     }
 
     private fillWithPlainText(div: HTMLElement, html: string): void {
-        const plain = this.textUtils.decodeHTMLEntities(html.replace(/<[^>]+>/g, ''));
+        const plain = this.textUtils.decodeHTMLEntities(replaceTags(html));
         if (this.isSet(this.singleLine())) {
             div.textContent = this.textUtils.replaceNewLines(plain, ' ');
 

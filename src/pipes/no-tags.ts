@@ -1,9 +1,11 @@
 import { Pipe, PipeTransform } from '@angular/core';
 
+import { replaceTags } from '@singletons/html-cost';
+
 /** The text without its tags. */
 @Pipe({ name: 'coreNoTags' })
 export class CoreNoTagsPipe implements PipeTransform {
     transform(text: string | null | undefined): string {
-        return (text ?? '').replace(/<[^>]+>/g, '');
+        return replaceTags(text ?? '');
     }
 }

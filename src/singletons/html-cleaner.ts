@@ -4,7 +4,7 @@ import { CoreConfigConstants } from '@configconstants';
 import { isStoredFileUrl } from '@device/stored-files';
 
 import { AUTHORED_PREFIX, confineEmbedded, restoreEmbedded } from './html-frames';
-import { isCheapToRead, stripTags } from './html-cost';
+import { limitCost } from './html-cost';
 import { addIdPrefix, ID_PREFIX, removeIdPrefix } from './html-references';
 
 export interface CoreHtmlCleanerOptions {
@@ -100,7 +100,7 @@ export class CoreHtmlCleaner {
         }
 
         const template = document.createElement('template');
-        template.innerHTML = html;
+        template.innerHTML = limitCost(html);
         for (const element of template.content.querySelectorAll('*')) {
             restoreEmbedded(element);
             for (const { name, value } of [...element.attributes]) {
@@ -179,10 +179,6 @@ function isFrameAddress(element: Element, attribute: string): boolean {
 /** Some browsers follow them, and nobody catches their clicks. */
 function isLinkInFormula(element: Element, attribute: string): boolean {
     return element.namespaceURI === 'http://www.w3.org/1998/Math/MathML' && /^(?:xlink:)?href$/.test(attribute);
-}
-
-function limitCost(html: string): string {
-    return isCheapToRead(html) ? html : stripTags(html);
 }
 
 /** Schemes are recognised in spite of blanks and control characters in them. */

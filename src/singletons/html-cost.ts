@@ -50,7 +50,17 @@ export function isCheapToRead(html: string): boolean {
     return true;
 }
 
-/** What people read of a text that is too dear to be shown as its author meant it. */
-export function stripTags(html: string): string {
-    return html.replace(/<[^>]*>/g, ' ');
+/** To be asked before any text of others is parsed: without its tags one that is too dear costs nothing, and can still be read. */
+export function limitCost(html: string): string {
+    return isCheapToRead(html) ? html : replaceTags(html, ' ');
+}
+
+/**
+ * Puts something else in place of each tag. Behind the last ">" nothing is one, and to look for its end from every "<" there would take
+ * many seconds.
+ */
+export function replaceTags(html: string, replacement = ''): string {
+    const end = html.lastIndexOf('>') + 1;
+
+    return html.slice(0, end).replace(/<[^>]+>/g, () => replacement) + html.slice(end);
 }

@@ -6,6 +6,7 @@ import { CoreEventsProvider } from '../events';
 import { CoreSitesProvider } from '../sites';
 import { CoreTextUtilsProvider } from '../utils/text';
 import { makeSingleton } from '@singletons/core.singletons';
+import { replaceTags } from '@singletons/html-cost';
 
 import { CoreFilterDelegate } from './delegate';
 import { CoreFilterClassifiedFilters, CoreFilterContext, CoreFilterRecord, CoreFilterTextOptions } from './records';
@@ -109,7 +110,7 @@ export class CoreFilterProvider {
         let result = used.filter ? await this.filterDelegate.filterText(text, filters, used, [], siteId) : text;
 
         if (clean) {
-            const plain = this.textUtils.decodeHTMLEntities(result.replace(/<[^>]+>/g, ''));
+            const plain = this.textUtils.decodeHTMLEntities(replaceTags(result));
             const shortened =
                 shortenLength > 0 ? this.textUtils.shortenText(plain, shortenLength).replace(/&hellip;$/, '…') : plain;
             result = this.textUtils.replaceNewLines(

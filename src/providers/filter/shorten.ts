@@ -1,7 +1,9 @@
+import { limitCost } from '@singletons/html-cost';
+
 /** Shortens what people read of the HTML to a length, at the end of a word if it can. Tags stay whole, and are closed. */
 export function shortenHtml(html: string, length: number): string {
     const template = document.createElement('template');
-    template.innerHTML = html;
+    template.innerHTML = limitCost(html);
     if (template.content.textContent.length <= length) {
         return html;
     }

@@ -3,6 +3,9 @@ import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 import { maskSecrets } from './secrets';
 import { CoreTextUtilsProvider } from './text';
 
+/** Nobody reads more of an error, and a browser takes long to lay it out, in characters. */
+const MAX_LENGTH = 10_000;
+
 /** What an error may carry for those who look for its cause. */
 export interface CoreErrorDebugFields {
     debuginfo?: string;
@@ -12,7 +15,7 @@ export interface CoreErrorDebugFields {
 /** What is added to a message for those who look for the cause of an error. */
 export function getDebugHtml(error: unknown, text: CoreTextUtilsProvider): string {
     const { debuginfo, backtrace } = (typeof error === 'object' && error ? error : {}) as CoreErrorDebugFields;
-    const escape = (value: string) => text.escapeHTML(maskSecrets(String(value)), false);
+    const escape = (value: string) => text.escapeHTML(maskSecrets(String(value).slice(0, MAX_LENGTH)), false);
 
     return (
         (debuginfo ? `<br><br>${escape(debuginfo)}` : '') +
@@ -25,7 +28,7 @@ export function getDebugHtml(error: unknown, text: CoreTextUtilsProvider): strin
  * escaped are a part of what is said, such as the name of a course that people are told about.
  */
 export function toErrorHtml(message: string, debugHtml: string, text: CoreTextUtilsProvider): string {
-    const masked = maskSecrets(message);
+    const masked = maskSecrets(message.length > MAX_LENGTH ? `${message.slice(0, MAX_LENGTH)}…` : message);
     if (!text.hasHTMLTags(masked)) {
         const plain = text.decodeHTML(masked);
 

@@ -1,3 +1,5 @@
+import { limitCost } from '@singletons/html-cost';
+
 import { CoreRestoredLinkFunction } from './dom-types';
 import { decodeUriPart } from './text-functions';
 
@@ -8,7 +10,7 @@ const template = document.createElement('template');
 const INVALID_ATTRIBUTE_NAME = /^[\u0000-\u0020\u007F-\u009F"'>/=]+$/;
 
 export function convertToElement(html: string): HTMLElement {
-    template.innerHTML = html;
+    template.innerHTML = limitCost(html);
     const element = template.content.ownerDocument.createElement('div');
     element.append(template.content);
 

@@ -16,19 +16,24 @@ export interface CoreDraftfileUrls {
 
 const PLACEHOLDER = '@@PLUGINFILE@@';
 
-const languageElement = (code: string) => new RegExp(`<(?:lang|span)[^>]+lang="(${code})"[^>]*>(.*?)</(?:lang|span)>`, 'gs');
+const languageElement = (code: string) =>
+    // Each part fails at once where it cannot match: texts may hold thousands of such tags that nobody closes.
+    new RegExp(`<(?:lang|span)(?=[^<>]*>)[^<>]+lang="(${code})"[^<>]*>(.*?)</(?:lang|span)>`, 'gs');
 
 /** Keeps one language of a text written in several: the given one, or else the first. */
-export function keepOneLanguage(text: string, language: string): string {
+export function keepOneLanguage(html: string, language: string): string {
+    // What nobody closes cannot be one.
+    const end = html.lastIndexOf('</') + '</span>'.length;
+    const text = html.slice(0, end);
     const anyLanguage = languageElement('[a-zA-Z0-9_-]+');
     const codes = Array.from(text.matchAll(anyLanguage), (match) => match[1]);
     if (!codes.length) {
-        return text;
+        return html;
     }
 
     const chosen = languageElement(language).test(text) ? language : codes[0];
 
-    return text.replace(languageElement(chosen), '$2').replace(anyLanguage, '');
+    return text.replace(languageElement(chosen), '$2').replace(anyLanguage, '') + html.slice(end);
 }
 
 /** Matches the addresses of files that the site's editor keeps while a text is written. */

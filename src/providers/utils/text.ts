@@ -8,6 +8,7 @@ import { DeviceFileError } from '@device/files';
 import { CoreLangProvider } from '@providers/lang';
 import { makeSingleton } from '@singletons/core.singletons';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { replaceTags } from '@singletons/html-cost';
 
 import { convertToElement } from './dom-html';
 import { DISABLED_FEATURES_COMPAT_REGEXPS } from './feature-names';
@@ -255,7 +256,7 @@ export class CoreTextUtilsProvider {
             return text;
         }
 
-        return this.replaceNewLines(this.decodeHTMLEntities(text.replace(/<[^>]+>/g, '')), singleLine ? ' ' : '<br>');
+        return this.replaceNewLines(this.decodeHTMLEntities(replaceTags(text)), singleLine ? ' ' : '<br>');
     }
 
     /** A detached element that holds the parsed HTML. Nothing in it loads or runs while it is detached. */
@@ -269,8 +270,8 @@ export class CoreTextUtilsProvider {
         }
 
         const plainText = text
-            .replace(/<script\b[^>]*>.*?<\/script\s*>/gis, '')
-            .replace(/<(?:\/\s*)?([a-z0-9]+)[^>]*>/gi, (_tag, name: string) => (BLOCK_TAGS.has(name) ? ' ' : ''));
+            .replace(/<script\b[^<>]*>(?:(?!<script\b).)*?<\/script\s*>/gis, '')
+            .replace(/<(?:\/\s*)?([a-z0-9]+)[^<>]*>/gi, (_tag, name: string) => (BLOCK_TAGS.has(name) ? ' ' : ''));
 
         return this.decodeHTMLEntities(plainText).replaceAll('_', ' ').match(/\S+/g)?.length ?? 0;
     }
@@ -322,7 +323,7 @@ export class CoreTextUtilsProvider {
 
     hasHTMLTags(text: string): boolean {
         // An address such as <ann@example.org> is none.
-        return /<\/?[a-z][a-z0-9:-]*(?:[\s/][^>]*)?>/i.test(text);
+        return /<\/?[a-z][a-z0-9:-]*(?:[\s/][^>]*)?>/i.test(text.slice(0, text.lastIndexOf('>') + 1));
     }
 
     /** Marks each occurrence of the search text, in what people read of the HTML. */

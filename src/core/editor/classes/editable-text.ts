@@ -1,4 +1,5 @@
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { limitCost } from '@singletons/html-cost';
 
 import { removeNeedless } from './author-styles';
 import { BLOCKS, wrapWords } from './structure';
@@ -97,7 +98,7 @@ export function asAuthored(html: string): string {
     }
 
     const box = inert.createElement('div');
-    box.innerHTML = html;
+    box.innerHTML = limitCost(html);
     restoreAddresses(box);
     box.querySelectorAll(ADDED_BY_SITE).forEach((element) => element.replaceWith(...element.childNodes));
 

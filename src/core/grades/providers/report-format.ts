@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { replaceTags } from '@singletons/html-cost';
 
 import {
     CORE_GRADES_COLUMNS,
@@ -164,7 +165,7 @@ export class CoreGradesReportFormat {
 
     /** The text of a name, with its lines as HTML. What the author escaped stays a text. */
     private formatName(content: string): string {
-        const text = this.textUtils.decodeHTMLEntities(content.replace(/<\/span>/gi, '\n').replace(/<[^>]+>/g, ''));
+        const text = this.textUtils.decodeHTMLEntities(replaceTags(content.replace(/<\/span>/gi, '\n')));
 
         return this.textUtils.replaceNewLines(this.textUtils.escapeHTML(text.trim() && text), '<br>').trim();
     }

@@ -15,6 +15,12 @@ const LEFT_ALONE = `code, pre, kbd, samp, script, textarea, svg, math, mjx-conta
 /** What a formula may reach across. */
 const INLINE = /^(?:A|ABBR|B|BDI|BDO|BIG|BR|DEL|DFN|EM|FONT|I|INS|MARK|Q|S|SMALL|SPAN|STRIKE|STRONG|SUB|SUP|U|VAR|WBR)$/;
 
+/**
+ * For each formula the browser copies the text around it. Beyond this many characters the formulas stay as they were written: 15,000
+ * of them in one paragraph would take all its memory, the longest pages of a course come to a tenth of this.
+ */
+const MAX_COPIED = 50_000_000;
+
 /** A stretch of text without a block inside. */
 interface Run {
     text: string;
@@ -38,11 +44,18 @@ export function wrapFormulas<Wrapper extends { element: HTMLElement }>(
     createWrapper: (formula: AddonFilterFormula, source: string) => Wrapper,
 ): Wrapper[] {
     const wrappers: Wrapper[] = [];
+    // One for all, since each that there is follows every change.
+    const range = document.createRange();
+    let copied = 0;
     // From the end, so that the places before stay as they are.
     for (const run of getRuns(root).reverse()) {
-        for (const formula of findFormulas(run.text).reverse()) {
+        const formulas = findFormulas(run.text).reverse();
+        copied += formulas.length * run.text.length;
+        if (copied > MAX_COPIED) {
+            break;
+        }
+        for (const formula of formulas) {
             const wrapper = createWrapper(formula, run.text.slice(formula.start, formula.end));
-            const range = document.createRange();
             const [lastNode, lastPlace] = locate(run, formula.end - 1);
             range.setStart(...locate(run, formula.start));
             range.setEnd(lastNode, lastPlace + 1);
