@@ -16,14 +16,14 @@ async function readScores(site: RunningDemoSite, name: string): Promise<string[]
 }
 
 /** The frame in which a content stands, inside that of its player. */
-async function findContent(app: Page, text: string): Promise<Frame> {
+async function findContent(app: Page, part: string): Promise<Frame> {
     let found: Frame | undefined;
     await expect
         .poll(async () => {
             for (const frame of app.frames()) {
                 if (
                     await frame
-                        .locator('.h5p-content', { hasText: text })
+                        .locator('.h5p-content').locator(part)
                         .count()
                         .catch(() => 0)
                 ) {
@@ -43,7 +43,7 @@ test('interactive content plays in the player of the site, which gets the result
     await logInAs(app, site);
     await openActivity(app, site, 'What pulls the water?');
 
-    const content = await findContent(app, 'What pulls');
+    const content = await findContent(app, 'text=What pulls');
     await content.getByLabel('The moon').check();
     await content.getByRole('button', { name: 'Check' }).click();
     await expect(content.getByRole('status')).toHaveText('Right');
@@ -56,7 +56,7 @@ test.describe('from the device', () => {
     test('interactive content plays without a network, and its results arrive once and in their order', async ({ app, site }) => {
         await logInAs(app, site);
         await openActivity(app, site, 'An interactive exercise');
-        let content = await findContent(app, 'What pulls');
+        let content = await findContent(app, 'text=What pulls');
         await goOffline(app);
 
         const answer = async (first: string, second: string[]) => {
@@ -76,7 +76,7 @@ test.describe('from the device', () => {
         await app.reload();
         await expect(screen(app, 'mainmenu')).toBeVisible();
         await openActivity(app, site, 'An interactive exercise');
-        content = await findContent(app, 'What pulls');
+        content = await findContent(app, 'text=What pulls');
         await answer('The wind', ['Penguin']);
 
         expect(await readScores(site, 'An interactive exercise')).toEqual([]);
@@ -88,5 +88,35 @@ test.describe('from the device', () => {
         await expect(app.getByText('2 / 2').first()).toBeVisible();
         await app.locator('addon-mod-h5pactivity-attempts').last().getByRole('button').first().click();
         await expect(app.getByText('Which of these live on the shore?')).toBeVisible();
+    });
+
+    test('in texts too, beside others that share a newer library', async ({ app, site }) => {
+        await logInAs(app, site);
+        const page = await openActivity(app, site, 'Try it while you read');
+        const players = page.locator('core-h5p-player');
+        await expect(players).toHaveCount(2);
+        for (const player of await players.all()) {
+            await player.getByRole('button', { name: 'Download' }).click();
+            await expect(player.getByRole('img', { name: 'Downloaded' })).toBeVisible();
+        }
+
+        // The film brings a newer patch of what all of them use.
+        await openActivity(app, site, 'The tide comes in');
+        const film = await findContent(app, 'video');
+        await film.locator('video').evaluate((video: HTMLVideoElement) => video.play());
+        await expect(film.getByText('What pulls')).toBeVisible();
+
+        await goOffline(app);
+        await app.reload();
+        await expect(screen(app, 'mainmenu')).toBeVisible();
+        await openActivity(app, site, 'Try it while you read');
+        for (const player of await players.all()) {
+            await player.getByRole('button', { name: 'Play interactive content' }).click();
+        }
+        const exercise = await findContent(app, 'text=What pulls');
+        await expect(exercise.getByRole('button', { name: 'Check' })).toHaveAttribute('data-patch', '2');
+        const cards = await findContent(app, 'text=Which colour');
+        await cards.getByRole('button', { name: 'Turn' }).click();
+        await expect(cards.getByText('teal')).toBeVisible();
     });
 });

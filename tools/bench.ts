@@ -12,6 +12,7 @@ import { benchCourse } from '../bench/course.ts';
 import { benchDatabase } from '../bench/database.ts';
 import { benchFileQueue } from '../bench/file-queue.ts';
 import { benchForum } from '../bench/forum.ts';
+import { benchInteractive } from '../bench/interactive.ts';
 import type { Benchmark, Measure } from '../bench/measure.ts';
 import { benchPlugins } from '../bench/plugins.ts';
 import { benchQuestions } from '../bench/questions.ts';
@@ -35,6 +36,7 @@ const benchmarks: Record<string, Benchmark> = {
     submissions: benchSubmissions,
     questions: benchQuestions,
     unpack: benchUnpack,
+    interactive: benchInteractive,
 };
 
 const { values, positionals } = parseArgs({ options: { runs: { type: 'string', default: '9' } }, allowPositionals: true });

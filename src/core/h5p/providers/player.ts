@@ -5,6 +5,7 @@ import { CoreError } from '@classes/error';
 import { CoreUserProvider } from '@core/user/providers/user';
 import type { FileEntry } from '@device/files';
 import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreLangProvider } from '@providers/lang';
 import { CorePackageFiles, CorePackagePlayer } from '@providers/package-player/package-player';
 import { CoreSitesProvider } from '@providers/sites';
@@ -46,6 +47,7 @@ export class CoreH5PPlayer {
     private readonly sites = inject(CoreSitesProvider);
     private readonly users = inject(CoreUserProvider);
     private readonly files = inject(CoreFileProvider);
+    private readonly filepool = inject(CoreFilepoolProvider);
     private readonly lang = inject(CoreLangProvider);
     private readonly translate = inject(TranslateService);
 
@@ -67,8 +69,9 @@ export class CoreH5PPlayer {
         trackingUrl = '',
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<CoreH5PLocalPlay> {
-        const [{ name, archive, content }, user, site] = await Promise.all([
-            this.storage.open(fileUrl, siteId),
+        const entry = await this.files.getExternalFile(await this.filepool.getInternalUrlByUrl(siteId, fileUrl));
+        const [{ archive, content }, user, site] = await Promise.all([
+            this.storage.open(entry, siteId),
             this.getUser(siteId),
             this.sites.getSite(siteId),
         ]);
@@ -80,7 +83,7 @@ export class CoreH5PPlayer {
         const { title, library, isFullscreen, params, metadata } = content;
 
         return {
-            files: new CoreH5PPlayedContent(this.getId(siteId, name), siteId, archive, content, libraries, playerUrl),
+            files: new CoreH5PPlayedContent(this.getId(siteId, entry.name), siteId, archive, content, libraries, playerUrl),
             settings: {
                 siteUrl: site.getURL(),
                 lang: await this.lang.getCurrentLanguage(),

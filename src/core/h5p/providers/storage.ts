@@ -5,7 +5,6 @@ import { CoreQueueRunner } from '@classes/queue-runner';
 import type { SQLiteDB, SQLiteDBStatement } from '@classes/sqlitedb';
 import type { FileEntry } from '@device/files';
 import { CoreFileProvider } from '@providers/file';
-import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { PackedPackage } from '../../../player/archive';
@@ -47,7 +46,6 @@ const CONTENTS = 'h5p_content';
 export class CoreH5PStorage {
     private readonly sites = inject(CoreSitesProvider);
     private readonly files = inject(CoreFileProvider);
-    private readonly filepool = inject(CoreFilepoolProvider);
     /** Two packages may bring the same library. */
     private readonly queue = new CoreQueueRunner();
 
@@ -69,11 +67,7 @@ export class CoreH5PStorage {
     }
 
     /** A package of the pool as it plays. If it was never made ready, or a library has changed since, that is done now. */
-    async open(
-        fileUrl: string,
-        siteId: string,
-    ): Promise<{ name: string; archive: PackedPackage; content: CoreH5PStoredContent }> {
-        const entry = await this.files.getExternalFile(await this.filepool.getInternalUrlByUrl(siteId, fileUrl));
+    async open(entry: FileEntry, siteId: string): Promise<{ archive: PackedPackage; content: CoreH5PStoredContent }> {
         const file = await entry.file();
         let content = await this.findContent(entry, file, siteId);
         if (!content) {
@@ -84,7 +78,7 @@ export class CoreH5PStorage {
             throw new CoreError('The package changes while it is opened.');
         }
 
-        return { name: entry.name, archive: await PackedPackage.open(file), content };
+        return { archive: await PackedPackage.open(file), content };
     }
 
     /** Those libraries by name, without what only matters while a package is made ready. Fails when the files of one are gone. */

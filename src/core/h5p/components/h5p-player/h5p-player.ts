@@ -10,6 +10,7 @@ import {
     untracked,
 } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreDownloadRefreshComponent } from '@components/download-refresh/download-refresh';
@@ -35,7 +36,7 @@ import { CoreH5PIframeComponent } from '../h5p-iframe/h5p-iframe';
     templateUrl: './h5p-player.html',
     styleUrl: './h5p-player.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreDownloadRefreshComponent, CoreH5PIframeComponent, CoreIconComponent, IonButton, TranslatePipe],
+    imports: [CoreDownloadRefreshComponent, CoreH5PIframeComponent, CoreIconComponent, IonButton, IonSpinner, TranslatePipe],
 })
 export class CoreH5PPlayerComponent {
     /** The page that plays it on the site. It names the package, and what to show around the content. */
@@ -45,6 +46,8 @@ export class CoreH5PPlayerComponent {
     readonly componentId = input<string | number>();
 
     protected readonly showPackage = signal(false);
+    /** Whether the user waits for it. */
+    protected readonly isComing = signal(false);
     protected readonly calculating = signal(true);
     protected readonly canDownload = signal(false);
     protected readonly state = signal<CorePackageStatus | undefined>(undefined);
@@ -63,6 +66,8 @@ export class CoreH5PPlayerComponent {
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly siteId = this.site?.getId() ?? '';
     private observer?: CoreEventObserver;
+    /** Completes when it is known whether the package is there. */
+    private checked?: Promise<void>;
 
     constructor() {
         effect(() => {
@@ -72,15 +77,24 @@ export class CoreH5PPlayerComponent {
         inject(DestroyRef).onDestroy(() => this.observer?.off());
     }
 
-    protected play(event: Event): void {
+    /**
+     * What is small comes to the device first: it plays at once the next time, also without a network, and few browsers let a page
+     * of the site know its user in a frame.
+     */
+    protected async play(event: Event): Promise<void> {
         event.preventDefault();
         event.stopPropagation();
-        this.showPackage.set(true);
-        if (this.canDownload() && (this.state() === CoreConstants.OUTDATED || this.state() === CoreConstants.NOT_DOWNLOADED)) {
-            this.attemptDownloadInBg().catch((error) =>
+        this.isComing.set(true);
+        await this.checked;
+        const isOutdated = this.state() === CoreConstants.OUTDATED;
+        if (this.canDownload() && (isOutdated || this.state() === CoreConstants.NOT_DOWNLOADED)) {
+            const download = this.downloadSmall().catch((error) =>
                 this.logger.error('Error downloading H5P in background', describeError(error)),
             );
+            // An old copy will do meanwhile.
+            await (isOutdated || download);
         }
+        this.showPackage.set(true);
     }
 
     protected async download(): Promise<void> {
@@ -111,7 +125,7 @@ export class CoreH5PPlayerComponent {
 
             return;
         }
-        void this.calculateState();
+        this.checked = this.calculateState();
         const event = await this.filepool.getFileEventNameByUrl(this.siteId, this.fileUrl()).catch(() => undefined);
         if (event && src === this.src() && !this.observer) {
             this.observer = this.events.on(event, () => void this.calculateState());
@@ -126,10 +140,11 @@ export class CoreH5PPlayerComponent {
         this.calculating.set(false);
     }
 
-    private async attemptDownloadInBg(): Promise<void> {
+    private async downloadSmall(): Promise<void> {
         const size = this.app.isOnline() ? await this.getSize() : undefined;
         if (size && this.filepool.shouldDownload(size)) {
-            await this.addToQueue();
+            const [siteId, url, component, componentId] = [this.siteId, this.fileUrl(), this.component(), this.componentId()];
+            await this.filepool.download({ siteId, url, component, componentId });
         }
     }
 
