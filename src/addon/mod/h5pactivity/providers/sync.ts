@@ -33,7 +33,7 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
     }
 
     /**
-     * Stores results for good, each once.
+     * Stores results for good, each once. A package may report anything: only what is about its own activity counts.
      *
      * @param results Statements that were made at once, as JSON, by a number that grows.
      */
@@ -43,8 +43,19 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
         results: Record<string, string>,
         siteId: string,
     ): Promise<void> {
+        const site = await this.sitesProvider.getSite(siteId);
+        const isOwn = (statement: { object?: { id?: unknown } } | null) => {
+            const about = String(statement?.object?.id);
+
+            return site.containsUrl(about) && Number(/\/xapi\/activity\/(\d+)(?:\?|$)/.exec(about)?.[1]) === context;
+        };
+        const isValid = (text: unknown) => {
+            const statements = this.textUtils.parseJSON<unknown>(String(text), null);
+
+            return Array.isArray(statements) && statements.length > 0 && statements.every(isOwn);
+        };
         const rows = Object.entries(results)
-            .filter(([number, statements]) => Number.isSafeInteger(Number(number)) && typeof statements === 'string')
+            .filter(([number, statements]) => Number.isSafeInteger(Number(number)) && isValid(statements))
             .map(([number, statements]) => ({
                 contextid: context,
                 id: Number(number),

@@ -206,13 +206,10 @@ export class CoreH5PIframeComponent {
         }
     }
 
-    /** What counts is what the first one is about; the others are its parts. */
+    /** The screen looks at what they are about. */
     private take(statements: unknown): void {
         const results = this.results();
-        const [first] = Array.isArray(statements) ? (statements as { object?: { id?: unknown } }[]) : [];
-        const about = String(first?.object?.id);
-        const [, context] = /\/xapi\/activity\/(\d+)/.exec(about) ?? [];
-        if (results && this.trackComponent() && this.site.containsUrl(about) && Number(context) === this.contextId()) {
+        if (results && this.trackComponent()) {
             this.lastResult = Math.max(this.lastResult, results.last, Date.now() - 1) + 1;
             void results.store({ [this.lastResult]: JSON.stringify(statements) });
         }

@@ -1,0 +1,111 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreH5PModule } from '@core/h5p/h5p.module';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
+import { useActivities } from '@testing/activities';
+
+import { AddonModH5PActivityModule } from './h5pactivity.module';
+import { AddonModH5PActivityProvider } from './providers/h5pactivity';
+import { AddonModH5PActivityReportLinkHandler } from './providers/report-link-handler';
+import { AddonModH5PActivitySyncProvider } from './providers/sync';
+
+describe('Interactive content', () => {
+    const tests = useActivities(CoreH5PModule, AddonModH5PActivityModule);
+    const activities = () => TestBed.inject(AddonModH5PActivityProvider);
+    const sync = () => TestBed.inject(AddonModH5PActivitySyncProvider);
+
+    const find = async (name: string) => {
+        const { id, course } = await tests.getModule(name);
+
+        return { courseId: course!, activity: await activities().records.get(course!, id) };
+    };
+    const readScores = async (id: number) => {
+        await activities().records.invalidateAnswers(id);
+
+        return (await activities().getUserAttempts(id)).attempts.map(({ rawscore }) => rawscore);
+    };
+    const report = async (context: number, raw: number, more = {}) => {
+        const site = await TestBed.inject(CoreSitesProvider).getSite();
+        const { email } = await TestBed.inject(CoreUserProvider).getProfile(site.getUserId());
+
+        return JSON.stringify([
+            {
+                actor: { mbox: `mailto:${email}` },
+                verb: { id: 'http://adlnet.gov/expapi/verbs/answered' },
+                object: { id: `${site.getURL()}/xapi/activity/${context}` },
+                result: { score: { raw, max: 10 } },
+                ...more,
+            },
+        ]);
+    };
+
+    it('has its results sent once and in their order, whatever one of them meets', async () => {
+        const { activity, courseId } = await find('What pulls the water?');
+        const { context, id } = activity;
+        const stranger = await report(context, 9, { actor: { mbox: 'mailto:somebody@else.example' } });
+        const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+
+        // Players say again what they are not sure to have said.
+        await sync().keep(activity, courseId, { 1: await report(context, 1) }, tests.siteId);
+        await sync().keep(activity, courseId, { 1: await report(context, 1), 3: await report(context, 3) }, tests.siteId);
+        await sync().keep(activity, courseId, { 5: await report(context, 5), 4: stranger }, tests.siteId);
+        await sync().keep(activity, courseId, { 3: await report(context, 3) }, tests.siteId);
+        await expect(sync().sendNow(activity, tests.siteId))
+            .resolves.toBeUndefined()
+            .catch(() => undefined);
+        isOnline.mockRestore();
+
+        const { warnings } = await sync().syncActivity(id, tests.siteId);
+        expect(warnings).toEqual([expect.stringContaining('What pulls the water?')]);
+        expect(await readScores(id)).toEqual([1, 3, 5]);
+        expect(await sync().hasOfflineWork(id, tests.siteId)).toBe(false);
+    });
+
+    it('reports nothing about other activities', async () => {
+        const { activity, courseId } = await find('Colours of the sea');
+        const other = await find('The tide comes in');
+        const elsewhere = { object: { id: `https://elsewhere.example/xapi/activity/${activity.context}` } };
+        const results = {
+            1: await report(other.activity.context, 10),
+            2: await report(activity.context, 10, elsewhere),
+            3: '{',
+            x: await report(activity.context, 10),
+        };
+        await sync().keep(activity, courseId, results, tests.siteId);
+
+        expect(await sync().hasOfflineWork(activity.id, tests.siteId)).toBe(false);
+    });
+
+    it('shows an attempt without a network that was read among others, and none that is not for these eyes', async () => {
+        const { activity, courseId } = await find('The tide comes in');
+        const { context, id } = activity;
+        await sync().keep(activity, courseId, { 1: await report(context, 1), 2: await report(context, 2) }, tests.siteId);
+        await sync().sendNow(activity, tests.siteId);
+        await activities().getAllAttemptsResults(id);
+        const [, second] = (await activities().getUserAttempts(id)).attempts;
+
+        const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+        expect((await activities().getAttemptResults(id, second.id)).rawscore).toBe(2);
+        isOnline.mockRestore();
+
+        await expect(activities().getUserAttempts(id, { userId: 3 })).rejects.toMatchObject({ warningcode: '1' });
+        await expect(activities().getAttemptResults(id, 12345)).rejects.toMatchObject({ warningcode: '1' });
+    });
+
+    it.each([
+        ['a=7&attemptid=3&cid=2', 'AddonModH5PActivityAttemptResultsPage', { courseId: 2, h5pActivityId: 7, attemptId: 3 }],
+        ['a=7&userid=5&courseid=2', 'AddonModH5PActivityUserAttemptsPage', { courseId: 2, h5pActivityId: 7, userId: 5 }],
+        ['a=7&userid=&courseid=2', 'AddonModH5PActivityUserAttemptsPage', { courseId: 2, h5pActivityId: 7, userId: undefined }],
+    ])('opens from a link with %s', async (query, page, params) => {
+        const handler = TestBed.inject(AddonModH5PActivityReportLinkHandler);
+        const url = `${tests.site.url}/mod/h5pactivity/report.php?${query}`;
+        const push = vi.fn();
+        const [action] = handler.getActions([], url, Object.fromEntries(new URL(url).searchParams));
+        await action.action(tests.siteId, { push } as never);
+
+        expect(handler.handles(url)).toBe(true);
+        expect(push.mock.calls[0].slice(0, 2)).toEqual([page, params]);
+    });
+});
