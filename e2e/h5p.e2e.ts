@@ -23,7 +23,8 @@ async function findContent(app: Page, part: string): Promise<Frame> {
             for (const frame of app.frames()) {
                 if (
                     await frame
-                        .locator('.h5p-content').locator(part)
+                        .locator('.h5p-content')
+                        .locator(part)
                         .count()
                         .catch(() => 0)
                 ) {
