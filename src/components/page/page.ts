@@ -36,7 +36,7 @@ import type { CorePageState } from '@navigation/page-content';
             }
             <core-loading [hideUntil]="content()?.isLoaded() ?? true" [rows]="rows()">
                 @if (content()?.loadError(); as message) {
-                    <core-load-error [message]="message" (retry)="$event(content()!.load())" />
+                    <core-load-error [message]="message" (retry)="$event(tryAgain())" />
                 } @else {
                     <ng-content />
                 }
@@ -63,4 +63,10 @@ export class CorePageComponent {
     readonly content = input<CorePageState>();
     /** Whether the content is a list, so that its rows show where they will be. */
     readonly rows = input(false, { transform: flag });
+
+    protected tryAgain(): Promise<void> {
+        const content = this.content()!;
+
+        return content.refresh ? content.refresh() : content.load();
+    }
 }

@@ -1,20 +1,12 @@
-import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, input, OnInit } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CorePageComponent } from '@components/page/page';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreError } from '@classes/error';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { promiseWorks } from '@providers/utils/promises';
 
@@ -36,20 +28,7 @@ interface Shown {
     templateUrl: './attempt.html',
     styleUrls: ['../player/player.scss', '../review/review.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
-        IonButton,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CorePageComponent, CoreFormatTextDirective, IonButton, TranslatePipe],
 })
 export class AddonModQuizAttemptPage implements OnInit {
     readonly attemptId = input.required({ transform: Number });
@@ -57,9 +36,12 @@ export class AddonModQuizAttemptPage implements OnInit {
     readonly courseId = input.required({ transform: Number });
 
     protected readonly component = AddonModQuizProvider.COMPONENT;
-    protected readonly shown = signal<Shown | undefined>(undefined);
-    protected readonly loaded = signal(false);
-    protected readonly screen = new CoreScreen();
+    protected readonly content = new CorePageContent(
+        () => this.read(),
+        'addon.mod_quiz.errorgetattempt',
+        () => this.quizzes.invalidateWithAttempt(this.quizId(), this.courseId(), this.attemptId(), this.siteId),
+    );
+    protected readonly shown = this.content.value;
 
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly nav = inject(NavController);
@@ -68,28 +50,12 @@ export class AddonModQuizAttemptPage implements OnInit {
     private readonly translate = inject(TranslateService);
 
     ngOnInit(): void {
-        void this.load();
-    }
-
-    protected async refresh(): Promise<void> {
-        await this.quizzes.invalidateWithAttempt(this.quizId(), this.courseId(), this.attemptId(), this.siteId);
-        await this.load();
+        void this.content.load();
     }
 
     protected openReview(): void {
         const { attemptId, courseId, quizId } = this;
         void this.nav.push('AddonModQuizReviewPage', { attemptId: attemptId(), courseId: courseId(), quizId: quizId() });
-    }
-
-    private async load(): Promise<void> {
-        try {
-            this.shown.set(await this.read());
-            this.screen.loadError.set('');
-        } catch (error) {
-            this.screen.showLoadError(error, 'addon.mod_quiz.errorgetattempt', !!this.shown());
-        } finally {
-            this.loaded.set(true);
-        }
     }
 
     private async read(): Promise<Shown> {
