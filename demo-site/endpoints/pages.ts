@@ -219,6 +219,16 @@ const icon: Page = (_site, exchange) => {
     );
 };
 
+/** The question whether somebody is a person, as the app frames it. Nobody is hard to convince here. */
+const recaptcha: Page = (_site, exchange) =>
+    exchange.html(
+        layout(
+            'Are you a person?',
+            `<button type="button" onclick="parent.postMessage({ environment: 'brelvoapp', context: 'recaptcha', action: 'callback',
+                value: 'a person' }, '*')">I am a person</button>`,
+        ),
+    );
+
 const pages: Record<string, Page> = {
     '/': home,
     '/index.php': home,
@@ -238,6 +248,7 @@ const pages: Record<string, Page> = {
         ),
     '/login/logout.php': (site, exchange) => exchange.redirect(`${exchange.siteUrl}/`, closeWebSession(site, exchange)),
     '/theme/mobile.css': (site, exchange) => exchange.send(200, 'text/css', site.state.styleSheet ?? ''),
+    '/webservice/recaptcha.php': recaptcha,
     '/user/edit.php': editProfile,
     '/user/policy.php': policy,
     '/user/view.php': profile,

@@ -10,7 +10,7 @@ import { finish, responsesOf } from './responses.ts';
 
 const pagebreak: Item = { typ: 'pagebreak', name: '', presentation: '' };
 
-/** Every type of item, over five pages. Who did not come along skips the third. */
+/** Every type of item, over five pages. Who did not come along skips the third, and only the youngest have to prove that they are people. */
 const everything: Item[] = [
     { typ: 'label', name: '', presentation: p('Five short pages about the trip to the <strong>salt marsh</strong>.') },
     { typ: 'info', name: 'Course', presentation: '2' },
@@ -45,6 +45,7 @@ const everything: Item[] = [
         presentation: choices('r', rated(1, 'Dry'), rated(2, 'All right'), rated(3, 'Splendid')),
     },
     { typ: 'textarea', name: 'What did the seal do?', presentation: '40|5', onlyIf: ['What did you see?', 'A seal'] },
+    { typ: 'captcha', name: 'Are you a person?', presentation: '', required: true, onlyIf: ['Your year', 'Year 8'] },
     pagebreak,
     { typ: 'textarea', name: 'What should we do better?', presentation: '40|5' },
     { typ: 'info', name: 'Category', presentation: '3' },

@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
@@ -11,6 +13,7 @@ import { AddonModFeedbackCaptchaError, AddonModFeedbackProvider } from './provid
 import { AddonModFeedbackHelperProvider } from './providers/feedback-helper';
 import { AddonModFeedbackOfflineProvider } from './providers/feedback-offline';
 import { AddonModFeedbackSyncProvider } from './providers/feedback-sync';
+import { AddonModFeedbackPushClickHandler } from './providers/push-click-handler';
 import type { AddonModFeedbackPageResponses, AddonModFeedbackWSAttempt } from './providers/records';
 
 /** Has every type of question, over five pages, and may be answered again. */
@@ -160,7 +163,7 @@ describe('Questionnaires', () => {
         await answerElsewhere(form.id, 1, {});
         setOnline(true);
         await syncNow();
-        expect(await getWarnings(form.id)).toEqual([expect.stringMatching(/newer answers were given elsewhere.*In a tent/s)]);
+        expect(await getWarnings(form.id)).toEqual([expect.stringMatching(/Newer answers were given elsewhere.*In a tent/s)]);
     });
 
     it('are handed in once, also when the site’s reply is lost, and tell who came too late', async () => {
@@ -199,6 +202,46 @@ describe('Questionnaires', () => {
         expect(await getWaitingPages()).toEqual([]);
         expect((await form.read(0))[0].value).toBe('Because.');
         expect(await form.send(0, { 'Are you a person?': 'a person' })).toMatchObject({ completed: true });
+    });
+
+    it('are answered offline after a download, which itself answers nothing', async () => {
+        const module = await tests.getModule(TRIP);
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchModule(module, module.course!);
+        expect(tests.site.control.requests().flatMap(({ functions }) => functions)).not.toContain('mod_feedback_process_page');
+        setOnline(false);
+        const form = await openForm(TRIP);
+        expect(await form.send(0, CAME)).toMatchObject({ jumpto: 1 });
+        expect(await TestBed.inject(AddonModFeedbackProvider).getResumePage(form.id)).toBe(1);
+    });
+
+    it('open from notifications about answers to them, and from no others', async () => {
+        const handler = TestBed.inject(AddonModFeedbackPushClickHandler);
+        const about = { notif: 1, brelvocomponent: 'mod_feedback', name: 'submission', site: tests.siteId };
+        const cases = [about, { ...about, name: 'message' }, { ...about, name: 'grade' }, { ...about, notif: 0 }];
+        const others = [{ ...about, brelvocomponent: 'mod_assign' }];
+        expect(await Promise.all([...cases, ...others].map((entry) => handler.handles(entry)))).toEqual([
+            true,
+            true,
+            false,
+            false,
+            false,
+        ]);
+
+        const open = vi.spyOn(TestBed.inject(CoreContentLinksHelperProvider), 'goInSite').mockResolvedValue();
+        const { id } = await tests.getModule(TRIP);
+        vi.spyOn(TestBed.inject(AddonModFeedbackProvider), 'getResponsesAnalysis').mockResolvedValue({
+            attempts: [{ id: 7, courseid: 0, responses: [] }],
+            totalattempts: 1,
+            anonattempts: [],
+            totalanonattempts: 0,
+        });
+        const contexturl = `${tests.site.url}/mod/feedback/show_entries.php?id=${id}`;
+        await handler.handleClick({ ...about, contexturl });
+        await handler.handleClick({ ...about, contexturl: `${contexturl}&showcompleted=7` });
+        expect(open.mock.calls.map(([, page, params]) => [page, (params as { attempt?: { id: number } }).attempt?.id])).toEqual([
+            ['AddonModFeedbackRespondentsPage', undefined],
+            ['AddonModFeedbackAttemptPage', 7],
+        ]);
     });
 
     it('show those who have answered what everybody did', async () => {

@@ -99,20 +99,30 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         return [siteId, feedbackid, page, timemodified].join('#');
     }
 
+    /** Sends a page, and notes that the site's copy changes by that. */
+    async sendPage(
+        { feedbackid, page, responses, goprevious }: AddonModFeedbackOfflineResponse,
+        siteId: string,
+    ): Promise<AddonModFeedbackProcessPageReply> {
+        this.sent++;
+        await this.offline.knownAttempts.put({ feedbackid, timemodified: 0 }, siteId);
+        const reply = await this.feedbacks.processPageOnline(feedbackid, page, responses, !!goprevious, siteId);
+        void this.noteAttempt(feedbackid, siteId).catch(() => undefined);
+
+        return reply;
+    }
+
     private async send(
         row: AddonModFeedbackOfflineResponse,
         { fresh }: CoreOutboxSending<AddonModFeedbackOfflineResponse>,
     ): Promise<AddonModFeedbackProcessPageReply> {
-        const { feedbackid, page, responses, goprevious } = row;
         const { siteId } = fresh;
         if (!this.awaited.has(this.getPageKey(row, siteId))) {
             await this.checkWanted(row, fresh);
         }
 
-        this.sent++;
-        await this.offline.knownAttempts.put({ feedbackid, timemodified: 0 }, siteId);
-        const reply = await this.feedbacks.processPageOnline(feedbackid, page, responses, !!goprevious, siteId);
-        void this.noteAttempt(feedbackid, siteId).catch(() => undefined);
+        const reply = await this.sendPage(row, siteId);
+        const { page, goprevious } = row;
         if (!goprevious && !reply.completed && reply.jumpto === page) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_feedback.notaccepted'));
         }

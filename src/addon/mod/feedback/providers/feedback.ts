@@ -74,11 +74,11 @@ export class AddonModFeedbackProvider extends AddonModFeedbackReading {
         const options = { cmId, siteId };
         // The site takes answers that are not complete only from those who do not go on.
         const isKept = !!goPrevious || !!formHasErrors;
-        const row = this.offline.createPage(feedbackId, page, responses, courseId, isKept);
-        const reply =
-            hasCaptcha(responses) && !isKept
-                ? await this.sendWithCaptcha(row, siteId)
-                : await AddonModFeedbackSync.instance.submitPage(row, siteId);
+        const sent = isKept ? withoutCaptcha(responses) : responses;
+        const row = this.offline.createPage(feedbackId, page, sent, courseId, isKept);
+        const reply = hasCaptcha(sent)
+            ? await this.sendWithCaptcha(row, siteId)
+            : await AddonModFeedbackSync.instance.submitPage(row, siteId);
         if (formHasErrors && !goPrevious) {
             return { jumpto: page, completed: false, ...(!reply && { offline: true }) };
         }
@@ -335,12 +335,12 @@ export class AddonModFeedbackProvider extends AddonModFeedbackReading {
         row: AddonModFeedbackOfflineResponse,
         siteId: string,
     ): Promise<AddonModFeedbackProcessPageReply> {
-        const { feedbackid, page, responses } = row;
+        const { feedbackid, responses } = row;
         try {
             if (this.app.isOnline()) {
                 await AddonModFeedbackSync.instance.syncFeedback(feedbackid, siteId);
 
-                return await this.processPageOnline(feedbackid, page, responses, false, siteId);
+                return await AddonModFeedbackSync.instance.sendPage(row, siteId);
             }
         } catch (error) {
             if (this.utils.isWebServiceError(error)) {

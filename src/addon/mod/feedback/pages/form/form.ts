@@ -270,7 +270,13 @@ export class AddonModFeedbackFormPage implements OnInit {
         } else if (reply.jumpto === this.currentPage()) {
             // They are kept, though there is something to mend.
             this.original = responses;
-            this.showFirstError();
+            if (this.hasErrors()) {
+                this.showFirstError();
+            } else {
+                // It may be the captcha, which then has to be answered anew.
+                this.items.update((items) => items.map((item) => (item.typ === 'captcha' ? { ...item, value: '' } : item)));
+                void this.domUtils.showErrorModal('addon.mod_feedback.notaccepted', true);
+            }
         } else {
             this.submitted = 'overview';
             void this.utils.ignoreErrors(this.feedbacks.invalidateResumePageData(id, this.siteId));
@@ -332,6 +338,9 @@ export class AddonModFeedbackFormPage implements OnInit {
         };
         afterNextRender(show, { injector: this.injector });
     }
+
+    /** What was typed stays, but a new captcha takes the place of an old one. */
+    protected readonly trackItem = (item: AddonModFeedbackFormElement): unknown => (item.typ === 'captcha' ? item : item.id);
 
     /** Tells the activity when the page is gone. */
     private announce(): void {
