@@ -190,6 +190,15 @@ describe('Calendar', () => {
         const expected = (time: dayjs.Dayjs) => expect.objectContaining({ title: 'Trip', trigger: { at: time.valueOf() } });
         expect(schedule.mock.calls).toEqual([[expected(day.subtract(1, 'hour')), AddonCalendarProvider.COMPONENT, siteId]]);
 
+        const own = event.timestart - 7200;
+        const before = (await reminders.getEventReminders(event.id, siteId)).length;
+        await reminders.addEventReminder(event, own, siteId);
+        await reminders.addEventReminder(event, own + 1, siteId);
+        const [added, ...others] = (await reminders.getEventReminders(event.id, siteId)).filter(({ time }) => time >= own);
+        expect([others, (await reminders.getEventReminders(event.id, siteId)).length]).toEqual([[], before + 1]);
+        await reminders.deleteEventReminder(added, siteId);
+        cancel.mockClear();
+
         await reminders.setDefaultNotificationTime(10, siteId);
         expect(schedule).toHaveBeenLastCalledWith(expected(day.subtract(10, 'minute')), expect.anything(), siteId);
 

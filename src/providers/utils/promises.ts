@@ -18,6 +18,20 @@ export function promiseWorks(promise: Promise<unknown>): Promise<boolean> {
     );
 }
 
+/** Does the same with everything in a list, a few at a time, so that what people wait for meanwhile need not queue behind it. */
+export async function inParts<Item, Result>(
+    list: readonly Item[],
+    size: number,
+    work: (item: Item) => Promise<Result>,
+): Promise<Result[]> {
+    const results: Result[] = [];
+    for (let start = 0; start < list.length; start += size) {
+        results.push(...(await Promise.all(list.slice(start, start + size).map(work))));
+    }
+
+    return results;
+}
+
 /** Waits for all of them, and only then fails if any failed: with the error that came last. */
 export async function allPromises(promises: readonly unknown[] | null | undefined): Promise<void> {
     const errors: unknown[] = [];

@@ -191,6 +191,10 @@ export class AddonCalendarRemindersProvider {
     /** @param time In seconds. */
     async addEventReminder(event: AddonCalendarEvent, time: number, siteId: string): Promise<void> {
         const db = await this.sites.getSiteDb(siteId);
+        const minuteOf = (seconds: number | null) => Math.floor((seconds ?? 0) / 60);
+        if ((await this.readReminders([event], db)).some((known) => minuteOf(known.time) === minuteOf(time))) {
+            return;
+        }
         await db.insertRecord(REMINDERS_TABLE, { eventid: event.id, time });
         await this.schedule([event], siteId, db);
     }

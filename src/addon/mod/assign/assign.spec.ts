@@ -3,7 +3,8 @@ import { TestBed } from '@angular/core/testing';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreAppProvider } from '@providers/app';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn } from '@testing/demo-site';
 import { useActivities } from '@testing/activities';
@@ -348,6 +349,31 @@ describe('Assignments', () => {
         const [refused] = await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModAssignProvider.COMPONENT, place);
         const { fullname } = await TestBed.inject(CoreUserProvider).getProfile(row.userid!, course);
         expect(refused.text).toBe(`<p>${fullname}: 12</p><p>12</p>`);
+    });
+
+    it('have their list read anew when somebody opens a submission that it knew nothing of', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const assign = await findAssign('Sketches of a stone');
+        const [{ userid }] = (await assignments().getSubmissions(assign.id)).submissions!;
+        const told: unknown[] = [];
+        const { MANUAL_SYNCED } = AddonModAssignSyncProvider;
+        TestBed.inject(CoreEventsProvider).on(MANUAL_SYNCED, ({ submitId }) => told.push(submitId));
+        const open = async () => {
+            const status = await assignments().getSubmissionStatus(assign.id, {
+                userId: userid,
+                readingStrategy: CoreSitesReadingStrategy.OnlyNetwork,
+            });
+            await TestBed.inject(AddonModAssignSyncProvider).correctList(assign, status, userid!, siteId);
+        };
+        await open();
+        expect(told).toEqual([]);
+        await tests.site.control.act('teacher', 'mod_assign_submit_grading_form', {
+            assignmentid: assign.id,
+            userid,
+            jsonformdata: JSON.stringify('grade=18&addattempt=1&workflowstate=&applytoall=0'),
+        });
+        await open();
+        expect(told).toEqual([userid]);
     });
 
     it('begin one new attempt for a grade whose answer got lost', async () => {

@@ -6,6 +6,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreWSProvider } from '@providers/ws';
 import { useActivities } from '@testing/activities';
+import { MemoryFile } from '@testing/files';
 
 import { AddonModBookModule } from './book.module';
 import { AddonModBookIndexComponent } from './components/index/index';
@@ -89,6 +90,13 @@ describe('Books', () => {
             return downloadUrl(...args);
         });
         const { element } = await tests.open<AddonModBookIndexComponent>('A book');
+        expect(element.textContent).toContain('Look up the tide');
+    });
+
+    it('can be read on a full device as long as the site answers', async () => {
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'getText').mockImplementation(async (url) => (await fetch(url)).text());
+        MemoryFile.isDiskFull = true;
+        const { element } = await tests.open<AddonModBookIndexComponent>('A book').finally(() => (MemoryFile.isDiskFull = false));
         expect(element.textContent).toContain('Look up the tide');
     });
 

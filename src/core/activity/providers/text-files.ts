@@ -4,6 +4,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
 
 /** Whose file it is. */
@@ -21,6 +22,7 @@ export class CoreCourseTextFiles {
     private readonly files = inject(CoreFileProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly ws = inject(CoreWSProvider);
 
     /**
@@ -41,8 +43,9 @@ export class CoreCourseTextFiles {
         { siteId, component, moduleId }: CoreCourseTextFileOwner,
         timemodified?: number,
     ): Promise<string> {
+        const site = await this.sites.getSite(siteId);
         if (!this.files.isAvailable()) {
-            return (await this.sites.getSite(siteId)).checkAndFixPluginfileURL(url);
+            return site.checkAndFixPluginfileURL(url);
         }
         try {
             return await this.filepool.downloadUrl(siteId, url, false, component, moduleId, timemodified);
@@ -53,7 +56,12 @@ export class CoreCourseTextFiles {
                 () => false,
             );
             if (!isStored) {
-                throw error;
+                if (this.utils.isWebServiceError(error)) {
+                    throw error;
+                }
+
+                // A full device keeps nobody from reading what the site still gives.
+                return site.checkAndFixPluginfileURL(url);
             }
 
             return this.filepool.downloadUrl(siteId, url, true, component, moduleId);

@@ -5,6 +5,7 @@ import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
+import { inParts } from '@providers/utils/promises';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { AddonModAssignProvider } from './assign';
@@ -19,6 +20,9 @@ import type {
 } from './records';
 import { getSubmissionObjectFromAttempt, isBlindMarking } from './statuses';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
+
+/** How many students' work is asked for together. */
+const AT_ONCE = 10;
 
 interface Whose {
     userId: number;
@@ -133,7 +137,7 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
         const rows = new Map(lists.flat().map((row) => [row.submitid, row]));
         const others = [...rows.values()].map(toOwner).filter(({ userId, isBlind }) => isBlind || userId !== own.userId);
         const [files] = await Promise.all([
-            Promise.all(others.map((who) => this.downloadStatus(assign, who, options))),
+            inParts(others, AT_ONCE, (who) => this.downloadStatus(assign, who, options)),
             ...groupIds.filter(Boolean).map((groupId) => this.downloadStatus(assign, { ...own, groupId }, options)),
             this.downloadGrades(assign, others, options.siteId),
             !assign.markingworkflow && this.assignments.getAssignmentGrades(assign.id, options),
@@ -147,7 +151,8 @@ export class AddonModAssignPrefetchHandler extends CoreCourseActivityDownload<Ad
     private async downloadGrades({ cmid, course }: AddonModAssignAssign, whose: Whose[], siteId: string): Promise<[]> {
         if (await this.courseProvider.getModuleBasicGradeInfo(cmid, siteId)) {
             const read = ({ userId }: Whose) => this.grades.getGradeModuleItems(course, cmid, userId, undefined, siteId, true);
-            await Promise.allSettled(whose.filter(({ isBlind }) => !isBlind).map(read));
+            const named = whose.filter(({ isBlind }) => !isBlind);
+            await inParts(named, AT_ONCE, (who) => this.utils.ignoreErrors(read(who)));
         }
 
         return [];

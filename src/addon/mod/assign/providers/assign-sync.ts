@@ -16,7 +16,12 @@ import {
     AddonModAssignOfflineSubmissionEntry,
 } from './assign-offline';
 import type { AddonModAssignSyncEventData, AddonModAssignSyncResult } from './events';
-import type { AddonModAssignFeedback, AddonModAssignGrade, AddonModAssignSubmissionStatus } from './records';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignFeedback,
+    AddonModAssignGrade,
+    AddonModAssignSubmissionStatus,
+} from './records';
 import { isBlindMarking, SubmissionStatus } from './statuses';
 import { AddonModAssignSubmissionSender } from './submission-sender';
 
@@ -97,6 +102,31 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         const result = await this.utils.ignoreErrors(this.syncAssign(assignId, siteId));
         if (result?.updated) {
             this.events.trigger(AddonModAssignSyncProvider.MANUAL_SYNCED, { ...result, ...screen, assignId }, siteId);
+        }
+    }
+
+    /** Who opens a submission learns more than the list of them knew, which may be older. Then that is read anew. */
+    async correctList(
+        assign: AddonModAssignAssign,
+        { lastattempt }: AddonModAssignSubmissionStatus,
+        submitId: number,
+        siteId: string,
+    ): Promise<void> {
+        const submission = this.assignments.getSubmissionObjectFromAttempt(assign, lastattempt);
+        const stored = { cmId: assign.cmid, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        const { submissions = [] } = await this.assignments.getSubmissions(assign.id, stored);
+        if (!submission?.id || submission.status === SubmissionStatus.new) {
+            return;
+        }
+        const listed = submissions.find(({ id }) => id === submission.id);
+        const isOld =
+            listed?.status !== submission.status ||
+            Number(listed.timemodified) < Number(submission.timemodified) ||
+            (listed.gradingstatus ?? lastattempt?.gradingstatus) !== lastattempt?.gradingstatus;
+        if (isOld) {
+            const news = { assignId: assign.id, context: 'submission', submitId } as const;
+            const result = { warnings: [], updated: true, gradesBlocked: [] };
+            this.events.trigger(AddonModAssignSyncProvider.MANUAL_SYNCED, { ...result, ...news }, siteId);
         }
     }
 

@@ -141,7 +141,15 @@ export class AddonModAssignGradingComponent {
         const assign = this.assign();
         const userId = this.submitId();
         const isDone = await this.sender.send(
-            { send: () => this.sendGrade(assign, userId), errorMessage: 'core.error' },
+            {
+                send: () => this.sendGrade(assign, userId),
+                errorMessage: 'core.error',
+                showResult: async (isSent) => {
+                    const text = isSent ? 'addon.mod_assign.gradegiven' : 'addon.mod_assign.gradenotsentyet';
+                    // The page may close behind it.
+                    this.domUtils.showToast(text, true, 3000, '', false);
+                },
+            },
             { id: assign.cmid, modname: 'assign' },
             assign.course,
             this.siteId,

@@ -305,6 +305,9 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             this.status.set(status);
             this.assign.set(assign);
             this.screen.loadError.set('');
+            if (this.isOthers()) {
+                void this.utils.ignoreErrors(this.sync.correctList(assign, status, this.submitId()!, this.siteId));
+            }
         } catch (error) {
             if (this.loads.isOutdated(load)) {
                 return;
