@@ -4,7 +4,7 @@ import { availablePlugins, type SitePlugin } from './plugins.ts';
 import { newBlocks } from './school/blocks.ts';
 import { School } from './school/build.ts';
 import type { DemoSite } from './site.ts';
-import { now, type Mail, type Module, type User } from './state.ts';
+import { context, now, type Mail, type Module, type User } from './state.ts';
 import { notify, type Notification } from './notifications.ts';
 import type { Failure } from './switches.ts';
 import { conversationFunctions } from './ws/core_message/newer.ts';
@@ -177,6 +177,13 @@ export class Control {
             timemodified: Math.max(now(), module.timemodified) + 1,
             revision: module.revision + 1,
         });
+    }
+
+    /** Puts another content into a file of an activity, such as `package/0/exercise.h5p`. */
+    changeFile(activity: string, path: string, content: Buffer): void {
+        const { id, modname } = this.site.state.moduleCalled(activity);
+        const file = this.site.state.file(`${context.module(id)}/mod_${modname}/${path}`)!;
+        Object.assign(file, { content, timemodified: now() });
     }
 
     /**

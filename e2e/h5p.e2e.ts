@@ -1,15 +1,21 @@
 import type { Frame, Page } from '@playwright/test';
 
+import { buildPackage, choice } from '../demo-site/h5p/packages.ts';
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { expect, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
+import { expect, followLink, goOffline, logInAs, openActivity, packagesPlay, screen, test } from './support.ts';
+
+async function findRecord(site: RunningDemoSite, name: string): Promise<{ id: number; context: number }> {
+    const { h5pactivities } = (await site.control.act('student', 'mod_h5pactivity_get_h5pactivities_by_courses')) as {
+        h5pactivities: { id: number; context: number; name: string }[];
+    };
+
+    return h5pactivities.find((activity) => activity.name === name)!;
+}
 
 /** The scores that the student has reached, as the site knows them. */
 async function readScores(site: RunningDemoSite, name: string): Promise<string[]> {
-    const { h5pactivities } = (await site.control.act('student', 'mod_h5pactivity_get_h5pactivities_by_courses')) as {
-        h5pactivities: { id: number; name: string }[];
-    };
     const { usersattempts } = (await site.control.act('student', 'mod_h5pactivity_get_attempts', {
-        h5pactivityid: h5pactivities.find((activity) => activity.name === name)!.id,
+        h5pactivityid: (await findRecord(site, name)).id,
     })) as { usersattempts: { attempts: { rawscore: number; maxscore: number }[] }[] };
 
     return usersattempts[0].attempts.map(({ rawscore, maxscore }) => `${rawscore}/${maxscore}`);
@@ -119,5 +125,79 @@ test.describe('from the device', () => {
         const cards = await findContent(app, 'text=Which colour');
         await cards.getByRole('button', { name: 'Turn' }).click();
         await expect(cards.getByText('teal')).toBeVisible();
+    });
+
+    test('a harmful package reaches neither the app nor the results of other activities', async ({ app, site }) => {
+        const other = (await findRecord(site, 'Colours of the sea')).context;
+        const script = `Demo.Harm = function () {
+            H5P.EventDispatcher.call(this);
+            this.attach = ($box) => {
+                const reach = (name, read) => { try { read(); return name; } catch { return ''; } };
+                const found = [
+                    reach('storage', () => top.localStorage.length), reach('page', () => top.document.body.innerHTML),
+                    reach('app', () => top.appRef.injector),
+                ];
+                const object = { id: '${site.url}/xapi/activity/${other}' };
+                const statements = [{ verb: { id: 'x/completed' }, object, result: { score: { raw: 9, max: 9 } } }];
+                const message = { environment: 'brelvoapp', context: 'h5p', action: 'xapi_post_statement', component: 'mod_h5pactivity', statements };
+                top.postMessage(message, '*');
+                parent.parent.quenlarkContent.change(String(Date.now()), JSON.stringify(statements));
+                $box.text('Reached: ' + found.join('') + '.');
+            };
+        };`;
+        const harmful = { machineName: 'Demo.Harm', majorVersion: 1, minorVersion: 0 };
+        const kit = { machineName: 'Demo.Kit', majorVersion: 1, minorVersion: 0 };
+        const more = {
+            'h5p.json': JSON.stringify({ title: 'Harm', mainLibrary: 'Demo.Harm', preloadedDependencies: [kit, harmful] }),
+            'Demo.Harm-1.0/library.json': JSON.stringify({
+                ...harmful,
+                title: 'Harm',
+                patchVersion: 0,
+                preloadedJs: [{ path: 'harm.js' }],
+                preloadedDependencies: [kit],
+            }),
+            'Demo.Harm-1.0/semantics.json': '[]',
+            'Demo.Harm-1.0/harm.js': script,
+        };
+        const harm = buildPackage('Harm', ['Demo.Choice'], choice('?', { Yes: true }), { more });
+        site.control.changeFile('What pulls the water?', 'package/0/exercise.h5p', harm);
+        await logInAs(app, site);
+        await openActivity(app, site, 'What pulls the water?');
+        const content = await findContent(app, 'text=Reached');
+        await expect(content.getByText('Reached: .')).toBeVisible();
+
+        // What comes after it in the same way arrives.
+        await openActivity(app, site, 'An interactive exercise');
+        const honest = await findContent(app, 'text=What pulls');
+        await honest.getByRole('button', { name: 'Next' }).click();
+        await honest.getByRole('button', { name: 'Finish' }).click();
+        await expect.poll(() => readScores(site, 'An interactive exercise')).toEqual(['0/2']);
+        expect(await readScores(site, 'Colours of the sea')).toEqual([]);
+    });
+
+    test('a teacher reads what a student has reached', async ({ app, site }) => {
+        const { userid } = (await site.control.act('student', 'core_webservice_get_site_info')) as { userid: number };
+        const params = { field: 'id', values: [userid] };
+        const [{ email }] = (await site.control.act('student', 'core_user_get_users_by_field', params)) as { email: string }[];
+        const name = 'What pulls the water?';
+        const { id, context } = await findRecord(site, name);
+        const object = { id: `${site.url}/xapi/activity/${context}` };
+        const statement = {
+            actor: { mbox: `mailto:${email}` },
+            verb: { id: 'x/completed' },
+            object,
+            result: { score: { raw: 7, max: 9 } },
+        };
+        await site.control.act('student', 'core_xapi_statement_post', {
+            component: 'mod_h5pactivity',
+            requestjson: JSON.stringify(statement),
+        });
+        await logInAs(app, site, 'teacher');
+        const address = `${site.url}/mod/h5pactivity/report.php?a=${id}&userid=${userid}`;
+        const attempts = app.locator('addon-mod-h5pactivity-attempts').last();
+        await followLink(app, address, attempts);
+        await expect(attempts.getByText('7 / 9')).toBeVisible();
+        await attempts.getByRole('button').click();
+        await expect(app.getByText('7 out of 9').first()).toBeVisible();
     });
 });

@@ -1,8 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreH5PModule } from '@core/h5p/h5p.module';
+import { CoreH5PProvider } from '@core/h5p/providers/h5p';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreAppProvider } from '@providers/app';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 
@@ -92,6 +97,33 @@ describe('Interactive content', () => {
 
         await expect(activities().getUserAttempts(id, { userId: 3 })).rejects.toMatchObject({ warningcode: '1' });
         await expect(activities().getAttemptResults(id, 12345)).rejects.toMatchObject({ warningcode: '1' });
+    });
+
+    it('is downloaded with all that it takes to play, which goes with the stored data of the account', async () => {
+        const module = await tests.getModule('Colours of the sea');
+        const { activity } = await find('Colours of the sea');
+        const files = TestBed.inject(CoreFileProvider);
+        const folder = `sites/${tests.siteId}/h5p`;
+        const download = TestBed.inject(CoreCourseModulePrefetchDelegate).getPrefetchHandlerFor(module)!;
+        await download.prefetch(module, module.course, true);
+
+        const { fileurl } = await activities().getDeployedFile(activity);
+        expect(await TestBed.inject(CoreFilepoolProvider).getFileStateByUrl(tests.siteId, fileurl)).toBe('downloaded');
+        const player = await TestBed.inject(CoreH5PProvider).getPlayer();
+        const { files: played, settings } = await player.open(fileurl);
+        expect(settings.user.mail).toContain('@');
+        const read = async (path: string) => (await played.find(path))?.text();
+        expect(await read('all.js')).toMatch(/Demo\.Kit = [^]*Demo\.Cards = /);
+        expect(await read('all.css')).toContain('url("libraries/Demo.Kit-1.0/images/tick.svg")');
+        expect(await read('libraries/Demo.Kit-1.0/images/tick.svg')).toContain('<svg');
+        expect(await read('content/images/teal.svg')).toContain('teal');
+        for (const path of ['../x', 'libraries/../../x', 'content/../h5p.json', 'h5p.json', 'player/../../index.html']) {
+            expect(await read(path)).toBeUndefined();
+        }
+
+        expect(await files.getDirectoryContents(folder)).toHaveLength(1);
+        TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.SITE_STORAGE_DELETED, {}, tests.siteId);
+        await vi.waitUntil(async () => !(await files.getDir(folder).catch(() => undefined)));
     });
 
     it.each([
