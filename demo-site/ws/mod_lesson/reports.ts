@@ -1,7 +1,7 @@
 // What teachers see of everybody's retakes, and learners of their own.
 import type { Call } from '../../call.ts';
 import { fullName } from '../../people.ts';
-import { SiteError } from '../../errors.ts';
+import { notAllowed, SiteError } from '../../errors.ts';
 import { fn, int, optional } from '../../functions.ts';
 import type { Module } from '../../state.ts';
 import { escapeHtml } from './judge.ts';
@@ -21,21 +21,21 @@ const kinds: Record<PageKind, string> = {
     endOfCluster: 'End of cluster',
 };
 
-/** The retakes that somebody may see: teachers those of a group, learners their own. */
-function visibleRetakes(call: Call, module: Module, groupId: number): Retake[] {
+/** Those of a group, or of everybody. */
+function retakesOfGroup(call: Call, module: Module, groupId: number): Retake[] {
     const group = call.site.courses.get(module.course)!.groups.find(({ id }) => id === groupId);
-    const teaches = call.site.teaches(call.user, module.course);
 
-    return retakesAt(call.site, module).filter(
-        ({ user }) => (teaches || user === call.user.id) && (!group || group.members.has(user)),
-    );
+    return retakesAt(call.site, module).filter(({ user }) => !group || group.members.has(user));
 }
 
 export const mod_lesson_get_attempts_overview = fn(
     { lessonid: int, groupid: optional(int, 0) },
     (call, { lessonid, groupid }) => {
         const module = call.instance('lesson', lessonid);
-        const retakes = visibleRetakes(call, module, groupid);
+        if (!call.site.teaches(call.user, module.course)) {
+            throw notAllowed('View lesson reports');
+        }
+        const retakes = retakesOfGroup(call, module, groupid);
         if (!retakes.length) {
             return { warnings: [] };
         }

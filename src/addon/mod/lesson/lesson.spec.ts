@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
 import { DeviceCredentials } from '@device/credentials';
 import { CoreAppProvider } from '@providers/app';
@@ -21,6 +23,7 @@ import { AddonModLessonEngine } from './providers/lesson-engine';
 import type { AddonModLessonShownPage } from './providers/lesson-engine';
 import { AddonModLessonOfflineProvider } from './providers/lesson-offline';
 import { AddonModLessonSyncProvider } from './providers/lesson-sync';
+import { AddonModLessonPushClickHandler } from './providers/push-click-handler';
 import type { AddonModLessonFormData } from './providers/records';
 
 const NIGHT = 'Into the harbour at night';
@@ -303,5 +306,31 @@ describe('Lessons', () => {
         expect(launches()).toHaveLength(1);
         const finish = tests.site.control.requests().map(({ params }) => params);
         expect(JSON.stringify(finish)).toMatch(/"outoftime":"?1/);
+    });
+
+    it.each([
+        ['view.php?id=ID&userpassword=seal&pageid=3', { modParams: { userpassword: 'seal' } }],
+        ['grade.php?id=ID', {}],
+        // Learners see no reports of others.
+        ['grade.php?id=ID&userid=99', {}],
+        ['report.php?id=ID', { modParams: { action: 'report' } }],
+    ] as const)('are opened by links: %s', async (address, target) => {
+        const id = tests.site.control.findModule(NIGHT);
+        const open = vi.spyOn(TestBed.inject(CoreCourseHelperProvider), 'goToModule').mockResolvedValue();
+        const url = `${tests.site.url}/mod/lesson/${address.replace('ID', String(id))}`;
+        const [{ action }] = await TestBed.inject(CoreContentLinksDelegate).getActionsFor(url);
+        action(tests.siteId);
+        await vi.waitUntil(() => open.mock.calls.length);
+        expect(open).toHaveBeenCalledExactlyOnceWith(id, expect.objectContaining(target));
+    });
+
+    it('are known to pushes only for essays that were graded', async () => {
+        const handler = TestBed.inject(AddonModLessonPushClickHandler);
+        const course = (await tests.getModule(NIGHT)).course;
+        const push = { notif: 1, brelvocomponent: 'mod_lesson', name: 'graded_essay', courseid: course, site: tests.siteId };
+        expect(await handler.handles(push)).toBe(true);
+        for (const other of [{ notif: 0 }, { name: 'x' }, { brelvocomponent: 'mod_quiz' }]) {
+            expect(await handler.handles({ ...push, ...other })).toBe(false);
+        }
     });
 });

@@ -14,6 +14,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
+import { isSet } from '../classes/flag';
 import { LessonJump, LessonPageType } from '../constants';
 import type {
     AddonModLessonAccessInfo,
@@ -288,7 +289,7 @@ export class AddonModLessonProvider {
     ): Promise<AddonModLessonMessageRecord[]> {
         const { pageId, siteId } = options;
         const site = await this.sites.getSite(siteId);
-        const params = { lessonid: lessonId, review: 0, ...(pageId && { pageid: pageId }) };
+        const params = { lessonid: lessonId, review: 0, ...(pageId && pageId > 0 && { pageid: pageId }) };
         const { messages = [] } = await site.write<{ messages?: AddonModLessonMessageRecord[] }>(
             'mod_lesson_launch_attempt',
             this.withPassword(params, options),
@@ -383,13 +384,14 @@ export class AddonModLessonProvider {
         return Number(type) === LessonPageType.question;
     }
 
+    /** Whether a lesson may be taken without the site, and the site lets the app store what that needs. */
     isLessonOffline({ allowofflineattempts }: AddonModLessonLessonRecord): boolean {
-        return !!Number(allowofflineattempts ?? 0);
+        return isSet(allowofflineattempts) && !this.sites.getCurrentSite()?.isOfflineDisabled();
     }
 
     /** Whether the user has left a retake unfinished. */
     leftDuringTimed({ leftduringtimedsession }: AddonModLessonAccessInfo): boolean {
-        return !!Number(leftduringtimedsession ?? 0);
+        return isSet(leftduringtimedsession);
     }
 
     /** The part of a lesson's answers that is about one retake of the user: see `AddonModLessonProvider.records`. */

@@ -62,6 +62,19 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     protected readonly lastPageId = signal(0);
 
     private hasPlayed = false;
+    /** Whether the site has got anything from the player since the downloaded copy was brought up to date. */
+    private wasDataSent = false;
+
+    override async ngOnInit(): Promise<void> {
+        this.screen.on(
+            AddonModLessonProvider.DATA_SENT_EVENT,
+            ({ lessonId, type }) => {
+                this.wasDataSent ||= type !== 'launch' && lessonId === Number(this.module()?.instance);
+            },
+            this.sitesProvider.getCurrentSiteId(),
+        );
+        await super.ngOnInit();
+    }
 
     override ionViewDidEnter(): void {
         super.ionViewDidEnter();
@@ -72,8 +85,20 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected override async sync(): Promise<CoreSyncResult> {
+        const module = this.module()!;
         // Once there is something to see, the user can be asked.
-        return this.offlineWork.syncLesson(Number(this.module()!.instance), !!this.activity(), this.siteId);
+        const result = await this.offlineWork.syncLesson(Number(module.instance), !!this.activity(), this.siteId);
+        if (this.wasDataSent) {
+            this.wasDataSent = false;
+            this.courseProvider.checkModuleCompletion(this.courseId(), module.completiondata, this.siteId);
+            if (!result.updated && this.isPrefetched()) {
+                void this.utils.ignoreErrors(
+                    this.offlineWork.prefetchAfterUpdate(module, this.courseId(), undefined, this.siteId),
+                );
+            }
+        }
+
+        return result;
     }
 
     protected async loadActivity(record: AddonModLessonLessonRecord): Promise<void> {
@@ -104,7 +129,9 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         this.preventMessage.set(reason?.message ?? '');
         this.isFinishedOffline.set(isFinished);
         this.reviewPageId.set(isLast ? finished.pageid : 0);
-        this.lastPageId.set(lastPageId ?? (this.lessons.leftDuringTimed(accessInfo) ? (accessInfo.lastpageseen ?? 0) : 0));
+        // With a time limit, the site decides where the retake goes on.
+        const canGoOn = this.lessons.leftDuringTimed(accessInfo) && !this.lesson()?.timelimit;
+        this.lastPageId.set(lastPageId ?? (canGoOn ? (accessInfo.lastpageseen ?? 0) : 0));
     }
 
     /** A locked lesson was not seen. */
@@ -143,6 +170,11 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         const retake = this.accessInfo()!.attemptscount - 1;
 
         return this.openPlayer({ pageId: this.reviewPageId(), review: true, retake });
+    }
+
+    protected showOwnAnswers(): void {
+        const lesson = { lessonId: this.activity()!.id, courseId: this.courseId() };
+        void this.navCtrl?.push('AddonModLessonUserRetakePage', lesson);
     }
 
     private async openPlayer(params: { pageId?: number; review?: boolean; retake?: number }): Promise<void> {

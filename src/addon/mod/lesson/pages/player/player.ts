@@ -161,6 +161,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private editing?: CoreSyncEditing;
+    /** Whether there is nothing to ask about any more. */
+    private isLeaving = false;
 
     ngOnInit(): void {
         void this.start();
@@ -173,7 +175,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     /** People are asked only if an answer would be lost. */
     async ionViewCanLeave(): Promise<boolean> {
         const form = this.questionForm();
-        if (!this.outcome() && !this.end() && form?.hasChanges()) {
+        if (!this.isLeaving && !this.outcome() && !this.end() && form?.hasChanges()) {
             try {
                 await this.dom.showConfirm(this.translate.instant('core.confirmcanceledit'));
             } catch {
@@ -313,6 +315,12 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     }
 
     private async loadPage(pageId: number, messages: AddonModLessonMessageRecord[] = []): Promise<void> {
+        if (!pageId) {
+            // There is no such page, as before the first one.
+            await this.leave();
+
+            return;
+        }
         const page = pageId === LessonJump.endOfLesson ? undefined : await this.run()!.getPage(pageId);
         if (!page) {
             await this.finishRetake();
@@ -345,9 +353,11 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     private async sendSteps(run: AddonModLessonRetake): Promise<void> {
         const { accessInfo, lesson } = run.play;
         this.editing?.end();
+        let warning: string | undefined;
         try {
-            const { remains } = await this.sync.syncLesson(lesson.id, true, this.siteId);
+            const { remains, warnings } = await this.sync.syncLesson(lesson.id, true, this.siteId);
             run.isOffline.set(!!remains);
+            [warning] = warnings;
         } catch {
             return;
         } finally {
@@ -357,8 +367,20 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         const options = { cmId: lesson.coursemodule, siteId: this.siteId, readingStrategy };
         const now = await this.lessons.getAccessInformation(lesson.id, options);
         if (now.attemptscount !== accessInfo.attemptscount) {
-            throw CoreWSError.refused(this.translate.instant('addon.mod_lesson.warningretakefinished'));
+            // What was answered stands beside the lesson, with the reason why it does not count.
+            this.screen.showError(warning, 'addon.mod_lesson.warningretakefinished');
+            await this.leave();
+            throw this.dom.createCanceledError();
         }
+        if (warning) {
+            this.screen.showError(warning, warning);
+        }
+    }
+
+    private async leave(): Promise<void> {
+        this.questionForm()?.drop();
+        this.isLeaving = true;
+        await this.nav.leave(this.navPage);
     }
 
     private showOutcome(outcome: AddonModLessonOutcome): void {

@@ -41,6 +41,8 @@ export class AddonModLessonRetake {
     private readonly sites = inject(CoreSitesProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
+    /** Completes when the device knows all that the site has of the retake. */
+    private upToDate: Promise<unknown> = Promise.resolve();
 
     constructor(
         readonly play: AddonModLessonPlay,
@@ -101,6 +103,8 @@ export class AddonModLessonRetake {
 
         return this.reach(
             async () => {
+                // Should the reply get lost, what came before tells whether the answer arrived.
+                await this.upToDate;
                 const options = { password, review: this.isReview, siteId };
                 const { feedback, ...result } = await this.lessons.processPageOnline(lesson.id, page.page.id, form, options);
                 this.keepUpToDate();
@@ -179,13 +183,16 @@ export class AddonModLessonRetake {
         return undefined;
     }
 
-    /** Without a connection, the lesson goes on from what is known of the retake. Nobody waits for that. */
+    /** Without a connection, the lesson goes on from what is known of the retake. The next page need not wait for that. */
     private keepUpToDate(): void {
         const { accessInfo, lesson, siteId } = this.play;
         if (!this.isReview && this.lessons.isLessonOffline(lesson)) {
             const options = { cmId: lesson.coursemodule, siteId, ...ONLY_NETWORK };
-            void this.utils.ignoreErrors(this.lessons.getQuestionsAttemptsOnline(lesson.id, accessInfo.attemptscount, options));
-            void this.utils.ignoreErrors(this.lessons.getContentPagesViewedOnline(lesson.id, accessInfo.attemptscount, options));
+            const retake = accessInfo.attemptscount;
+            this.upToDate = Promise.all([
+                this.utils.ignoreErrors(this.lessons.getQuestionsAttemptsOnline(lesson.id, retake, options)),
+                this.utils.ignoreErrors(this.lessons.getContentPagesViewedOnline(lesson.id, retake, options)),
+            ]);
         }
     }
 

@@ -33,7 +33,7 @@ import type {
 interface Student {
     id: number;
     fullname: string;
-    bestgrade: number;
+    bestgrade?: number;
     picture?: string;
     retakes: { try: number; label: string }[];
 }
@@ -163,8 +163,14 @@ export class AddonModLessonUserRetakePage implements OnInit {
     }
 
     private async readStudent({ coursemodule: cmId, id }: AddonModLessonLessonRecord): Promise<Student> {
-        const userId = this.userId() || (await this.sites.getSite(this.siteId)).getUserId();
-        const overview = await this.lessons.getRetakesOverview(id, { cmId, siteId: this.siteId });
+        const own = (await this.sites.getSite(this.siteId)).getUserId();
+        const userId = this.userId() || own;
+        const options = { cmId, siteId: this.siteId };
+        const access = await this.lessons.getAccessInformation(id, options);
+        if (!isSet(access.canviewreports) && userId === own) {
+            return this.describeOwn(access.attemptscount);
+        }
+        const overview = await this.lessons.getRetakesOverview(id, options);
         const student = overview?.students?.find((entry) => Number(entry.id) === Number(userId));
         if (!student?.attempts.length) {
             const name = student ? 'cannotfindattempt' : 'cannotfinduser';
@@ -179,6 +185,17 @@ export class AddonModLessonUserRetakePage implements OnInit {
             picture: profile?.profileimageurl,
             retakes: student.attempts.map((retake) => ({ try: retake.try, label: this.getRetakeLabel(retake) })),
         };
+    }
+
+    /** Learners may see what they did, but no list of retakes. */
+    private async describeOwn(attemptscount: number): Promise<Student> {
+        if (!attemptscount) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_lesson.cannotfindattempt'));
+        }
+        const { fullname = '', userid = 0, userpictureurl } = (await this.sites.getSite(this.siteId)).getInfo() ?? {};
+        const retakes = Array.from({ length: attemptscount }, (_, index) => ({ try: index, label: String(index + 1) }));
+
+        return { id: userid, fullname, picture: userpictureurl, retakes };
     }
 
     /** A lesson without questions ends without a grade. */
