@@ -123,3 +123,26 @@ test('a text reaches nothing but itself, whoever wrote it', async ({ app, site, 
         await expect.poll(() => app.evaluate(() => document.fullscreenElement?.tagName)).toBe('IFRAME');
     });
 });
+
+test('a page of the site in a frame is logged in only where people see it', async ({ app, site }) => {
+    await logInAs(app, site);
+    const page = '@@SITE@@/mod/page/view.php?id=1';
+    const frame = article(app).locator('iframe');
+    const keys = () => site.control.requests().filter((request) => JSON.stringify(request).includes('get_autologin_key')).length;
+    site.control.forgetRequests();
+
+    for (const hidden of [
+        `<iframe src="${page}" style="opacity: 0.01"></iframe>`,
+        `<iframe src="${page}" width="1" height="1"></iframe>`,
+        `<div style="filter: opacity(0)"><iframe src="${page}"></iframe></div>`,
+        `<div style="position: relative"><iframe src="${page}"></iframe><p style="position: absolute; inset: 0; background: white; pointer-events: none"></p></div>`,
+    ]) {
+        await show(app, site, hidden);
+        await expect(frame).toHaveAttribute('src', /\/mod\/page\/view\.php\?id=1$/);
+    }
+    expect(keys()).toBe(0);
+
+    await show(app, site, `<iframe src="${page}" width="300" height="200"></iframe>`);
+    await expect(frame).toHaveAttribute('src', /urltogo=/);
+    expect(keys()).toBe(1);
+});

@@ -14,6 +14,7 @@ import { confineEmbedded, getObjectAddress } from '@singletons/html-frames';
 import { whenIdle } from '@singletons/idle';
 
 import { CoreExternalContentTreatment } from './external-content-treatment';
+import { whenSeen } from './seen-frame';
 
 /** Whom a text belongs to. */
 export interface CoreTextOwner {
@@ -204,11 +205,12 @@ export class CoreFormatTextMedia {
         this.frames.treatFrame(frame, false, navCtrl);
     }
 
-    /** Pages of the current site open logged in, and films of Vimeo in the site's own player. */
+    /** Pages of the current site open logged in where people see them, and films of Vimeo in the site's own player. */
     private async findFrameUrl(frame: HTMLIFrameElement, address: string, site?: CoreSite): Promise<string> {
         const currentSite = this.sites.getCurrentSite();
         if (currentSite?.containsUrl(address)) {
-            return currentSite.getAutoLoginUrl(address, false);
+            // The page may do something as soon as it is open. Nobody is to do it without knowing.
+            return (await whenSeen(frame)) ? currentSite.getAutoLoginUrl(address, false) : address;
         }
 
         const video = address.match(/^https?:\/\/player\.vimeo\.com\/video\/(\d+)/)?.[1];
