@@ -102,8 +102,8 @@ test.describe('from the device', () => {
         const page = await openActivity(app, site, 'Try it while you read');
         const players = page.locator('core-h5p-player');
         await expect(players).toHaveCount(2);
+        // They come along with the text.
         for (const player of await players.all()) {
-            await player.getByRole('button', { name: 'Download' }).click();
             await expect(player.getByRole('img', { name: 'Downloaded' })).toBeVisible();
         }
 

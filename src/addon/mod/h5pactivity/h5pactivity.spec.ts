@@ -9,15 +9,17 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreWSProvider } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 
+import { AddonModPageModule } from '../page/page.module';
 import { AddonModH5PActivityModule } from './h5pactivity.module';
 import { AddonModH5PActivityProvider } from './providers/h5pactivity';
 import { AddonModH5PActivityReportLinkHandler } from './providers/report-link-handler';
 import { AddonModH5PActivitySyncProvider } from './providers/sync';
 
 describe('Interactive content', () => {
-    const tests = useActivities(CoreH5PModule, AddonModH5PActivityModule);
+    const tests = useActivities(CoreH5PModule, AddonModH5PActivityModule, AddonModPageModule);
     const activities = () => TestBed.inject(AddonModH5PActivityProvider);
     const sync = () => TestBed.inject(AddonModH5PActivitySyncProvider);
 
@@ -124,6 +126,19 @@ describe('Interactive content', () => {
         expect(await files.getDirectoryContents(folder)).toHaveLength(1);
         TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.SITE_STORAGE_DELETED, {}, tests.siteId);
         await vi.waitUntil(async () => !(await files.getDir(folder).catch(() => undefined)));
+    });
+
+    it('comes along with a page that shows it', async () => {
+        const stored = TestBed.inject(CoreFileProvider);
+        // Here no service worker serves stored files.
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'getText').mockImplementation((url) => stored.readFile(url));
+        const module = await tests.getModule('Try it while you read');
+        await TestBed.inject(CoreCourseModulePrefetchDelegate)
+            .getPrefetchHandlerFor(module)!
+            .prefetch(module, module.course, true);
+
+        const files = await TestBed.inject(CoreFilepoolProvider).getFilesByComponent(tests.siteId, 'bvaModPage', module.id);
+        expect(files.filter(({ url }) => url.includes('.h5p'))).toHaveLength(2);
     });
 
     it.each([

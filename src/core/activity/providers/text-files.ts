@@ -1,9 +1,12 @@
 import { inject, Service } from '@angular/core';
 
+import type { CoreCourseModuleContent } from '@core/course/providers/records';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { convertToElement } from '@providers/utils/dom-html';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
 
@@ -21,6 +24,7 @@ export class CoreCourseTextFiles {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly files = inject(CoreFileProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
+    private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly ws = inject(CoreWSProvider);
@@ -36,6 +40,28 @@ export class CoreCourseTextFiles {
         timemodified?: number,
     ): Promise<string> {
         return this.domUtils.restoreSourcesInHtml(await this.ws.getText(await this.getAddress(url, owner, timemodified)), paths);
+    }
+
+    /** Downloads the packages that texts among these files show, if they are so small that nobody has to be asked. */
+    async downloadEmbedded(contents: CoreCourseModuleContent[] = [], owner: CoreCourseTextFileOwner): Promise<void> {
+        const { siteId, component, moduleId } = owner;
+        const urls = new Set<string>();
+        for (const { fileurl, filename, timemodified } of contents) {
+            if (fileurl && /\.html?$/i.test(filename ?? '')) {
+                const text = await this.ws.getText(await this.getAddress(fileurl, owner, timemodified));
+                this.pluginFiles.getDownloadableFilesFromHTML(convertToElement(text)).forEach((url) => urls.add(url));
+            }
+        }
+        const files = await Promise.all(
+            [...urls].map(async (fileurl) => ({ fileurl, size: await this.pluginFiles.getFileSize({ fileurl }, siteId) })),
+        );
+        const small = files.filter(({ size }) => size && this.filepool.shouldDownload(size));
+        await this.filepool.addFilesToQueue(
+            siteId,
+            small.map(({ fileurl }) => ({ fileurl })),
+            component,
+            moduleId,
+        );
     }
 
     private async getAddress(

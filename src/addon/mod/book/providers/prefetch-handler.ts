@@ -1,12 +1,12 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseResourceDownload } from '@core/activity/downloads/resource-download';
+import { CoreCourseTextDownload } from '@core/activity/downloads/text-download';
 
 import { AddonModBookProvider } from './book';
 
 /** Downloads books. */
 @Service()
-export class AddonModBookPrefetchHandler extends CoreCourseResourceDownload {
+export class AddonModBookPrefetchHandler extends CoreCourseTextDownload {
     override updatesNames = /^configuration$|^.*files$|^entries$/;
 
     constructor() {

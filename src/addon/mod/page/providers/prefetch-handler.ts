@@ -1,12 +1,12 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreCourseResourceDownload } from '@core/activity/downloads/resource-download';
+import { CoreCourseTextDownload } from '@core/activity/downloads/text-download';
 
 import { AddonModPageProvider } from './page';
 
 /** Downloads pages. */
 @Service()
-export class AddonModPagePrefetchHandler extends CoreCourseResourceDownload {
+export class AddonModPagePrefetchHandler extends CoreCourseTextDownload {
     constructor() {
         super(inject(AddonModPageProvider).records);
     }

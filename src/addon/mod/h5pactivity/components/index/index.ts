@@ -199,14 +199,20 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
         }
     }
 
+    /** Only what cannot be sent now is worth a word. */
+    private async sendResults(activity: AddonModH5PActivityData): Promise<void> {
+        const { siteId } = this;
+        await this.utils.ignoreErrors(this.offlineWork.sendNow(activity, siteId));
+        const isWaiting = await this.offlineWork.hasOfflineWork(activity.id, siteId);
+        this.hasOffline.set(isWaiting);
+        if (!isWaiting) {
+            this.courseProvider.checkModuleCompletion(this.courseId(), this.module()?.completiondata, siteId);
+        }
+    }
+
     /** Completes when they are stored. What becomes of them then shows on the screen. */
     private async takeResults(activity: AddonModH5PActivityData, results: Record<string, string>): Promise<void> {
-        const { siteId } = this;
-        await this.offlineWork.keep(activity, this.courseId(), results, siteId);
-        this.hasOffline.set(true);
-        void this.offlineWork
-            .sendNow(activity, siteId)
-            .catch(() => undefined)
-            .then(async () => this.hasOffline.set(await this.offlineWork.hasOfflineWork(activity.id, siteId)));
+        await this.offlineWork.keep(activity, this.courseId(), results, this.siteId);
+        void this.sendResults(activity);
     }
 }

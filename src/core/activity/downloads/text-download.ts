@@ -1,0 +1,26 @@
+import { inject } from '@angular/core';
+
+import { CoreCourseModuleData } from '@core/course/providers/records';
+
+import { CoreCourseTextFiles } from '../providers/text-files';
+import { CoreCourseResourceDownload } from './resource-download';
+
+/** Base of the downloads of resources whose contents are texts. What plays in a text comes along. */
+export abstract class CoreCourseTextDownload extends CoreCourseResourceDownload {
+    private readonly texts = inject(CoreCourseTextFiles);
+
+    override async downloadOrPrefetch(
+        module: CoreCourseModuleData,
+        courseId: number | undefined,
+        prefetch?: boolean,
+        dirPath?: string,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<unknown> {
+        const result = await super.downloadOrPrefetch(module, courseId, prefetch, dirPath, siteId);
+        const owner = { siteId, component: this.component, moduleId: module.id };
+        // The text can be read without.
+        await this.utils.ignoreErrors(this.texts.downloadEmbedded(module.contents, owner));
+
+        return result;
+    }
+}
