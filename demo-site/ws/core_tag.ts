@@ -4,6 +4,7 @@ import { escapeHtml } from '../filters.ts';
 import { bool, fn, int, optional, record, text } from '../functions.ts';
 import { fullName } from '../people.ts';
 import type { Module } from '../state.ts';
+import { listTagged } from './mod_data/records.ts';
 
 /** How many things a page of one kind lists. */
 const PAGE_LENGTH = 20;
@@ -91,6 +92,16 @@ function areasOf(call: Call, tag: Tag) {
                     ({ id, userid, subject }) =>
                         `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/blog/index.php?entryid=${id}">${escapeHtml(subject)}</a></div><div>${escapeHtml(fullName(site.users.get(userid)!))}</div></div></li>`,
                 ),
+            list: true,
+        },
+        {
+            ta: 7,
+            component: 'mod_data',
+            itemtype: 'data_records',
+            items: listTagged(call, tag.name).map(
+                ({ module, entry, author }) =>
+                    `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/mod/data/view.php?d=${module.instance}&amp;rid=${entry.id}">${escapeHtml(entry.contents.get(0)?.[0] ?? '')}</a></div><div>${escapeHtml(module.name)}</div><div>${escapeHtml(author)}</div></div></li>`,
+            ),
             list: true,
         },
         { ta: 4, component: 'core', itemtype: 'question', items: tag.isUnknown ? ['<p>A question</p>'] : [] },

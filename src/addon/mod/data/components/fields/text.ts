@@ -1,0 +1,45 @@
+import { ChangeDetectionStrategy, Component, computed } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+
+import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreLinkDirective } from '@directives/link';
+
+import { AddonModDataFieldPluginComponent } from '../../classes/field-component';
+
+/** A line of text, a number or an address, to be written; and an address to be followed. */
+@Component({
+    selector: 'addon-mod-data-field-text',
+    template: `
+        @if (isForm()) {
+            @if (field().type === 'number') {
+                <input
+                    type="number"
+                    step="any"
+                    [id]="elementId()"
+                    [formControl]="getControl()"
+                    [placeholder]="field().name"
+                    [attr.aria-label]="field().name"
+                    [attr.aria-required]="isRequired()"
+                />
+            } @else {
+                <input
+                    dir="auto"
+                    [type]="field().type === 'url' && isEdited() ? 'url' : 'text'"
+                    [id]="elementId()"
+                    [formControl]="getControl()"
+                    [placeholder]="field().name"
+                    [attr.aria-label]="field().name"
+                    [attr.aria-required]="isRequired()"
+                />
+            }
+            <core-input-errors [errorText]="error()" />
+        } @else {
+            <a core-link [capture]="true" [href]="value()?.content" dir="auto">{{ linkText() }}</a>
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreInputErrorsComponent, CoreLinkDirective, ReactiveFormsModule],
+})
+export class AddonModDataFieldTextComponent extends AddonModDataFieldPluginComponent {
+    protected readonly linkText = computed(() => this.field().param2 || this.value()?.content1 || this.value()?.content);
+}

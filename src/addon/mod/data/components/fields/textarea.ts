@@ -1,0 +1,59 @@
+import { ChangeDetectionStrategy, Component, computed, inject } from '@angular/core';
+import { ReactiveFormsModule } from '@angular/forms';
+
+import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import { AddonModDataFieldPluginComponent } from '../../classes/field-component';
+import { getControlName } from '../../classes/field-handler';
+
+@Component({
+    selector: 'addon-mod-data-field-textarea',
+    template: `
+        @if (isEdited()) {
+            <span class="core-field-label core-visually-hidden">{{ field().name }}</span>
+            <core-rich-text-editor
+                [control]="getControl()"
+                [name]="controlName()"
+                [placeholder]="field().name"
+                [component]="component"
+                [componentId]="database()!.coursemodule"
+                contextLevel="module"
+                [contextInstanceId]="database()!.coursemodule"
+                [elementId]="'field_' + field().id"
+                [draftExtraParams]="{ entry: entryId() }"
+            />
+            <core-input-errors [errorText]="error()" />
+        } @else if (isForm()) {
+            <input
+                type="text"
+                dir="auto"
+                [id]="elementId()"
+                [formControl]="getControl()"
+                [placeholder]="field().name"
+                [attr.aria-label]="field().name"
+            />
+        } @else {
+            <core-format-text
+                [text]="text()"
+                [component]="component"
+                [componentId]="database()!.coursemodule"
+                contextLevel="module"
+                [contextInstanceId]="database()!.coursemodule"
+                [courseId]="database()!.course"
+            />
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreEditorComponentsModule, CoreFormatTextDirective, CoreInputErrorsComponent, ReactiveFormsModule],
+})
+export class AddonModDataFieldTextareaComponent extends AddonModDataFieldPluginComponent {
+    protected readonly controlName = computed(() => getControlName(this.field()));
+    protected readonly text = computed(() =>
+        this.textUtils.replacePluginfileUrls(this.value()?.content ?? '', this.value()?.files),
+    );
+
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+}

@@ -1,0 +1,261 @@
+import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CorePagedList } from '@classes/paged-list';
+import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
+import { CoreCommentsProvider } from '@core/comments/providers/comments';
+import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreRatingProvider } from '@core/rating/providers/rating';
+import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
+import { CoreModals } from '@navigation/modals';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+
+import type { AddonModDataEntryTemplate } from '../../classes/entry-template';
+import { AddonModDataProvider } from '../../providers/data';
+import { AddonModDataHelperProvider } from '../../providers/data-helper';
+import { AddonModDataSyncProvider } from '../../providers/data-sync';
+import type {
+    AddonModDataAccessInfo,
+    AddonModDataDatabase,
+    AddonModDataEntry,
+    AddonModDataField,
+    AddonModDataSearch,
+} from '../../providers/records';
+import { AddonModDataTemplates } from '../../providers/templates';
+import { AddonModDataTemplateComponent } from '../template/template';
+
+/** How many entries stand in one block. Teachers like tables, and a table of thousands of rows would be laid out anew all the time. */
+const BLOCK = 100;
+
+const NO_SEARCH: AddonModDataSearch = { text: '', advanced: [], searchingAdvanced: false, sortBy: 0, sortDirection: 'DESC' };
+
+/** A database: its entries as the teacher designed them, those that wait to be sent first. */
+@Component({
+    selector: 'addon-mod-data-index',
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModDataTemplateComponent,
+        CoreCourseActivityComponent,
+        CoreEmptyBoxComponent,
+        CoreFormatDatePipe,
+        CoreGroupChoiceComponent,
+        CoreIconComponent,
+        CoreInfiniteLoadingComponent,
+        CoreLoadingComponent,
+        IonButton,
+        TranslatePipe,
+    ],
+})
+export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModDataDatabase> {
+    private readonly databases = inject(AddonModDataProvider);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly helper = inject(AddonModDataHelperProvider);
+    private readonly modals = inject(CoreModals);
+    private readonly templates = inject(AddonModDataTemplates);
+    protected readonly records = this.databases.records;
+    protected readonly offlineWork = inject(AddonModDataSyncProvider);
+
+    protected readonly access = signal<AddonModDataAccessInfo | undefined>(undefined);
+    protected readonly fields = signal<AddonModDataField[]>([]);
+    protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
+    protected readonly groupId = signal(0);
+    protected readonly search = signal(NO_SEARCH);
+    protected readonly found = signal<{ count: number; of: number } | undefined>(undefined);
+    /** Whether another list is on its way. */
+    protected readonly isListing = signal(false);
+    protected readonly template = signal<AddonModDataEntryTemplate<AddonModDataEntry> | undefined>(undefined);
+    protected readonly isSearching = computed(
+        () => !!(this.search().searchingAdvanced ? this.search().advanced : this.search().text).length,
+    );
+    protected readonly canAdd = computed(
+        () => !!this.access()?.timeavailable && this.access()!.canaddentry && this.fields().length > 0,
+    );
+    protected readonly canSearch = computed(() => !!this.access()?.timeavailable && this.fields().length > 0);
+    protected readonly opens = computed(() => this.activity()?.timeavailablefrom ?? 0);
+    protected readonly isOpenLater = computed(() => this.opens() * 1000 > Date.now());
+
+    protected readonly list = new CorePagedList<AddonModDataEntry>(
+        ({ page }) => this.readPage(page),
+        ({ id }) => id,
+    );
+    protected readonly blocks = computed(() => {
+        const entries = this.list.entries();
+
+        return Array.from({ length: Math.ceil(entries.length / BLOCK) }, (_, index) =>
+            entries.slice(index * BLOCK, (index + 1) * BLOCK),
+        );
+    });
+
+    /** What `template` was made of. */
+    private templateSource = '';
+    /** The record of a load that is not shown yet. */
+    private database!: AddonModDataDatabase;
+    private offlineCount = 0;
+
+    override async ngOnInit(): Promise<void> {
+        const siteId = this.sitesProvider.getCurrentSiteId();
+        this.groupId.set(this.group() ?? 0);
+        this.screen.on(
+            AddonModDataProvider.ENTRY_CHANGED,
+            ({ dataId }) => Number(dataId) === Number(this.module()?.instance) && void this.loadContent(),
+            siteId,
+        );
+        for (const name of [CoreRatingProvider.RATING_SAVED_EVENT, CoreRatingSyncProvider.SYNCED_EVENT] as const) {
+            this.screen.on(
+                name,
+                ({ component, instanceId }) =>
+                    component === AddonModDataSyncProvider.RATED.component &&
+                    instanceId === this.module()?.id &&
+                    void this.findOfflineWork(),
+                siteId,
+            );
+        }
+        await super.ngOnInit();
+    }
+
+    protected async loadActivity(database: AddonModDataDatabase): Promise<void> {
+        const options = { cmId: database.coursemodule, siteId: this.siteId };
+        const [groupInfo, fields] = await Promise.all([
+            this.groups.getActivityGroupInfo(database.coursemodule, true, undefined, this.siteId),
+            this.databases.getFields(database.id, options),
+        ]);
+        const groupId = Number(this.groups.validateGroupId(this.groupId(), groupInfo));
+        const access = await this.databases.getDatabaseAccessInformation(database.id, groupId, options);
+        this.database = database;
+        this.groupId.set(groupId);
+        this.fields.set(fields);
+        await Promise.all([this.list.load(), this.loadTemplate(access)]);
+        this.groupInfo.set(access.timeavailable ? groupInfo : undefined);
+        this.access.set(access);
+    }
+
+    protected override async invalidateContent(): Promise<void> {
+        const { id } = this.module()!;
+        await Promise.all([super.invalidateContent(), this.groups.invalidateActivityGroupInfo(id, undefined, this.siteId)]);
+        if (this.activity()?.comments) {
+            this.eventsProvider.trigger(
+                CoreCommentsProvider.REFRESH_COMMENTS_EVENT,
+                { contextLevel: 'module', instanceId: id },
+                this.siteId,
+            );
+        }
+    }
+
+    protected override logActivityView(id: number, name: string): Promise<void> {
+        return this.databases.logView(id, name, this.siteId);
+    }
+
+    protected async openSearch(): Promise<void> {
+        const search = await this.modals.open('AddonModDataSearchPage', {
+            search: this.search(),
+            fields: this.fields(),
+            database: this.activity()!,
+        });
+        if (search) {
+            await this.showList({ search });
+        }
+    }
+
+    protected endSearch(): Promise<void> {
+        const { sortBy, sortDirection } = this.search();
+
+        return this.showList({ search: { ...NO_SEARCH, sortBy, sortDirection } });
+    }
+
+    protected setGroup(groupId: number): Promise<void> {
+        return this.showList({ groupId });
+    }
+
+    protected add(): void {
+        void this.navCtrl?.push('AddonModDataEditPage', {
+            cmId: this.module()!.id,
+            courseId: this.courseId(),
+            group: this.groupId(),
+        });
+    }
+
+    /** Shows what is looked for, or another group. If that does not come, all stays as it was. */
+    private async showList({ search = this.search(), groupId = this.groupId() }): Promise<void> {
+        const before = { search: this.search(), groupId: this.groupId(), access: this.access()! };
+        this.isListing.set(true);
+        this.search.set(search);
+        this.groupId.set(groupId);
+        this.list.reset();
+        try {
+            const { id, name, coursemodule: cmId } = this.activity()!;
+            const access = await this.databases.getDatabaseAccessInformation(id, groupId, { cmId, siteId: this.siteId });
+            await this.list.load();
+            if (groupId === this.groupId()) {
+                this.access.set(access);
+                await this.loadTemplate(access);
+            }
+            void this.utils.ignoreErrors(this.logActivityView(id, name));
+        } catch (error) {
+            this.screen.showError(error, this.fetchContentDefaultError);
+            if (search === this.search() && groupId === this.groupId()) {
+                this.search.set(before.search);
+                this.groupId.set(before.groupId);
+                await this.loadContent();
+            }
+        }
+        this.isListing.set(false);
+    }
+
+    private async readPage(page: number) {
+        const search = this.search();
+        const { entries, totalcount, maxcount, offlineCount } = await this.helper.fetchEntries(this.database, this.fields(), {
+            groupId: this.groupId(),
+            search,
+            sort: search.sortBy,
+            order: search.sortDirection,
+            page,
+            cmId: this.database.coursemodule,
+            siteId: this.siteId,
+        });
+        if (!page && search === this.search()) {
+            this.offlineCount = offlineCount;
+            this.found.set(maxcount === undefined ? undefined : { count: totalcount, of: maxcount });
+        }
+
+        return { entries, canLoadMore: (page + 1) * AddonModDataProvider.PER_PAGE < totalcount };
+    }
+
+    private async loadTemplate(access: AddonModDataAccessInfo): Promise<void> {
+        const { database } = this;
+        const fields = this.fields();
+        const source = JSON.stringify([database, fields, access.canapprove]);
+        if (source !== this.templateSource) {
+            const open = (entry: AddonModDataEntry) => this.openEntry(entry);
+            const context = { database, fields, access, courseId: this.courseId(), open };
+            this.template.set(await this.templates.forEntries('list', context));
+            this.templateSource = source;
+        }
+    }
+
+    private openEntry({ id }: AddonModDataEntry): void {
+        const { sortBy, sortDirection } = this.search();
+        // Only there are its neighbours those that people see here.
+        const hasNeighbours = !this.isSearching() && !sortBy && sortDirection === 'DESC';
+        const index = this.list.entries().findIndex((entry) => entry.id === id);
+        void this.navCtrl?.push('AddonModDataEntryPage', {
+            cmId: this.module()!.id,
+            courseId: this.courseId(),
+            entryId: id,
+            group: this.groupId(),
+            offset: hasNeighbours && index >= 0 ? index - this.offlineCount : undefined,
+        });
+    }
+
+    private async findOfflineWork(): Promise<void> {
+        this.hasOffline.set(await this.offlineWork.hasOfflineWork(Number(this.module()!.instance), this.siteId));
+    }
+}

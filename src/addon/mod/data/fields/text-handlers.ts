@@ -1,0 +1,104 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+
+import {
+    AddonModDataFieldHandler,
+    AddonModDataFormValues,
+    AddonModDataSubfields,
+    getControlName,
+    isFilled,
+    toText,
+} from '../classes/field-handler';
+import type { AddonModDataEntryContent, AddonModDataField } from '../providers/records';
+
+/** One line of text. */
+@Service()
+export class AddonModDataFieldTextHandler extends AddonModDataFieldHandler {
+    readonly name: string = 'AddonModDataFieldTextHandler';
+    readonly type: string = 'text';
+
+    override async getComponent() {
+        return (await import('../components/fields/text')).AddonModDataFieldTextComponent;
+    }
+}
+
+@Service()
+export class AddonModDataFieldNumberHandler extends AddonModDataFieldTextHandler {
+    override readonly name = 'AddonModDataFieldNumberHandler';
+    override readonly type = 'number';
+
+    override getFormValues(field: AddonModDataField, content?: AddonModDataEntryContent): AddonModDataFormValues {
+        const number = parseFloat(content?.content ?? '');
+
+        return { [getControlName(field)]: Number.isNaN(number) ? '' : number };
+    }
+}
+
+/** The address of a page. What people typed may be no address, or a harmful one: then it is a text. */
+@Service()
+export class AddonModDataFieldUrlHandler extends AddonModDataFieldTextHandler {
+    override readonly name = 'AddonModDataFieldUrlHandler';
+    override readonly type = 'url';
+
+    override needsComponent({ param1 }: AddonModDataField, { content }: AddonModDataEntryContent): boolean {
+        return parseInt(param1 ?? '', 10) === 1 && /^https?:\/\//i.test(content ?? '') && CoreHtmlCleaner.isSafeLink(content!);
+    }
+
+    override getFieldEditData(field: AddonModDataField, inputData: AddonModDataFormValues): AddonModDataSubfields {
+        return { '0': toText(inputData[getControlName(field)]).trim() };
+    }
+
+    override overrideData(original: AddonModDataEntryContent, values: AddonModDataSubfields): AddonModDataEntryContent {
+        return { ...original, content: toText(values['0']) };
+    }
+
+    protected override hasValue(values: AddonModDataSubfields): boolean {
+        return isFilled(values['0']);
+    }
+}
+
+/** A long text with its pictures. They stay as they are: the app adds none. */
+@Service()
+export class AddonModDataFieldTextareaHandler extends AddonModDataFieldHandler {
+    readonly name = 'AddonModDataFieldTextareaHandler';
+    readonly type = 'textarea';
+
+    private readonly text = inject(CoreTextUtilsProvider);
+
+    override async getComponent() {
+        return (await import('../components/fields/textarea')).AddonModDataFieldTextareaComponent;
+    }
+
+    override needsComponent(_field: AddonModDataField, { content }: AddonModDataEntryContent): boolean {
+        return !!content;
+    }
+
+    override getText(_field: AddonModDataField, content?: AddonModDataEntryContent): string {
+        return this.text.cleanTags(content?.content ?? '', true);
+    }
+
+    override getFormValues(field: AddonModDataField, content?: AddonModDataEntryContent): AddonModDataFormValues {
+        return { [getControlName(field)]: this.text.replacePluginfileUrls(content?.content ?? '', content?.files) };
+    }
+
+    override getFieldEditData(
+        field: AddonModDataField,
+        inputData: AddonModDataFormValues,
+        original?: AddonModDataEntryContent,
+    ): AddonModDataSubfields {
+        const files = original?.files ?? [];
+        const html = this.text.formatHtmlLines(this.text.restorePluginfileUrls(toText(inputData[getControlName(field)]), files));
+
+        return {
+            '': this.text.htmlIsBlank(html) ? '' : html,
+            content1: 1,
+            itemid: { online: files.map(({ filename, fileurl }) => ({ filename, fileurl })), offline: 0 },
+        };
+    }
+
+    protected override hasValue(values: AddonModDataSubfields): boolean {
+        return !this.text.htmlIsBlank(toText(values['']));
+    }
+}

@@ -1,0 +1,286 @@
+import {
+    afterNextRender,
+    ChangeDetectionStrategy,
+    Component,
+    ElementRef,
+    inject,
+    Injector,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreError } from '@classes/error';
+import { CorePageComponent } from '@components/page/page';
+import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
+import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
+import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+
+import { fillForm } from '../../classes/edit-form';
+import type { AddonModDataEntryTemplate } from '../../classes/entry-template';
+import { AddonModDataTemplateComponent } from '../../components/template/template';
+import { AddonModDataFieldsError, AddonModDataProvider } from '../../providers/data';
+import { AddonModDataHelperProvider } from '../../providers/data-helper';
+import {
+    AddonModDataOfflineAction,
+    AddonModDataOfflineProvider,
+    readSubfields,
+    writeSubfields,
+} from '../../providers/data-offline';
+import { AddonModDataSyncProvider } from '../../providers/data-sync';
+import { AddonModDataFieldsDelegate } from '../../providers/fields-delegate';
+import type {
+    AddonModDataDatabase,
+    AddonModDataEntry,
+    AddonModDataField,
+    AddonModDataFieldNotification,
+    AddonModDataSubfieldValue,
+} from '../../providers/records';
+import { AddonModDataTemplates, getMarker } from '../../providers/templates';
+
+/** The form in which an entry of a database is written, as the teacher designed it. */
+@Component({
+    selector: 'page-addon-mod-data-edit',
+    templateUrl: './edit.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModDataTemplateComponent,
+        CoreGroupChoiceComponent,
+        CorePageComponent,
+        IonButton,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+})
+export class AddonModDataEditPage implements OnInit {
+    readonly cmId = input.required({ transform: Number });
+    readonly courseId = input.required({ transform: Number });
+    /** Negative for one that waits to be sent; nothing for a new one. */
+    readonly entryId = input<number>();
+    /** The group of a new entry. */
+    readonly group = input<number>();
+
+    private readonly databases = inject(AddonModDataProvider);
+    private readonly delegate = inject(AddonModDataFieldsDelegate);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly helper = inject(AddonModDataHelperProvider);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly offline = inject(AddonModDataOfflineProvider);
+    private readonly sync = inject(AddonModDataSyncProvider);
+    private readonly templates = inject(AddonModDataTemplates);
+    private readonly translate = inject(TranslateService);
+    private readonly uploader = inject(CoreFileUploaderProvider);
+
+    protected readonly database = signal<AddonModDataDatabase | undefined>(undefined);
+    protected readonly template = signal<AddonModDataEntryTemplate<object> | undefined>(undefined);
+    /** The one that all fields belong to. */
+    protected readonly entries = [{}];
+    protected readonly errors = signal<AddonModDataFieldNotification[]>([]);
+    protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
+    protected readonly form = new FormGroup({ group: new FormControl(0, { nonNullable: true }) });
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
+    protected readonly work = new CoreCourseActivityForm<AddonModDataOfflineAction>({
+        control: this.form,
+        element: this.formElement,
+        outbox: {
+            edit: (...args) => this.sync.outbox.edit(...args),
+            submit: (...args) => this.submit(...args),
+        },
+        outboxFiles: {
+            // They are read with the entry, each for its field.
+            read: async () => [],
+            store: (row, _files, siteId) => this.storeFiles(row, siteId),
+        },
+    });
+
+    private readonly injector = inject(Injector);
+    private readonly nav = inject(NavController);
+    private readonly page = inject(NAV_PAGE);
+    private fields: AddonModDataField[] = [];
+    private originalFiles: CoreAttachment[] = [];
+    private entry?: AddonModDataEntry;
+    /** By the id of the field. */
+    private readonly files = new Map<number, CoreAttachment[]>();
+
+    async ngOnInit(): Promise<void> {
+        const entryid = Number(this.entryId() ?? 0);
+        const actions = entryid ? await this.offline.actions.getAll({ entryid }, this.work.siteId).catch(() => []) : [];
+        const waiting = actions.find(({ action }) => action === 'add' || action === 'edit');
+        await this.work.open(waiting, () => this.fill(entryid));
+    }
+
+    ionViewCanLeave(): Promise<boolean> {
+        return this.work.canLeave();
+    }
+
+    /** The form as a whole knows of all files. */
+    protected collectFiles(): void {
+        this.work.files.splice(0, this.work.files.length, ...[...this.files.values()].flat());
+    }
+
+    protected setGroup(groupId: number): void {
+        this.form.controls.group.setValue(groupId);
+        this.form.markAsDirty();
+    }
+
+    protected async save(): Promise<void> {
+        if (!this.form.dirty && !this.uploader.areFileListDifferent(this.work.files, this.originalFiles)) {
+            await (this.entryId()
+                ? this.nav.leave(this.page)
+                : this.domUtils.showErrorModal('addon.mod_data.emptyaddform', true));
+
+            return;
+        }
+        const fields = this.readFields();
+        if (this.showErrors(this.findFaults(fields))) {
+            return;
+        }
+        const { id, dataid } = this.entry ?? { id: 0, dataid: this.database()!.id };
+        await this.work.send(
+            {
+                dataid,
+                courseid: this.courseId(),
+                groupid: this.form.controls.group.value,
+                action: id > 0 ? 'edit' : 'add',
+                entryid: id || -Date.now(),
+                fields,
+                timemodified: Date.now(),
+            },
+            {
+                module: { id: this.cmId(), modname: 'data' },
+                courseId: this.courseId(),
+                errorMessage: 'addon.mod_data.cannotsave',
+            },
+        );
+    }
+
+    private async fill(entryId: number): Promise<void> {
+        const { siteId } = this.work;
+        const options = { cmId: this.cmId(), siteId };
+        const database = await this.databases.records.get(this.courseId(), this.cmId(), options);
+        const fields = await this.databases.getFields(database.id, options);
+        const entry = entryId ? (await this.helper.fetchEntry(database, fields, entryId, siteId)).entry : undefined;
+        const group = entryId > 0 ? entry!.groupid : await this.findGroup(database, entry?.groupid ?? this.group() ?? 0);
+        const template = await this.templates.forEdit({
+            database,
+            fields,
+            form: this.form,
+            entryId,
+            getFiles: (id) => this.files.get(id) ?? [],
+            getError: (id) => this.getError(id),
+        });
+
+        // What the design leaves out stays as it is, and a new entry does not have it.
+        this.fields = fields.filter((field) => entry || template.uses(getMarker(field)));
+        this.files.clear();
+        for (const field of this.fields) {
+            const handler = this.delegate.getFieldHandler(field);
+            const content = entry?.contents[field.id];
+            fillForm(this.form, handler.getFormValues(field, content));
+            if (handler.hasFiles) {
+                const file = handler.getFile(content);
+                this.files.set(field.id, file ? [file] : []);
+            }
+        }
+        this.form.reset({ ...this.form.getRawValue(), group });
+        this.collectFiles();
+        this.originalFiles = [...this.work.files];
+        this.entry = entry;
+        this.database.set(database);
+        this.template.set(template);
+    }
+
+    /** Gives the group in which a new entry may stand: the wanted one, if the user may write there. */
+    private async findGroup(database: AddonModDataDatabase, wanted: number): Promise<number> {
+        const options = { cmId: this.cmId(), siteId: this.work.siteId };
+        const info = await this.groups.getActivityGroupInfo(this.cmId(), true, undefined, this.work.siteId);
+        const offered = info.groups.length ? info.groups : [{ id: 0, name: '' }];
+        const rights = await Promise.all(
+            offered.map(({ id }) => this.databases.getDatabaseAccessInformation(database.id, id, options)),
+        );
+        const allowed = offered.filter((_group, index) => rights[index].canaddentry);
+        if (!allowed.length) {
+            throw new CoreError(this.translate.instant('addon.mod_data.noaccess'));
+        }
+        this.groupInfo.set(info.groups.length ? { ...info, groups: allowed } : undefined);
+
+        return (allowed.find(({ id }) => Number(id) === Number(wanted)) ?? allowed[0]).id;
+    }
+
+    private readFields(): AddonModDataSubfieldValue[] {
+        const values = this.form.getRawValue();
+
+        return this.fields.flatMap((field) =>
+            writeSubfields(
+                field.id,
+                this.delegate.getFieldHandler(field).getFieldEditData(field, values, this.entry?.contents[field.id]),
+            ),
+        );
+    }
+
+    /** What the site would refuse. Without a connection nobody would learn of it in time. */
+    private findFaults(values: AddonModDataSubfieldValue[]): AddonModDataFieldNotification[] {
+        return this.fields
+            .filter((field) => this.template()!.uses(getMarker(field)))
+            .flatMap((field) => {
+                const file = { online: [], offline: this.files.get(field.id)?.length ?? 0 };
+                const subfields = { file, ...readSubfields(values, field.id) };
+                const key = this.delegate.getFieldHandler(field).getFieldsNotifications(field, subfields);
+
+                return key ? [{ fieldname: field.name, notification: this.translate.instant(key) as string }] : [];
+            });
+    }
+
+    /** Puts the files into the folder of the entry, each into that of its field, and notes in its values which there are. */
+    private async storeFiles(row: Omit<AddonModDataOfflineAction, 'files'>, siteId: string): Promise<AddonModDataOfflineAction> {
+        const stored = await Promise.all(
+            [...this.files].map(async ([fieldId, files]) => {
+                const folder = this.offline.getFieldFolder(row, fieldId, siteId);
+
+                return writeSubfields(fieldId, { file: await this.uploader.storeFilesToUpload(folder, files) });
+            }),
+        );
+
+        return { ...row, fields: [...row.fields, ...stored.flat()] };
+    }
+
+    private async submit(
+        ...args: Parameters<AddonModDataSyncProvider['outbox']['submit']>
+    ): ReturnType<AddonModDataSyncProvider['outbox']['submit']> {
+        try {
+            return await this.sync.outbox.submit(...args);
+        } catch (error) {
+            if (error instanceof AddonModDataFieldsError) {
+                this.showErrors(error.notifications);
+                error.isTreated = true;
+            }
+            throw error;
+        }
+    }
+
+    private getError(fieldId: number): string | undefined {
+        const field = this.fields.find(({ id }) => id === fieldId);
+
+        return this.errors().find(({ fieldname }) => fieldname === field?.name)?.notification;
+    }
+
+    /** Gives whether there are any. */
+    private showErrors(errors: AddonModDataFieldNotification[]): boolean {
+        this.errors.set(errors);
+        if (errors.length) {
+            afterNextRender(() => this.host.querySelector('.core-input-error')?.scrollIntoView({ block: 'center' }), {
+                injector: this.injector,
+            });
+        }
+
+        return errors.length > 0;
+    }
+}

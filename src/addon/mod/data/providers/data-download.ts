@@ -1,0 +1,93 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
+import { CoreCommentsProvider } from '@core/comments/providers/comments';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreWSExternalFile } from '@providers/ws';
+
+import { AddonModDataProvider } from './data';
+import type { AddonModDataDatabase, AddonModDataEntry } from './records';
+
+/** How many things are asked for at once. */
+const PARALLEL = 20;
+
+/** Downloads databases with all their entries. */
+@Service()
+export class AddonModDataPrefetchHandler extends CoreCourseActivityDownload<AddonModDataDatabase> {
+    override readonly updatesNames = /^configuration$|^.*files$|^entries$|^gradeitems$|^outcomes$|^comments$|^ratings/;
+
+    private readonly comments = inject(CoreCommentsProvider);
+    private readonly courses = inject(CoreCourseProvider);
+    private readonly databases = inject(AddonModDataProvider);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly sites = inject(CoreSitesProvider);
+
+    constructor() {
+        super(inject(AddonModDataProvider).records);
+    }
+
+    /** A database that is closed for the user has nothing to download. */
+    async isDownloadable(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<boolean> {
+        const readingStrategy = CoreSitesReadingStrategy.PreferCache;
+        const { id, timeavailablefrom, timeavailableto } = await this.records.get(courseId, module.id, {
+            readingStrategy,
+            siteId,
+        });
+        const { timeavailable } = await this.databases.getDatabaseAccessInformation(id, 0, { cmId: module.id, siteId });
+        const now = Date.now() / 1000;
+
+        return timeavailable || !((timeavailablefrom && now < timeavailablefrom) || (timeavailableto && now > timeavailableto));
+    }
+
+    protected async downloadAnswers(
+        database: AddonModDataDatabase,
+        options: CoreCourseDownloadOptions,
+    ): Promise<CoreWSExternalFile[]> {
+        const { id, coursemodule } = database;
+        const { siteId } = options;
+        const { groups } = await this.groups.getActivityGroupInfo(coursemodule, true, undefined, siteId, true);
+        const groupIds = groups.length ? groups.map((group) => group.id) : [0];
+        const [lists] = await Promise.all([
+            Promise.all(groupIds.map((groupId) => this.databases.fetchAllEntries(id, { ...options, groupId }))),
+            this.databases.getFields(id, options),
+            ...groupIds.map((groupId) => this.databases.getDatabaseAccessInformation(id, groupId, options)),
+            this.courses.getModuleBasicInfoByInstance(id, 'data', siteId),
+        ]);
+        const entries = [...new Map(lists.flat().map((entry) => [entry.id, entry])).values()];
+        await this.downloadDetails(database, entries, options);
+
+        return entries.flatMap(({ contents }) => Object.values(contents).flatMap(({ files }) => files ?? []));
+    }
+
+    /** Contents came with the lists, so only what those lack is read of each entry. */
+    private async downloadDetails(
+        { id, assessed, comments, coursemodule }: AddonModDataDatabase,
+        entries: AddonModDataEntry[],
+        options: CoreCourseDownloadOptions,
+    ): Promise<void> {
+        const site = await this.sites.getSite(options.siteId);
+        const hasComments = comments && !this.comments.areCommentsDisabledInSite(site);
+        for (let index = 0; (assessed || hasComments) && index < entries.length; index += PARALLEL) {
+            await Promise.all(
+                entries
+                    .slice(index, index + PARALLEL)
+                    .flatMap((entry) => [
+                        assessed && this.databases.getEntry(id, entry.id, options),
+                        hasComments &&
+                            this.comments.getComments(
+                                'module',
+                                coursemodule,
+                                'mod_data',
+                                entry.id,
+                                'database_entry',
+                                0,
+                                options.siteId,
+                            ),
+                    ]),
+            );
+        }
+    }
+}

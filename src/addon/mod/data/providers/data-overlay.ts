@@ -1,0 +1,80 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreSitesProvider } from '@providers/sites';
+
+import { AddonModDataOfflineAction, AddonModDataOfflineProvider, isStoredFiles, readSubfields } from './data-offline';
+import { AddonModDataFieldsDelegate } from './fields-delegate';
+import type { AddonModDataDatabase, AddonModDataEntry, AddonModDataField } from './records';
+
+/** Shows entries as they will be once the site knows what the user did. */
+@Service()
+export class AddonModDataOverlay {
+    private readonly fields = inject(AddonModDataFieldsDelegate);
+    private readonly offline = inject(AddonModDataOfflineProvider);
+    private readonly sites = inject(CoreSitesProvider);
+
+    /** An entry that only the device has, without its contents. */
+    async createEntry(
+        dataid: number,
+        { entryid, groupid }: Pick<AddonModDataOfflineAction, 'entryid' | 'groupid'>,
+        siteId: string,
+        database?: AddonModDataDatabase,
+    ): Promise<AddonModDataEntry> {
+        const site = await this.sites.getSite(siteId);
+        const seconds = Math.floor(Math.abs(entryid) / 1000);
+
+        return {
+            id: entryid,
+            dataid,
+            groupid: groupid ?? 0,
+            userid: site.getUserId(),
+            fullname: site.getInfo()?.fullname ?? '',
+            timecreated: seconds,
+            timemodified: seconds,
+            canmanageentry: true,
+            approved: !database?.approval || !!database.manageapproved,
+            contents: {},
+        };
+    }
+
+    /** @param actions Oldest first. */
+    async apply(
+        entry: AddonModDataEntry,
+        actions: AddonModDataOfflineAction[],
+        fields: AddonModDataField[],
+        siteId: string,
+    ): Promise<AddonModDataEntry> {
+        if (!actions.length) {
+            return entry;
+        }
+        const changed: AddonModDataEntry = { ...entry, contents: { ...entry.contents }, hasOffline: true };
+        for (const action of actions) {
+            changed.timemodified = Math.floor(action.timemodified / 1000);
+            if (action.action === 'delete') {
+                changed.deleted = true;
+            } else if (action.action === 'approve' || action.action === 'disapprove') {
+                changed.approved = action.action === 'approve';
+            } else {
+                await Promise.all(fields.map((field) => this.override(changed, action, field, siteId)));
+            }
+        }
+
+        return changed;
+    }
+
+    private async override(
+        { contents }: AddonModDataEntry,
+        action: AddonModDataOfflineAction,
+        field: AddonModDataField,
+        siteId: string,
+    ): Promise<void> {
+        const values = readSubfields(action.fields, field.id);
+        if (!values) {
+            return;
+        }
+        const stored = isStoredFiles(values['file']) ? values['file'] : undefined;
+        const files = stored ? await this.offline.getFieldFiles(action, field.id, stored, siteId) : [];
+        const original = contents[field.id] ?? { fieldid: field.id };
+        contents[field.id] = { ...this.fields.getFieldHandler(field).overrideData(original, values, files), fieldid: field.id };
+    }
+}

@@ -1,0 +1,336 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
+import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { isSameWriting } from '@providers/sync/arrival';
+import { CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreOutboxDescription, CoreOutboxEntry, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { AddonModDataProvider } from './data';
+import {
+    AddonModDataOfflineAction,
+    AddonModDataOfflineProvider,
+    isStoredFiles,
+    readSubfields,
+    writeSubfields,
+} from './data-offline';
+import { AddonModDataOverlay } from './data-overlay';
+import { AddonModDataFieldsDelegate } from './fields-delegate';
+import { AddonModDataEntry, AddonModDataField, AddonModDataSiteEntry, AddonModDataSubfieldValue } from './records';
+
+/** What is deleted needs no changes, and what is changed must be there. */
+const ORDER = ['delete', 'add', 'edit', 'approve', 'disapprove'];
+
+interface SyncEventData {
+    entryId: number;
+    /** Whether the entry was to be deleted. */
+    deleted: boolean;
+}
+
+declare module '@providers/events' {
+    interface CoreEventsData {
+        addon_mod_data_autom_synced: CoreEventSiteData & CoreSyncResult & { activityId: string } & SyncEventData;
+    }
+}
+
+/** Sends what was done in databases offline. */
+@Service()
+export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_data_autom_synced';
+    /** What ratings in databases are about. */
+    static readonly RATED = { component: 'mod_data', ratingArea: 'entry', contextLevel: 'module' };
+
+    private readonly databases = inject(AddonModDataProvider);
+    private readonly fields = inject(AddonModDataFieldsDelegate);
+    private readonly offline = inject(AddonModDataOfflineProvider);
+    private readonly overlay = inject(AddonModDataOverlay);
+    private readonly uploader = inject(CoreFileUploaderProvider);
+    private readonly offlineRatings = inject(CoreRatingOfflineProvider);
+    private readonly ratings = inject(CoreRatingSyncProvider);
+    /** What entries are called since the site has them, by what they were called on the device. */
+    private readonly newIds = new Map<string, number>();
+
+    /** Gives the entry as the site has it then. */
+    readonly outbox = this.createActivityOutbox<AddonModDataOfflineAction, AddonModDataEntry | undefined>({
+        table: this.offline.actions,
+        getItemId: ({ dataid, entryid }) => this.getEntrySyncId(dataid, entryid),
+        getActivityId: ({ dataid }) => dataid,
+        compare: (a, b) => ORDER.indexOf(a.action) - ORDER.indexOf(b.action) || a.timemodified - b.timemodified,
+        send: (row, sending) => this.send(row, sending),
+        findOnSite: (row, options) => this.findOnSite(row, options),
+        updateStored: (row, stored) => this.updateStored(row, stored),
+        describe: (row, siteId) => this.describe(row, siteId),
+        cleanUp: async (row, siteId) => {
+            if (row.action === 'add' || row.action === 'edit') {
+                await this.uploader.removeStoredFiles(this.offline.getEntryFolder(row, siteId));
+            }
+        },
+        refresh: async (rows, siteId) => {
+            await Promise.all(rows.map(({ dataid, entryid }) => this.databases.invalidateEntries(dataid, entryid, siteId)));
+        },
+        event: AddonModDataSyncProvider.AUTO_SYNCED,
+        getEventData: ({ entryid, action }): SyncEventData => ({ entryId: entryid, deleted: action === 'delete' }),
+    });
+
+    constructor() {
+        super('AddonModDataSyncProvider', AddonModDataProvider.COMPONENT, 'data');
+        // The set of an entry is its database.
+        this.ratings.registerStoredAnswers(AddonModDataSyncProvider.RATED.component, ({ itemsetid, itemid }) => [
+            this.databases.getEntryKey(itemsetid, itemid),
+        ]);
+    }
+
+    /** Ratings of entries wait for themselves, yet belong to the database. */
+    override async hasOfflineWork(dataId: number, siteId?: string): Promise<boolean> {
+        return (
+            (await super.hasOfflineWork(dataId, siteId)) ||
+            this.offlineRatings.hasRatings(await this.getRatedEntries(dataId, siteId), siteId)
+        );
+    }
+
+    override async syncActivity(dataId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
+        const [entries, ratings] = await Promise.all([
+            super.syncActivity(dataId, siteId),
+            this.getRatedEntries(dataId, siteId).then((filter) => this.ratings.syncRatings(filter, siteId)),
+        ]);
+        const results = [entries, ...ratings];
+
+        return {
+            warnings: results.flatMap(({ warnings }) => warnings),
+            updated: results.some(({ updated }) => updated),
+            remains: results.some(({ remains }) => remains),
+        };
+    }
+
+    /** Names what waits of an entry. */
+    getEntrySyncId(dataId: number, entryId: number): string {
+        return `${dataId}#${entryId}`;
+    }
+
+    /** The id of an entry that was made on this device, if the site has it by now. */
+    getNewId(dataId: number, entryId: number, siteId: string): number | undefined {
+        return this.newIds.get(`${siteId}#${this.getEntrySyncId(dataId, entryId)}`);
+    }
+
+    /** Whether the site does not know yet that an entry is to go. */
+    isDeletionWaiting(dataid: number, entryid: number, siteId: string): Promise<boolean> {
+        return this.offline.actions.has({ dataid, entryid, action: 'delete' }, siteId);
+    }
+
+    /** Takes back what waits. Gives false if the site has it already. */
+    async withdraw(action: AddonModDataOfflineAction, siteId: string): Promise<boolean> {
+        const editing = this.outbox.edit(action, siteId);
+        try {
+            const row = await editing.row;
+            if (!row) {
+                return false;
+            }
+            const { dataid, entryid } = row;
+            await this.offline.actions.delete({ dataid, entryid, action: row.action }, siteId);
+            if (row.action === 'add' || row.action === 'edit') {
+                await this.uploader.removeStoredFiles(this.offline.getEntryFolder(row, siteId));
+            }
+
+            return true;
+        } finally {
+            editing.end();
+        }
+    }
+
+    private async getRatedEntries(dataId: number, siteId?: string) {
+        const { id: instanceId } = await this.courseProvider.getModuleBasicInfoByInstance(dataId, 'data', siteId);
+
+        return { ...AddonModDataSyncProvider.RATED, instanceId };
+    }
+
+    private async send(
+        row: AddonModDataOfflineAction,
+        sending: CoreOutboxSending<AddonModDataOfflineAction>,
+    ): Promise<AddonModDataEntry | undefined> {
+        const { dataid, entryid, groupid, action } = row;
+        const { siteId } = sending;
+        let id = entryid;
+        if (action === 'delete') {
+            await this.deleteEntry(row, sending);
+
+            return undefined;
+        }
+        if (action === 'add') {
+            id = await this.databases.addEntryOnline(dataid, await this.upload(row, sending), groupid, siteId);
+        } else if (action === 'edit') {
+            await this.databases.editEntryOnline(entryid, await this.upload(row, sending), siteId);
+        } else {
+            await this.databases.approveEntryOnline(entryid, action === 'approve', siteId);
+        }
+
+        // Only the site knows the addresses of new files, and the network may be gone when somebody looks.
+        return this.databases.getEntry(dataid, id, sending.fresh).then(
+            ({ entry }) => entry,
+            () => this.makeEntry(row, id, siteId),
+        );
+    }
+
+    /** That somebody else was faster is no reason to complain. */
+    private async deleteEntry(
+        { dataid, entryid }: AddonModDataOfflineAction,
+        { siteId, fresh }: CoreOutboxSending<AddonModDataOfflineAction>,
+    ): Promise<void> {
+        try {
+            await this.databases.deleteEntryOnline(entryid, siteId);
+        } catch (error) {
+            const isGone = this.databases.getEntry(dataid, entryid, fresh).then(
+                () => false,
+                (reason: unknown) => this.isRefusal(reason),
+            );
+            if (!this.isRefusal(error) || !(await isGone)) {
+                throw error;
+            }
+        }
+    }
+
+    /** Puts draft areas in the place of files. */
+    private async upload(
+        row: AddonModDataOfflineAction,
+        { siteId, uploadOnce }: CoreOutboxSending<AddonModDataOfflineAction>,
+    ): Promise<AddonModDataSubfieldValue[]> {
+        const values: AddonModDataSubfieldValue[] = [];
+        for (const entry of row.fields) {
+            const { fieldid, subfield } = entry;
+            const value = readSubfields([entry], fieldid)![subfield];
+            if (!isStoredFiles(value)) {
+                values.push(entry);
+                continue;
+            }
+            const folder = this.offline.getFieldFolder(row, fieldid, siteId);
+            const draftId =
+                value.online.length + value.offline
+                    ? await uploadOnce(String(fieldid), () =>
+                          this.uploader.uploadStoredFiles(value, folder, AddonModDataProvider.COMPONENT, row.dataid, siteId),
+                      )
+                    : 0;
+            values.push(...writeSubfields(fieldid, { [subfield]: draftId }));
+        }
+
+        return values;
+    }
+
+    /** The newest entries, since a new one must be among them. What brings about a state may be sent twice. */
+    private async findOnSite(
+        row: AddonModDataOfflineAction,
+        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+    ): Promise<CoreOutboxEntry<AddonModDataEntry>[]> {
+        if (row.action !== 'add') {
+            return [];
+        }
+        const [{ entries }, fields, site] = await Promise.all([
+            this.databases.getEntries(row.dataid, { ...options, groupId: row.groupid }),
+            this.databases.getFields(row.dataid, { siteId: options.siteId }),
+            this.sitesProvider.getSite(options.siteId),
+        ]);
+        const sent = await this.makeEntry(row, 0, options.siteId);
+        const isSame = (entry: AddonModDataEntry) =>
+            Number(entry.userid) === site.getUserId() &&
+            fields.every((field) => {
+                const [mine, theirs] = [sent, entry].map(({ contents }) =>
+                    // Sites may give a file another name.
+                    this.fields.getFieldHandler(field).hasFiles ? '' : (contents[field.id]?.content ?? ''),
+                );
+
+                return isSameWriting(mine, theirs);
+            });
+
+        return entries.map((entry) => ({ id: entry.id, isSame: isSame(entry), answer: entry }));
+    }
+
+    /** A new entry as far as the device knows it. */
+    private async makeEntry(row: AddonModDataOfflineAction, id: number, siteId: string): Promise<AddonModDataEntry> {
+        const fields = await this.databases.getFields(row.dataid, { siteId });
+        const entry =
+            row.entryid < 0
+                ? await this.overlay.createEntry(row.dataid, row, siteId)
+                : (await this.databases.getEntry(row.dataid, row.entryid, { siteId })).entry;
+        const changed = await this.overlay.apply(entry, [row], fields, siteId);
+        const time = Math.floor(Date.now() / 1000);
+
+        return {
+            ...changed,
+            id,
+            hasOffline: false,
+            timemodified: time,
+            ...(row.entryid < 0 ? { timecreated: time } : {}),
+            contents: Object.fromEntries(
+                Object.entries(changed.contents).map(([fieldId, content]) => [
+                    fieldId,
+                    { ...content, files: content.files?.filter(({ fileurl }) => fileurl) },
+                ]),
+            ),
+        };
+    }
+
+    private async updateStored(
+        row: AddonModDataOfflineAction,
+        { siteId, answer, change }: CoreOutboxStoredAnswers<AddonModDataEntry | undefined>,
+    ): Promise<void> {
+        const { dataid, entryid, action } = row;
+        if (action === 'delete') {
+            // Nothing else can be done to it.
+            await this.offline.actions.delete({ dataid, entryid, action: 'edit' }, siteId);
+            await this.offline.actions.delete({ dataid, entryid, action: 'approve' }, siteId);
+            await this.offline.actions.delete({ dataid, entryid, action: 'disapprove' }, siteId);
+            await this.uploader.removeStoredFiles(this.offline.getEntryFolder(row, siteId)).catch(() => undefined);
+        } else if (!answer) {
+            return;
+        }
+        if (action === 'add' && answer) {
+            this.newIds.set(`${siteId}#${this.getEntrySyncId(dataid, entryid)}`, answer.id);
+        }
+        const entry: AddonModDataSiteEntry | undefined = answer && { ...answer, contents: Object.values(answer.contents) };
+        const enter = (entries: AddonModDataSiteEntry[], isFirst: boolean) => {
+            const place = entries.findIndex(({ id }) => id === (entry?.id ?? entryid));
+            if (place >= 0) {
+                entries.splice(place, 1, ...(entry ? [entry] : []));
+            } else if (entry && action === 'add' && isFirst) {
+                entries.unshift(entry);
+            }
+        };
+        for (const groupId of new Set([0, entry?.groupid ?? row.groupid ?? 0])) {
+            for (const isFirst of [true, false]) {
+                change<{ entries: AddonModDataSiteEntry[] }>(
+                    this.databases.getEntriesKey(dataid, groupId, isFirst),
+                    ({ entries }) => enter(entries, isFirst),
+                );
+            }
+        }
+        if (entry) {
+            change<{ entry: AddonModDataSiteEntry }>(this.databases.getEntryKey(dataid, entry.id), (stored) => {
+                stored.entry = entry;
+            });
+        }
+    }
+
+    /** What the user wrote, with the names of the fields. */
+    private async describe(row: AddonModDataOfflineAction, siteId: string): Promise<CoreOutboxDescription> {
+        const [{ name }, fields] = await Promise.all([
+            this.databases.records.find(row.courseid, 'id', row.dataid, { siteId }),
+            this.databases.getFields(row.dataid, { siteId }),
+        ]);
+        const describeField = (field: AddonModDataField): string => {
+            const values = readSubfields(row.fields, field.id);
+            const handler = this.fields.getFieldHandler(field);
+            const content = values && handler.overrideData({ fieldid: field.id }, values, []);
+            const text = content && handler.getText(field, content);
+
+            return text
+                ? `<p><strong>${this.textUtils.escapeHTML(field.name)}</strong><br>${this.textUtils.escapeHTML(text)}</p>`
+                : '';
+        };
+
+        return { name, text: fields.map(describeField).join(''), folder: this.offline.getEntryFolder(row, siteId) };
+    }
+}
+
+export class AddonModDataSync extends makeSingleton(AddonModDataSyncProvider) {}
