@@ -33,8 +33,8 @@ async function findFeedback(site: RunningDemoSite, name: string): Promise<number
     return feedbacks.find((feedback) => feedback.name === name)!.id;
 }
 
-async function startAnswering(app: Page, site: RunningDemoSite, name = TRIP): Promise<Locator> {
-    const activity = await openActivity(app, site, name);
+async function startAnswering(app: Page, site: RunningDemoSite): Promise<Locator> {
+    const activity = await openActivity(app, site, TRIP);
     await activity.getByRole('button', { name: /Answer the questions|Go on answering/ }).click();
 
     return app.locator('page-addon-mod-feedback-form');
@@ -126,7 +126,9 @@ test('what was begun online is ended offline, and arrives whole; going back hand
 
 test('who has answered without a name sees what everybody did, as charts that can be read too', async ({ app, site }) => {
     await logInAs(app, site);
-    const form = await startAnswering(app, site, COURSE);
+    const form = app.locator('page-addon-mod-feedback-form');
+    const id = site.control.findModule(COURSE);
+    await followLink(app, `${site.url}/mod/feedback/complete.php?id=${id}&gopage=0`, form.getByText('Just right'));
     await form.getByText('Just right').click();
     await form.getByText('Trips').click();
     await form.getByRole('button', { name: 'Submit your answers' }).click();

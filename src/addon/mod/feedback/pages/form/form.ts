@@ -75,7 +75,7 @@ import type {
     ],
 })
 export class AddonModFeedbackFormPage implements OnInit {
-    readonly module = input.required<Pick<CoreCourseModuleData, 'id' | 'instance' | 'completiondata'>>();
+    readonly module = input.required<CoreCourseModuleData>();
     readonly courseId = input.required<number>();
     /** The page to begin with; the one on which the user stopped when absent. */
     readonly page = input<number>();
@@ -243,8 +243,16 @@ export class AddonModFeedbackFormPage implements OnInit {
     }
 
     protected async showAnalysis(): Promise<void> {
-        this.submitted = 'analysis';
-        await this.nav.leave(this.navPage);
+        const module = this.module();
+        const below = this.nav.pages().at(-2);
+        if (below?.name === 'AddonModFeedbackIndexPage' && (below.params['module'] as { id?: number }).id === module.id) {
+            this.submitted = 'analysis';
+            await this.nav.leave(this.navPage);
+        } else {
+            // The user came by a link.
+            const params = { module, courseId: this.courseId(), tab: 'analysis' };
+            await this.nav.push('AddonModFeedbackIndexPage', params);
+        }
     }
 
     private async showReply(
