@@ -1,0 +1,141 @@
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+
+import { provideTesting } from '@testing/providers';
+import { useActivities } from '@testing/activities';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreApp } from '@providers/app';
+
+import { AddonModChatModule } from './chat.module';
+import { AddonModChatRoom } from './classes/room';
+import { AddonModChatProvider } from './providers/chat';
+import { AddonModChatHelperProvider } from './providers/chat-helper';
+import type { AddonModChatMessage } from './providers/records';
+
+describe('Messages of a chat', () => {
+    const format = (...messages: Partial<AddonModChatMessage>[]) => {
+        TestBed.configureTestingModule({ providers: provideTesting() });
+
+        return TestBed.inject(AddonModChatHelperProvider).formatMessages(
+            1,
+            messages.map((message) => ({ userid: 2, message: 'Hi', timestamp: 1_700_000_000, ...message })),
+        );
+    };
+
+    it.each([
+        ['beep 42', 'beep 42', '42', true],
+        ['beep all', 'beep all', 'all', true],
+        [' beep ', 'beep', false, false],
+        ['/me waves', 'waves', false, true],
+        ['/me', '/me', false, false],
+        ['To Ann: see you\nat nine', '<b>addon.mod_chat.saidto</b> <i>Ann</i>:  see you\nat nine', false, false],
+        ['to Ann: see you', 'to Ann: see you', false, false],
+        ['Tomorrow: meeting', 'Tomorrow: meeting', false, false],
+    ])('may mean more than they say: "%s"', (text, message, beep, special) => {
+        expect(format({ message: text })[0]).toMatchObject({ message, beep, special });
+    });
+
+    it('stand together as long as one person talks on one day', () => {
+        const shown = format(
+            {},
+            { userid: '2' },
+            { issystem: 1, message: 'To Ann: x' },
+            {},
+            { timestamp: 1_700_086_400 },
+            { userid: 1, timestamp: 1_700_086_400 },
+        );
+        expect(shown.map(({ showUserData }) => showUserData)).toEqual([true, false, false, true, true, false]);
+        expect(shown.map(({ showTail }) => showTail)).toEqual([false, true, false, true, true, true]);
+        expect(shown.map(({ showDate }) => showDate)).toEqual([true, false, false, false, true, false]);
+        expect(shown[2].message).toBe('To Ann: x');
+    });
+});
+
+describe('A chat', () => {
+    const tests = useActivities(AddonModChatModule);
+    const texts = (room: AddonModChatRoom) =>
+        room
+            .messages()
+            .filter(({ special }) => !special)
+            .map(({ message }) => message);
+
+    @Component({ selector: 'addon-test-room', template: '' })
+    class RoomComponent {
+        static chatId = 0;
+        readonly room = new AddonModChatRoom(() => ({ chatId: RoomComponent.chatId, courseId: 11 }));
+    }
+
+    const enter = async () => {
+        RoomComponent.chatId = Number((await tests.getModule('A chat')).instance);
+        const fixture = TestBed.createComponent(RoomComponent);
+        const { room } = fixture.componentInstance;
+        await room.open();
+        const { chatsid } = (await tests.site.control.act('teacher', 'mod_chat_login_user', {
+            chatid: RoomComponent.chatId,
+        })) as {
+            chatsid: string;
+        };
+        const say = (messagetext: string) =>
+            tests.site.control.act('teacher', 'mod_chat_send_chat_message', { chatsid, messagetext });
+
+        return { fixture, room, say };
+    };
+
+    it('loses nothing and says nothing twice when answers get lost, nor when several talk within a second', async () => {
+        const { room, say } = await enter();
+        const { control } = tests.site;
+        const expected: string[] = [];
+        for (let index = 0; index < 6; index++) {
+            await say(`Teacher ${index}`);
+            expected.push(`Teacher ${index}`);
+            if (index % 3) {
+                // The message gets lost, or only the news that the site has it.
+                control.fail(index % 3 === 1 ? 'cut' : 'truncated', 'mod_chat_send_chat_message', 1);
+            }
+            const isSent = room.send(`Me ${index}`);
+            expected.push(`Me ${index}`);
+            while (room.pending()) {
+                await room.poll();
+            }
+            await isSent;
+        }
+        await room.poll();
+        expect(texts(room)).toEqual(expected);
+    });
+
+    it('is quiet about a broken connection, and goes on by itself', async () => {
+        const { fixture, room, say } = await enter();
+        const { control } = tests.site;
+        control.fail('error500', 'mod_chat_get_chat_latest_messages');
+        await say('While nobody hears');
+        await room.poll();
+        expect([room.state(), room.canSend()]).toEqual(['interrupted', false]);
+        control.behave();
+        await room.poll();
+        expect([room.state(), room.canSend(), texts(room).at(-1)]).toEqual(['live', true, 'While nobody hears']);
+
+        const ask = vi.spyOn(TestBed.inject(AddonModChatProvider), 'getLatestMessages');
+        fixture.destroy();
+        await room.poll();
+        expect(ask).not.toHaveBeenCalled();
+    });
+
+    it('can be read without a connection once it was downloaded, in every group of the user', async () => {
+        const module = await tests.getModule('A chat in groups');
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchModule(module, 11);
+        CoreApp.instance.forceOffline = true;
+
+        const chat = TestBed.inject(AddonModChatProvider);
+        const { groups } = await TestBed.inject(CoreGroupsProvider).getActivityGroupInfo(module.id);
+        expect(groups).toHaveLength(1);
+        const [session] = await chat.getSessions(Number(module.instance), groups[0].id);
+        const messages = await chat.getSessionMessages(
+            Number(module.instance),
+            session.sessionstart,
+            session.sessionend,
+            groups[0].id,
+        );
+        expect(messages).toHaveLength(2);
+    });
+});

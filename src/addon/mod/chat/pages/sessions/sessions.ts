@@ -1,0 +1,155 @@
+import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import { IonButtons } from '@ionic/angular/ion-buttons';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonHeader } from '@ionic/angular/ion-header';
+import { IonTitle } from '@ionic/angular/ion-title';
+import { IonToggle } from '@ionic/angular/ion-toggle';
+import { IonToolbar } from '@ionic/angular/ion-toolbar';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreBackButtonComponent } from '@components/back-button/back-button';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
+import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CorePageContent } from '@navigation/page-content';
+import { CoreDurationPipe } from '@pipes/duration';
+import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreSitesProvider } from '@providers/sites';
+
+import { AddonModChatProvider } from '../../providers/chat';
+import type { AddonModChatSession } from '../../providers/records';
+
+/** From how many on not all names are shown at once, and how many then. */
+const MANY = 5;
+const FEW = 3;
+
+/** What was read for one choice of group and kind. */
+interface Listed {
+    groupInfo: CoreGroupInfo;
+    groupId: number;
+    sessions: AddonModChatSession[];
+}
+
+/** The talks of a chat in the past. What was said in one opens beside the list. */
+@Component({
+    selector: 'page-addon-mod-chat-sessions',
+    templateUrl: './sessions.html',
+    styleUrl: './sessions.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreBackButtonComponent,
+        CoreDurationPipe,
+        CoreEmptyBoxComponent,
+        CoreFormatDatePipe,
+        CoreGroupChoiceComponent,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        CoreRefresherComponent,
+        CoreSplitViewComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToggle,
+        IonToolbar,
+        TranslatePipe,
+    ],
+})
+export class AddonModChatSessionsPage implements OnInit {
+    readonly courseId = input.required<number>();
+    readonly cmId = input.required<number>();
+    readonly chatId = input.required<number>();
+
+    protected readonly groupId = signal(0);
+    /** Whether those are listed too in which only one talked. */
+    protected readonly showAll = signal(false);
+    /** The one that was opened last, and the group under which it was listed. */
+    protected readonly selected = signal<{ start: number; groupId: number } | undefined>(undefined);
+    /** Those whose names are all shown. */
+    protected readonly expanded = signal<ReadonlySet<number>>(new Set());
+
+    private readonly chat = inject(AddonModChatProvider);
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly splitView = viewChild.required(CoreSplitViewComponent);
+
+    protected readonly content = new CorePageContent(
+        () => this.readSessions(),
+        'core.errorloadingcontent',
+        () =>
+            Promise.all([
+                this.groups.invalidateActivityGroupInfo(this.cmId(), undefined, this.siteId),
+                this.chat.records.invalidateAnswers(this.chatId(), this.siteId),
+            ]),
+    );
+
+    async ngOnInit(): Promise<void> {
+        await this.content.load();
+        const [first] = this.content.value()?.sessions ?? [];
+        if (first && this.splitView().isOn()) {
+            this.openSession(first);
+        }
+    }
+
+    protected chooseGroup(groupId: number): void {
+        this.groupId.set(groupId);
+        void this.content.load();
+    }
+
+    protected switchKind(showAll: boolean): void {
+        if (showAll !== this.showAll()) {
+            this.showAll.set(showAll);
+            void this.content.load();
+        }
+    }
+
+    protected openSession(session: AddonModChatSession): void {
+        const { sessionstart: sessionStart, sessionend: sessionEnd } = session;
+        // That of the list, though another one may be on its way.
+        const { groupId } = this.content.value()!;
+        this.selected.set({ start: sessionStart, groupId });
+        void this.splitView().push('AddonModChatSessionMessagesPage', {
+            courseId: this.courseId(),
+            chatId: this.chatId(),
+            cmId: this.cmId(),
+            groupId,
+            sessionStart,
+            sessionEnd,
+        });
+    }
+
+    protected isSelected({ sessionstart }: AddonModChatSession): boolean {
+        return this.selected()?.start === sessionstart && this.selected()?.groupId === this.content.value()?.groupId;
+    }
+
+    protected getNames({ sessionstart, sessionusers }: AddonModChatSession): (string | undefined)[] {
+        const isShort = sessionusers.length >= MANY && !this.expanded().has(sessionstart);
+
+        return sessionusers.slice(0, isShort ? FEW : Infinity).map(({ userfullname }) => userfullname);
+    }
+
+    protected showAllNames({ sessionstart }: AddonModChatSession): void {
+        this.expanded.update((expanded) => new Set([...expanded, sessionstart]));
+    }
+
+    private async readSessions(): Promise<Listed> {
+        const { siteId } = this;
+        const cmId = this.cmId();
+        const showAll = this.showAll();
+        const groupInfo = await this.groups.getActivityGroupInfo(cmId, false, undefined, siteId);
+        const groupId = this.groups.validateGroupId(this.groupId(), groupInfo);
+        const sessions = await this.chat.getSessions(this.chatId(), groupId, showAll, { cmId, siteId });
+        await Promise.all(
+            sessions
+                .flatMap(({ sessionusers }) => sessionusers)
+                .filter(({ userfullname }) => !userfullname)
+                .map(async (user) => (user.userfullname = await this.chat.getUserName(user.userid, this.courseId(), siteId))),
+        );
+
+        return { groupInfo, groupId, sessions };
+    }
+}
