@@ -107,7 +107,7 @@ export function embedPage(site: DemoSite, exchange: Exchange): void {
     };
     const settings = (value: unknown) => JSON.stringify(value).replaceAll('<', '\\u003c');
     exchange.html(`<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>${escapeHtml(main.title)}</title><style>body { margin: 0 } iframe { display: block; width: 100%; border: 0 }</style>
+<title>${escapeHtml(main.title)}</title><style>body { margin: 0; padding: 8px 16px } iframe { display: block; width: 100%; border: 0 }</style>
 <script>H5PIntegration = ${settings(integration)}</script><link rel="stylesheet" href="${player}/styles/h5p.css">
 <iframe id="h5p-iframe-1" class="h5p-iframe" data-content-id="1" src="about:blank" scrolling="no"></iframe>
 <script src="${player}/frame.bundle.js"></script>

@@ -57,7 +57,10 @@ void play();
 
 async function play(): Promise<void> {
     document.documentElement.lang = settings.lang;
-    document.head.append(Object.assign(document.createElement('style'), { textContent: 'body { margin: 0 }' }));
+    // Contents bring no margins of their own.
+    document.head.append(
+        Object.assign(document.createElement('style'), { textContent: 'body { margin: 0; padding: 8px 16px }' }),
+    );
 
     // Not an empty page: the service worker serves only frames that have an address of their own.
     const frame = Object.assign(document.createElement('iframe'), {

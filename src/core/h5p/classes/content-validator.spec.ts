@@ -70,7 +70,8 @@ describe('The parameters of interactive content', () => {
             library('A 1.0', { semantics, preloadedDependencies: needs('D 1.0') }),
             library('B 1.0', { preloadedDependencies: needs('C 1.0'), dynamicDependencies: needs('E 1.2') }),
             library('C 1.0', { preloadedDependencies: needs('B 1.0') }),
-            library('D 1.0'),
+            // Packages come without what only editors need.
+            library('D 1.0', { editorDependencies: needs('Editor 1.0') }),
             library('E 1.2'),
         ]);
         const tree = new CoreH5PDependencyTree(libraries);

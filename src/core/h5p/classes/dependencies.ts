@@ -41,7 +41,12 @@ export class CoreH5PDependencyTree<Library extends CoreH5PLibraryData = CoreH5PL
         this.entries.set(key, entry);
         for (const kind of ['dynamic', 'preloaded', 'editor'] as const) {
             const recorded = kind === 'preloaded' && type === 'editor' ? 'editor' : kind;
-            library[`${kind}Dependencies`]?.forEach((needed) => this.add(this.getLibrary(needed), recorded));
+            for (const needed of library[`${kind}Dependencies`] ?? []) {
+                // Packages come without what only editors need.
+                if (recorded === 'preloaded' || this.libraries.has(libraryToString(needed, true))) {
+                    this.add(this.getLibrary(needed), recorded);
+                }
+            }
         }
         entry.weight = this.nextWeight++;
     }

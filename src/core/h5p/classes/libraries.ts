@@ -38,7 +38,8 @@ export function libraryFromString(text: string): CoreH5PLibraryBasicData | undef
     return machineName ? { machineName, majorVersion: Number(major), minorVersion: Number(minor) } : undefined;
 }
 
-const isVersion = (value: unknown): boolean => Number.isSafeInteger(value) && Number(value) >= 0;
+/** Some packages write numbers as texts. */
+export const isVersion = (value: unknown): boolean => /^\d{1,9}$/.test(String(value));
 
 /** Whether the names and versions are what they should be: folders and addresses are made of them. */
 export function isLibrary(data: Partial<CoreH5PLibraryBasicData> | undefined): data is CoreH5PLibraryBasicData {

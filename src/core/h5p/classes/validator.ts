@@ -1,7 +1,7 @@
 import { CoreError } from '@classes/error';
 
 import { PackedPackage } from '../../../player/archive';
-import { CoreH5PLibraryBasicData, CoreH5PLibraryData, isLibrary } from './libraries';
+import { CoreH5PLibraryBasicData, CoreH5PLibraryData, isLibrary, isVersion } from './libraries';
 
 /** What a package says about itself. */
 export interface CoreH5PMainJsonData {
@@ -56,14 +56,14 @@ async function readLibrary(archive: PackedPackage, folder: string): Promise<Core
     const files = [...(library.preloadedJs ?? []), ...(library.preloadedCss ?? [])];
     if (
         !isLibrary(library) ||
-        !Number.isSafeInteger(library.patchVersion) ||
+        !isVersion(library.patchVersion) ||
         !dependencies.flatMap((list) => list ?? []).every(isLibrary) ||
         files.some(({ path }) => typeof path !== 'string' || /^[/\\]|^\w+:|(^|[/\\])\.\.([/\\]|$)/.test(path.trim()))
     ) {
         throw refuse(`The library in ${folder} is not valid.`);
     }
 
-    return { ...library, semantics };
+    return { ...library, patchVersion: Number(library.patchVersion), semantics };
 }
 
 async function readJson<T>(archive: PackedPackage, name: string): Promise<T> {

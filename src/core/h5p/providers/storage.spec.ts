@@ -81,6 +81,14 @@ describe('Packages of interactive content on the device', () => {
         }),
     });
 
+    it('may write their versions as texts', async () => {
+        const more = kit({ majorVersion: '1', minorVersion: '0', patchVersion: '10', preloadedJs: [{ path: 'kit.js' }] });
+        await save('old.h5p', pack('Old?', { kitPatch: 9 }));
+        await save('text.h5p', pack('Text?', { more }));
+
+        expect(await play('old.h5p')).toBe('Old? 1');
+    });
+
     it.each([
         ['files outside of their folder', { '../../other/filepool/x': 'x' }, 'outside of its folder'],
         ['libraries whose names are paths', kit({ machineName: '../x' }), 'not valid'],
