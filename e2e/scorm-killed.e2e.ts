@@ -8,9 +8,6 @@ import { expect, followLink, logInAs, packagesPlay, screen, test, useDemoSite } 
 /** How often the whole browser is killed; 100 times take a quarter of an hour. */
 const rounds = Number(process.env['E2E_KILLS'] ?? 4);
 
-/** What a package commits this long before a kill may still be on its way from its player to the app, in milliseconds. */
-const ON_THE_WAY = 150;
-
 test.use(packagesPlay);
 
 /** Kills a browser with all that belongs to it, as a phone does with an app. */
@@ -61,17 +58,18 @@ test('whenever the browser is killed, the page and the score of a package are th
 
         // Each tap commits.
         const commits: Record<string, string>[] = [{}];
-        let time = 0;
         const taps = 1 + Math.floor(Math.random() * 4);
         for (let tap = 0; tap < taps && !commits.at(-1)!['score_raw']; tap++) {
             const shown = (await place.textContent())!;
             const number = shown.startsWith('Page') ? Number(shown[5]) : 4;
             await lesson.getByRole('button', { name: number < 4 ? 'Next' : /^Go back/, exact: number < 4 }).click();
-            time = Date.now();
             commits.push(number < 4 ? { 'cmi.core.lesson_location': String(number) } : { score_raw: '100', status: 'passed' });
             await new Promise((resolve) => setTimeout(resolve, Math.random() * 300));
         }
-        const isOnTheWay = Date.now() - time < ON_THE_WAY;
+        // Some milliseconds go by until the app has it from the player.
+        const isOnTheWay = await lesson
+            .locator('body')
+            .evaluate(() => Object.keys(localStorage).some((key) => key.startsWith('unsaved')));
         kill(folder);
 
         [, app] = await start();

@@ -127,10 +127,20 @@ test('the parts of a package open one after the other, without a network too', a
     await leave(app);
     await expect(page).toContainText('Your attempts');
 
+    // Another course in the same package, with a document that opens elsewhere.
+    await page.locator('ion-select').click();
+    await app.getByRole('radio', { name: 'In five minutes' }).click();
+    await page.getByRole('button', { name: 'Tide table' }).click();
+    const opened = app.context().waitForEvent('page');
+    await player(app).getByRole('button', { name: 'Open' }).click();
+    expect((await opened).url()).toContain('tides.pdf');
+    await (await opened).close();
+    await leave(app);
+
     await app.context().setOffline(false);
     const readStatuses = async () =>
         (await readAttempt(site, name)).map(({ status, score_raw: score }) => `${status} ${score}`.trim());
     await expect
         .poll(readStatuses)
-        .toEqual(['', 'completed', 'passed 100', '', 'passed 100', 'failed 20', '', 'incomplete', '', '']);
+        .toEqual(['', 'completed', 'passed 100', '', 'passed 100', 'failed 20', '', 'incomplete', '', '', 'completed']);
 });

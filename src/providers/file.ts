@@ -461,6 +461,13 @@ export class CoreFileProvider {
         }
     }
 
+    /** Takes one file out of an archive that stays packed. */
+    async unpackFile(archive: string, name: string, target: string): Promise<FileEntry> {
+        const entry = await this.getFile(archive);
+
+        return this.writeFile(target, await this.zip.read(entry.toURL(), name));
+    }
+
     /** A name that no file of the folder has yet, whatever the case of its letters. */
     async getUniqueNameInFolder(dirPath: string, fileName: string, defaultExt?: string): Promise<string> {
         const clean = (name: string) => cleanFileName(CoreTextUtils.instance.decodeURIComponent(name));

@@ -21,7 +21,7 @@ import {
     type ScormSettings,
     settingsOf,
 } from './attempts.ts';
-import { makePackage, manyObjects } from './packages.ts';
+import { type Item, makePackage, manyObjects } from './packages.ts';
 
 const packages: Record<string, [intro: string, settings: Partial<ScormSettings>]> = {
     'Safe on the shore': ['Ten minutes that keep your feet dry. You may take it as often as you like.', {}],
@@ -115,6 +115,8 @@ function enter(call: Call, id: number) {
     return module;
 }
 
+const isLesson = ({ plays }: Item) => !!plays && !plays.includes('.');
+
 const toEntries = (values: Iterable<[string, string]>) => Array.from(values, ([element, value]) => ({ element, value }));
 
 export const mod_scorm_get_scorm_scoes = fn(
@@ -129,14 +131,12 @@ export const mod_scorm_get_scorm_scoes = fn(
                 organization: belongsTo,
                 parent,
                 identifier: item.identifier,
-                launch: !item.plays ? '' : item.plays === 'welcome' ? 'welcome.html' : 'lesson.html',
+                launch: isLesson(item) ? 'lesson.html' : (item.plays ?? ''),
                 // Chapters count as assets without a page.
-                scormtype: parent === '/' ? '' : item.plays && item.plays !== 'welcome' ? 'sco' : 'asset',
+                scormtype: parent === '/' ? '' : isLesson(item) ? 'sco' : 'asset',
                 title: call.name(item.title),
                 sortorder: index + 1,
-                ...(item.plays && item.plays !== 'welcome'
-                    ? { extradata: [{ element: 'parameters', value: `?lesson=${item.plays}` }] }
-                    : {}),
+                ...(isLesson(item) ? { extradata: [{ element: 'parameters', value: `?lesson=${item.plays}` }] } : {}),
             })),
         warnings: [],
     }),

@@ -1,6 +1,7 @@
 import { strToU8, zipSync } from 'fflate';
 
 import type { Attachment } from '../../school/build.ts';
+import { pdf } from '../../school/documents.ts';
 
 /** How an object of a package speaks to whoever plays it. */
 type Manner =
@@ -142,9 +143,9 @@ export function makePackage(name: string, edition = ''): Attachment {
         'shared/lesson.js': script,
         'shared/style.css': style,
     };
-    const zipped = zipSync(Object.fromEntries(Object.entries(files).map(([path, text]) => [path, strToU8(text)])), {
-        mtime: '2020-09-24',
-    });
+    const texts = Object.entries(files).map(([path, text]) => [path, strToU8(text)] as const);
+    const { content } = pdf('tides.pdf', 'When the sea comes back', ['Monday: 6.10 and 18.35', 'Tuesday: 6.55 and 19.20']);
+    const zipped = zipSync({ ...Object.fromEntries(texts), 'more/tides.pdf': content }, { mtime: '2020-09-24' });
 
     return { name, mimetype: 'application/zip', content: Buffer.from(zipped) };
 }
@@ -153,7 +154,7 @@ export function makePackage(name: string, edition = ''): Attachment {
 export interface Item {
     identifier: string;
     title: string;
-    /** Name of one of the lessons; "welcome" is a page that reports nothing. */
+    /** Name of one of the lessons, or of a file that reports nothing. */
     plays?: string;
     prerequisites?: string;
     mastery?: string;
@@ -180,7 +181,7 @@ export const manyObjects: Organization[] = [
         identifier: 'whole',
         title: 'The whole course',
         items: [
-            { identifier: 'welcome', title: 'Welcome', plays: 'welcome' },
+            { identifier: 'welcome', title: 'Welcome', plays: 'welcome.html' },
             { identifier: 'boots', title: 'What to wear', plays: 'boots' },
             {
                 identifier: 'chapter',
@@ -208,6 +209,9 @@ export const manyObjects: Organization[] = [
     {
         identifier: 'short',
         title: 'In five minutes',
-        items: [{ identifier: 'quick', title: 'Safe on the shore', plays: 'safety' }],
+        items: [
+            { identifier: 'quick', title: 'Safe on the shore', plays: 'safety' },
+            { identifier: 'tides', title: 'Tide table', plays: 'more/tides.pdf' },
+        ],
     },
 ];

@@ -25,6 +25,16 @@ export class BrowserZip extends DeviceZip {
         return (await readZip(archive)).map(({ name }) => name);
     }
 
+    async read(source: string, name: string): Promise<Blob> {
+        const archive = await (await this.files.getFile(source, '')).file();
+        const entry = (await readZip(archive)).find((other) => other.name === name);
+        if (!entry) {
+            throw new Error(`The archive holds no ${name}.`);
+        }
+
+        return new Response(await entry.stream()).blob();
+    }
+
     async unzip(source: string, destination: string, onProgress?: (progress: DeviceZipProgress) => void): Promise<number> {
         try {
             const archive = await (await this.files.getFile(source, '')).file();

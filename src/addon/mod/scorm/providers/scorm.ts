@@ -205,6 +205,20 @@ export class AddonModScormProvider {
         return `${entry.toURL()}/${address.replace(/^\//, '')}`;
     }
 
+    /** Whether an object is a document, which frames do not show everywhere: it opens elsewhere. */
+    isDocument({ launch }: AddonModScormScoRecord): boolean {
+        return !/^\w+:/.test(launch) && /\.(?:pdf|docx?|xlsx?|pptx?|od[tsp]|rtf|epub)$/i.test(launch);
+    }
+
+    /** Takes a document out of its package, to be opened, and gives its address. */
+    async unpackDocument({ launch }: AddonModScormScoRecord, moduleUrl: string, siteId: string): Promise<string> {
+        const name = launch.replace(/^\//, '');
+        const target = `${CoreFileProvider.TMPFOLDER}/${name.slice(name.lastIndexOf('/') + 1)}`;
+        const entry = await this.files.unpackFile(await this.getPackagePath(moduleUrl, siteId), name, target);
+
+        return entry.toURL();
+    }
+
     logLaunchSco(scormid: number, scoid: number, name: string, siteId: string): Promise<void> {
         return this.records.logView('mod_scorm_launch_sco', { scormid, scoid }, scormid, name, siteId);
     }

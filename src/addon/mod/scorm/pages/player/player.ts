@@ -13,6 +13,7 @@ import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreNavigationBarComponent } from '@components/navigation-bar/navigation-bar';
+import { CoreCourseOpenerComponent } from '@core/activity/components/opener/opener';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { CoreScreen } from '@navigation/screen';
@@ -21,6 +22,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWindow } from '@providers/window';
 
 import {
     AddonModScormTocEntry,
@@ -43,6 +45,8 @@ interface PlayedSco {
     sco: AddonModScormTocEntry;
     src: string;
     packageInterface: CorePackageInterface;
+    /** Whether it opens elsewhere. */
+    isDocument: boolean;
     /** Milliseconds. */
     since: number;
 }
@@ -55,6 +59,7 @@ interface PlayedSco {
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         CoreBackButtonComponent,
+        CoreCourseOpenerComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreIframeComponent,
@@ -239,6 +244,14 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
         }
     }
 
+    protected async openDocument(sco: AddonModScormTocEntry): Promise<void> {
+        try {
+            await CoreWindow.open(await this.scorms.unpackDocument(sco, this.moduleUrl(), this.siteId));
+        } catch (error) {
+            this.screen.showError(error, 'core.errorloadingcontent');
+        }
+    }
+
     private findFirst(scorm: AddonModScormRecord, { isNew, mode }: AddonModScormOpenAttempt): AddonModScormTocEntry | undefined {
         const contents = this.contents();
         const wanted = this.scoId() || (isNew ? Number(scorm.launch) : 0);
@@ -271,7 +284,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
             data: makePlayData(attempt, known, mode),
             store: (changes: Record<string, string>) => this.keeper.store(changes),
         };
-        this.played.set([{ sco, src, packageInterface, since: Date.now() }]);
+        this.played.set([{ sco, src, packageInterface, isDocument: this.scorms.isDocument(sco), since: Date.now() }]);
         if (sco.scormtype === 'asset') {
             await this.completeAsset(sco, mode);
         }
