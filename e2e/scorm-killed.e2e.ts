@@ -64,6 +64,9 @@ test('whenever the browser is killed, the page and the score of a package are th
             const number = shown.startsWith('Page') ? Number(shown[5]) : 4;
             await lesson.getByRole('button', { name: number < 4 ? 'Next' : /^Go back/, exact: number < 4 }).click();
             commits.push(number < 4 ? { 'cmi.core.lesson_location': String(number) } : { score_raw: '100', status: 'passed' });
+            await expect(
+                lesson.getByText(['Page 2 of 3', 'Page 3 of 3', 'The question', 'That is right.'][number - 1]),
+            ).toBeVisible();
             await new Promise((resolve) => setTimeout(resolve, Math.random() * 300));
         }
         // Some milliseconds go by until the app has it from the player.

@@ -1,7 +1,7 @@
 import type { FrameLocator, Locator, Page } from '@playwright/test';
 
 import { findPackage, packageName, played, readAttempt } from './scorm-packages.ts';
-import { expect, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
+import { expect, followLink, goOffline, logInAs, openActivity, packagesPlay, test } from './support.ts';
 
 test.use(packagesPlay);
 
@@ -143,4 +143,23 @@ test('the parts of a package open one after the other, without a network too', a
     await expect
         .poll(readStatuses)
         .toEqual(['', 'completed', 'passed 100', '', 'passed 100', 'failed 20', '', 'incomplete', '', '', 'completed']);
+});
+
+test('a package opens at once where the site wants that, and while the site is silent', async ({ app, site }) => {
+    site.control.changeModule(site.control.findModule(packageName), { settings: { skipview: 2 } });
+    await logInAs(app, site);
+    await followLink(app, site.control.findAddress(packageName), player(app));
+    await expect(played(app).getByText('Page 1 of 3')).toBeVisible();
+    await press(played(app), 'Next');
+    await leave(app);
+
+    const page = app.locator('page-core-course-module-index');
+    await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible();
+    site.control.fail('silence', '*');
+    await page.getByRole('button', { name: 'Continue' }).click();
+    await expect(played(app).getByText('Page 2 of 3')).toBeVisible({ timeout: 60_000 });
+    await press(played(app), 'Next');
+    site.control.behave();
+    await leave(app);
+    await expect.poll(async () => (await readAttempt(site, packageName))[1]['cmi.core.lesson_location']).toBe('2');
 });

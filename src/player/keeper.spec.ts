@@ -29,6 +29,10 @@ describe('the player', () => {
         await confirmed;
         expect(open().left).toEqual({});
         expect(sent).toHaveLength(3);
+
+        // What a killed browser has not forgotten, though the app has it.
+        localStorage.setItem('unsaved:p1', '{"score":"1"}');
+        expect(new ChangeKeeper('p1', () => undefined, true).left).toEqual({});
     });
 
     it('hands changes on though the package has filled the storage', async () => {

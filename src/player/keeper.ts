@@ -19,9 +19,11 @@ export class ChangeKeeper {
     constructor(
         name: string,
         private readonly send: (message: MessageToApp) => void,
+        /** Whether to forget what was changed before. */
+        startsAnew = false,
     ) {
         this.key = unsavedKey(name);
-        this.unsaved = JSON.parse(localStorage.getItem(this.key) ?? '{}');
+        this.unsaved = startsAnew ? {} : JSON.parse(localStorage.getItem(this.key) ?? '{}');
         if (Object.keys(this.unsaved).length) {
             Object.keys(this.unsaved).forEach((name) => (this.sent[name] = 1));
             this.sendChanges();

@@ -17,7 +17,12 @@ export interface PlayerStart {
     /** The package, if it is stored as one file. */
     archive?: File;
     /** What the package may call, by its name in `interfaces.ts`, and what the app knows for it. */
-    interface?: { name: string; data: Record<string, string> };
+    interface?: {
+        name: string;
+        data: Record<string, string>;
+        /** Whether the app has fetched all that was left here before. What still lies here is old: a browser that was killed forgot that. */
+        hasAll?: boolean;
+    };
 }
 
 export type MessageToPlayer =

@@ -62,7 +62,7 @@ async function play({ name, start, clear, archive, interface: used }: PlayerStar
             return;
         }
 
-        const keeper = new ChangeKeeper(name, tell);
+        const keeper = new ChangeKeeper(name, tell, used?.hasAll);
         port.addEventListener('message', ({ data }: MessageEvent<MessageToPlayer>) => {
             if (data.type === 'stored') {
                 keeper.confirm(data.number);

@@ -13,7 +13,12 @@ function begin(values: Record<string, string> = {}) {
         '3/40/cmi.core.lesson_location': 'elsewhere',
         ...Object.fromEntries(Object.entries(known).map(([name, value]) => [`3/41/${name}`, value])),
     };
-    offerScorm12(player as never, { data, change: (name, value) => void (changed[name.replace('3/41/', '')] = value) });
+    const change = (name: string, value: string) => {
+        if (name !== 'changed') {
+            changed[name.replace('3/41/', '')] = value;
+        }
+    };
+    offerScorm12(player as never, { data, change });
     const call = (name: string, ...given: unknown[]) => player.API[`LMS${name}`](...given);
     const set = (name: string, value: unknown) => call('SetValue', name, value);
 

@@ -86,9 +86,13 @@ export function offerScorm12(player: Window, { data, change }: InterfaceStore): 
     const known = new Map(values);
     const mode = core('lesson_mode') || 'normal';
     const wasAttempted = core('lesson_status') !== 'not attempted';
+    let changed = Number(data['changed']) || 0;
     const tell = (name: string, value: string) => {
         if (value !== (known.get(name) ?? '')) {
             change(data['object'] + name, value);
+            // By this the app knows what it has already, however old the copy is that a killed browser kept.
+            changed = Math.max(changed + 1, Date.now());
+            change('changed', String(changed));
             known.set(name, value);
         }
     };

@@ -54,7 +54,7 @@ export class CorePackagePlayer {
             name: place.name,
             start: files.start,
             archive: await files.getArchive(),
-            interface: used && { name: used.name, data: used.data },
+            interface: used && { name: used.name, data: used.data, ...(used.hasAll && { hasAll: true }) },
         };
 
         return this.origins.enter(place, () => new CorePlayedPackage(frame, place.origin, start, files, options));

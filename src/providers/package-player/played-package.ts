@@ -11,6 +11,8 @@ export interface CorePackageInterface {
     name: string;
     /** What it can answer from at once. */
     data: Record<string, string>;
+    /** Whether what was left in the player has been fetched with `collectChanges`, so that nothing there is new. */
+    hasAll?: boolean;
     /** Stores changes for good. Should that fail they come again, at the latest when the package is played next. */
     store(changes: Record<string, string>): Promise<unknown>;
 }

@@ -7,6 +7,7 @@ export function makePlayData(
     attempt: number,
     { scoid, userdata, defaultdata }: AddonModScormUserData,
     mode: AddonModScormMode,
+    changed: number,
 ): Record<string, string> {
     const object = `${attempt}/${scoid}/`;
     const values = {
@@ -18,6 +19,7 @@ export function makePlayData(
 
     return {
         object,
+        changed: String(changed),
         ...Object.fromEntries(
             Object.entries(values)
                 .filter(([element]) => isReported(element))
@@ -40,6 +42,8 @@ export interface AddonModScormEnd {
 export function readChanges(changes: Record<string, unknown>): {
     tracks: (AddonModScormTrack & { attempt: number })[];
     ends: AddonModScormEnd[];
+    /** When the last of it was changed. */
+    changed: number;
 } {
     const read = Object.entries(changes).flatMap(([name, value]) => {
         const [, attempt, scoid, element] = /^(\d{1,9})\/(\d{1,15})\/(finished|cmi\.[\w.]{1,250})$/.exec(name) ?? [];
@@ -48,6 +52,7 @@ export function readChanges(changes: Record<string, unknown>): {
     });
 
     return {
+        changed: Number(changes['changed']) || 0,
         tracks: read.filter(({ element }) => isReported(element)),
         ends: read
             .filter(({ element }) => element === 'finished')

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreAppProvider } from '@providers/app';
-import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -25,6 +25,7 @@ export interface AddonModScormOpenAttempt extends AddonModScormPlay {
 export class AddonModScormAttemptOpener {
     private readonly app = inject(CoreAppProvider);
     private readonly offline = inject(AddonModScormOfflineProvider);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly scorms = inject(AddonModScormProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -56,10 +57,13 @@ export class AddonModScormAttemptOpener {
         siteId: string,
     ): Promise<AddonModScormOpenAttempt> {
         const options = { cmId: scorm.coursemodule, siteId };
-        const attempts = await this.scorms.getAttemptCount(scorm.id, {
+        const site = await this.sites.getSite(siteId);
+        const counting = this.scorms.getAttemptCount(scorm.id, {
             ...options,
             readingStrategy: CoreSitesReadingStrategy.PreferNetwork,
         });
+        const isSilent = await site.outlasts(counting);
+        const attempts = await (isSilent ? this.scorms.getAttemptCount(scorm.id, options) : counting);
         const { number, isIncomplete } = await this.determineAttemptToContinue(scorm, attempts, siteId);
         const { mode, attempt } = determineAttemptAndMode(scorm, wanted, number, wantsNew, isIncomplete);
         const isNew = attempt > number;
@@ -69,12 +73,12 @@ export class AddonModScormAttemptOpener {
         }
 
         const isStored = attempts.offline.includes(attempt);
-        let isOffline = isStored || !this.app.isOnline();
+        let isOffline = isStored || isSilent || !this.app.isOnline();
         if (!isStored) {
             const data = await this.scorms
                 .getScormUserDataOnline(scorm.id, attempt, {
                     ...options,
-                    readingStrategy: CoreSitesReadingStrategy.OnlyNetwork,
+                    readingStrategy: isOffline ? CoreSitesReadingStrategy.OnlyCache : CoreSitesReadingStrategy.OnlyNetwork,
                 })
                 .catch((error) => {
                     if (this.utils.isWebServiceError(error)) {

@@ -36,6 +36,8 @@ export class AddonModScormOfflineProvider {
             timemodified: integer,
             /** Where the package lies whose window may have closed with something still to tell; empty if none has. */
             played: text,
+            /** When the last change was made that this device has, by the count of the player. */
+            changed: integer,
             /** Why the site takes nothing of it; empty as long as it did not say so. */
             refusal: text,
         },
@@ -84,6 +86,7 @@ export class AddonModScormOfflineProvider {
                 timecreated: now,
                 timemodified: now,
                 played: '',
+                changed: 0,
                 refusal: '',
             }),
             ...this.getSnapshotQueries(scorm.id, attempt, data),
@@ -126,12 +129,17 @@ export class AddonModScormOfflineProvider {
         attempt: number,
         tracks: readonly AddonModScormTrack[],
         siteId?: string,
+        changed = 0,
     ): Promise<void> {
         const db = await this.sites.getSiteDb(siteId);
         const saved = forcecompleted ? completeScored(tracks, await this.getTracks(id, attempt, siteId)) : tracks;
         const { name } = this.tracks;
-        await db.executeBatch(
-            saved.map(({ scoid, element, value }): SQLiteDBStatement => [
+        await db.executeBatch([
+            [
+                `UPDATE ${this.attempts.name} SET changed = max(changed, ?) WHERE scormid = ? AND attempt = ?`,
+                [changed, id, attempt],
+            ],
+            ...saved.map(({ scoid, element, value }): SQLiteDBStatement => [
                 `INSERT INTO ${name} (scormid, attempt, scoid, element, value, timemodified, synced) VALUES (?, ?, ?, ?, ?, ?, 0) ` +
                     'ON CONFLICT (scormid, attempt, scoid, element) DO ' +
                     // An object starts once.
@@ -141,7 +149,7 @@ export class AddonModScormOfflineProvider {
                           'synced = (snapshot IS excluded.value AND sending IS NULL)'),
                 [id, attempt, scoid, element, value, this.time.timestamp()],
             ]),
-        );
+        ]);
     }
 
     /** Notes that what waits of an object is sent now, and gives it. */

@@ -135,9 +135,13 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
                 name: 'scorm12',
                 data: { object: '' },
                 store: async (changes) => {
-                    for (const [attempt, tracks] of Map.groupBy(readChanges(changes).tracks, (track) => track.attempt)) {
+                    const { changed, tracks: left } = readChanges(changes);
+                    if (changed <= row.changed) {
+                        return;
+                    }
+                    for (const [attempt, tracks] of Map.groupBy(left, (track) => track.attempt)) {
                         if (attempt === row.attempt) {
-                            await this.offline.saveTracks({ id: row.scormid }, attempt, tracks, siteId);
+                            await this.offline.saveTracks({ id: row.scormid }, attempt, tracks, siteId, changed);
                         }
                     }
                 },

@@ -10,7 +10,7 @@ import { AddonModScormOpenAttempt } from '../../providers/attempt-opener';
 import { AddonModScormAttemptSender } from '../../providers/attempt-sender';
 import type { AddonModScormRecord } from '../../providers/records';
 import { AddonModScormProvider } from '../../providers/scorm';
-import { AddonModScormOfflineProvider } from '../../providers/scorm-offline';
+import { AddonModScormOfflineProvider, AddonModScormTrack } from '../../providers/scorm-offline';
 
 /** How long after a failure to store the same is tried again, in milliseconds. */
 const RETRY_TIME = 2000;
@@ -30,6 +30,9 @@ export class AddonModScormPlayKeeper {
     private readonly scorms = inject(AddonModScormProvider);
     private readonly sender = inject(AddonModScormAttemptSender);
     private readonly waitingWork = inject(CoreWaitingWork);
+
+    /** When the last change was made, by the count of the player. */
+    changed = 0;
 
     private play?: { scorm: AddonModScormRecord; open: AddonModScormOpenAttempt };
     private sending?: Promise<void>;
@@ -58,19 +61,14 @@ export class AddonModScormPlayKeeper {
     /** Completes when the device has it. Until then the player keeps it too. */
     async store(changes: Record<string, unknown>): Promise<void> {
         const { scorm, open } = this.play!;
-        const { tracks, ends } = readChanges(changes);
-        for (const [attempt, own] of Map.groupBy(tracks, (track) => track.attempt)) {
-            if (attempt !== open.attempt) {
-                // From a window that was closed before.
-                const data = await this.scorms.getScormUserData(scorm.id, attempt, { siteId: this.siteId });
-                await this.offline.createNewAttempt(scorm, attempt, data, this.siteId);
+        const { tracks, ends, changed } = readChanges(changes);
+        this.changed = Math.max(this.changed, changed);
+        const own = tracks.filter(({ attempt }) => attempt === open.attempt);
+        while (own.length && !(await this.tryToStore(scorm, open.attempt, own))) {
+            if (this.isLeaving) {
+                throw new Error('The device is full.');
             }
-            while (!(await this.tryToStore(attempt, own))) {
-                if (this.isLeaving) {
-                    throw new Error('The device is full.');
-                }
-                await new Promise((resolve) => setTimeout(resolve, RETRY_TIME));
-            }
+            await new Promise((resolve) => setTimeout(resolve, RETRY_TIME));
         }
         this.onStored(ends);
         this.send();
@@ -101,12 +99,9 @@ export class AddonModScormPlayKeeper {
         this.waitingWork.sendLater(this.siteId);
     }
 
-    private async tryToStore(
-        attempt: number,
-        tracks: Parameters<AddonModScormOfflineProvider['saveTracks']>[2],
-    ): Promise<boolean> {
+    private async tryToStore(scorm: AddonModScormRecord, attempt: number, tracks: AddonModScormTrack[]): Promise<boolean> {
         try {
-            await this.offline.saveTracks(this.play!.scorm, attempt, tracks, this.siteId);
+            await this.offline.saveTracks(scorm, attempt, tracks, this.siteId, this.changed);
             this.isFull.set(false);
 
             return true;

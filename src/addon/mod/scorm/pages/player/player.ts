@@ -281,7 +281,9 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
         const known = data[sco.id] ?? { scoid: sco.id, userdata: {}, defaultdata: {} };
         const packageInterface = {
             name: 'scorm12',
-            data: makePlayData(attempt, known, mode),
+            data: makePlayData(attempt, known, mode, this.keeper.changed),
+            // They were fetched before the attempt was opened.
+            hasAll: !this.keeper.isFull(),
             store: (changes: Record<string, string>) => this.keeper.store(changes),
         };
         this.played.set([{ sco, src, packageInterface, isDocument: this.scorms.isDocument(sco), since: Date.now() }]);
