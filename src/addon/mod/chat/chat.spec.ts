@@ -95,9 +95,13 @@ describe('A chat', () => {
             }
             const isSent = room.send(`Me ${index}`);
             expected.push(`Me ${index}`);
-            while (room.pending()) {
-                await room.poll();
-            }
+            await vi.waitFor(
+                async () => {
+                    await room.poll();
+                    expect(room.pending()).toBeUndefined();
+                },
+                { timeout: 10_000 },
+            );
             await isSent;
         }
         await room.poll();

@@ -5,6 +5,7 @@ import { TestOverlays } from '@testing/overlays';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { DeviceInformation } from '@device/information';
 import { CoreCourseProvider } from '@core/course/providers/course';
+import { CoreApp } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { Subject } from 'rxjs';
 
@@ -12,6 +13,7 @@ import { AddonModLtiIndexComponent } from './components/index/index';
 import { AddonModLtiModule } from './lti.module';
 import { AddonModLtiLauncher } from './providers/launcher';
 import { AddonModLtiHelperProvider } from './providers/lti-helper';
+import { AddonModLtiRow } from './providers/lti-row';
 
 describe('Tools from elsewhere', () => {
     const tests = useActivities(AddonModLtiModule);
@@ -48,6 +50,24 @@ describe('Tools from elsewhere', () => {
 
         const launcher = TestBed.inject(AddonModLtiLauncher);
         await expect(launcher.launch('file:///etc/passwd', [])).rejects.toContain('not valid');
+    });
+
+    it('stand in lists with their own icon, which stays without a connection', async () => {
+        const module = await tests.getModule('A tool from elsewhere');
+        const icon = `${tests.site.url}/theme/image.php/u/f1.svg`;
+        tests.site.control.changeModule(module.id, { settings: { secureicon: icon } });
+        const fill = () => {
+            const row = { icon: 'usual', title: '' };
+            TestBed.inject(AddonModLtiRow).fill(row, module, 11);
+
+            return row;
+        };
+        const row = fill();
+        await vi.waitFor(() => expect(row.icon).not.toBe('usual'));
+        CoreApp.instance.forceOffline = true;
+        const later = fill();
+        await vi.waitFor(() => expect(later.icon).toBe(row.icon));
+        expect(row.icon).not.toBe(icon);
     });
 
     it('open on phones from a page that is gone as soon as it was read', async () => {

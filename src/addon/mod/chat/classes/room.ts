@@ -1,5 +1,6 @@
 import { computed, DestroyRef, inject, signal } from '@angular/core';
 
+import { CoreError } from '@classes/error';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
@@ -123,7 +124,8 @@ export class AddonModChatRoom {
      */
     async send(text: string, beep: number | string = 0): Promise<void> {
         if (!this.canSend()) {
-            return;
+            // The connection may break while somebody taps.
+            throw new CoreError();
         }
         const known = new Set(this.records().map(getKey));
         this.delivery = { text, beep, known, state: 'sending', end: Promise.withResolvers() };

@@ -94,4 +94,14 @@ describe('AddonBlockMyOverviewComponent', () => {
         await choice;
         expect(shown.filteredCourses()).toHaveLength(2);
     });
+
+    it('shows the courses of the first value of a field where nothing else is offered', async () => {
+        const ofField = vi.spyOn(CoreCoursesProvider.prototype, 'getEnrolledCoursesByCustomField');
+        ofField.mockResolvedValue([course(2)] as never);
+        const { shown } = await open({
+            displaygroupingcustomfield: '1',
+            customfieldsexport: '[{ "name": "Spring", "value": "1" }]',
+        });
+        await vi.waitFor(() => expect(shown.filteredCourses().map(({ id }) => id)).toEqual([2]));
+    });
 });
