@@ -125,7 +125,8 @@ test('a new password that the site asks for is set on the site', async ({ app, c
     await change.getByRole('button', { name: 'Change password' }).click();
     const again = await openedAgain;
     await again.getByLabel('New password').fill(demoPassword);
-    await again.getByRole('button', { name: 'Save changes' }).click();
+    // A window that is closed while it loads may never say that it is gone.
+    await Promise.all([again.waitForEvent('load'), again.getByRole('button', { name: 'Save changes' }).click()]);
     await again.close();
     await change.getByRole('button', { name: 'Go on' }).click();
     await expect(app.getByText('Life on the shore').last()).toBeVisible();

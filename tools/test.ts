@@ -1,10 +1,10 @@
 // Everything that is checked: types, style, unit tests, the production build, and flows in a real browser against it.
-import { spawn } from 'node:child_process';
 import type { AddressInfo } from 'node:net';
 import { availableParallelism } from 'node:os';
 import { styleText } from 'node:util';
 
 import { requireChromium, wholeBrowsers } from './chromium.ts';
+import { spawnBound } from './lifetime.ts';
 import { serveApp } from './serve.ts';
 
 interface Result {
@@ -40,9 +40,9 @@ function check(name: string, command: string, args: string[], env: Record<string
     return new Promise((resolve) => {
         const from = Date.now();
         let output = '';
-        const child = spawn(command, args, { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'pipe'] });
-        child.stdout.on('data', (data) => (output += data));
-        child.stderr.on('data', (data) => (output += data));
+        const child = spawnBound(command, args, { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'pipe'] });
+        child.stdout!.on('data', (data) => (output += data));
+        child.stderr!.on('data', (data) => (output += data));
         child.on('error', (error) => (output += error.message));
         child.on('close', (code) => {
             const succeeded = code === 0;

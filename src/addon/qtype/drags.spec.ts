@@ -70,6 +70,18 @@ describe('Things that are put somewhere', () => {
         expect(values()).toEqual(['100,50', '10.5,10;20,20']);
         expect([board.isLeft(moon), board.isLeft(sun)]).toEqual([false, true]);
 
+        // With the arrows: it stays within the picture, and in the hand.
+        const picture = { width: 200, height: 100 };
+        board.hold(moon, 0);
+        board.moveHeld(-150, 5, picture);
+        board.moveHeld(2, 0, picture);
+        expect([values()[0], board.isHeld(moon, 0)]).toEqual(['2,55', true]);
+        board.putBack();
+        board.hold(moon);
+        board.moveHeld(5, 0, picture);
+        expect(values()[0]).toBe('100,50');
+        board.hold(moon, 0);
+
         board.hold(sun, 1);
         board.tapPoint(30, 30);
         board.hold(sun);

@@ -142,6 +142,14 @@ export class CoreSplitViewComponent extends CoreSplitViewRef {
         if (nav.isTransitioning() || !pages.length) {
             return;
         }
+        // Beside each other, the two are one page to those who cannot see it.
+        for (const part of this.detailsElement().nativeElement.querySelectorAll('ion-content, ion-header')) {
+            if (this.isOn()) {
+                part.removeAttribute('role');
+            } else {
+                part.setAttribute('role', part.matches('ion-content') ? 'main' : 'banner');
+            }
+        }
         const leadsBack = pages[0].name === PLACEHOLDER;
         if (this.isOn() && leadsBack && pages.length > 1) {
             void nav.remove(0);

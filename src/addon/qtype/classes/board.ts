@@ -154,6 +154,21 @@ export class AddonQtypePointsBoard extends AddonQtypeBoard {
         }
     }
 
+    /** Moves what is held, and goes on holding it. From among the others it comes to the middle of the picture first. */
+    moveHeld(right: number, down: number, { width, height }: { width: number; height: number }): void {
+        const held = this.held();
+        if (!held || (held.from === undefined && !this.isLeft(held.item))) {
+            return;
+        }
+        const there = this.markers().find(({ item, from }) => item === held.item && from === held.from);
+        const limit = (place: number, end: number) => Math.round(Math.min(Math.max(place, 0), end));
+        const [x, y] = there
+            ? [limit(there.x + right, width), limit(there.y + down, height)]
+            : [limit(width / 2, width), limit(height / 2, height)];
+        this.change(held, `${x},${y}`);
+        this.held.set({ item: held.item, from: this.countPut(held.item) - 1 });
+    }
+
     protected takeAway(held: AddonQtypeHeld): void {
         this.change(held);
     }

@@ -51,7 +51,6 @@ import type { AddonMessagesMember } from '../../providers/records';
     styleUrl: './message.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     host: {
-        role: 'listitem',
         '[class.addon-message-mine]': 'isMine()',
         '[class.addon-message-not-mine]': '!isMine()',
         '[class.addon-messages-first]': 'row().showUserData',

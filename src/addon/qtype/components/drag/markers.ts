@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, computed, signal } from '@angular/core';
+import {
+    afterNextRender,
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    Injector,
+    signal,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreQuestionBaseComponent } from '@core/question/classes/question-component';
 import { CoreQuestionTextComponent } from '@core/question/components/text';
@@ -13,16 +23,25 @@ import { AddonQtypePictureComponent, AddonQtypePictureSize } from './picture';
 /** How long a part of the picture is pointed out, in milliseconds. */
 const HIGHLIGHT = 2000;
 
+const ARROWS: Partial<Record<string, [right: number, down: number]>> = {
+    ArrowLeft: [-1, 0],
+    ArrowRight: [1, 0],
+    ArrowUp: [0, -1],
+    ArrowDown: [0, 1],
+};
+
 /** A picture, and markers to point at something in it. */
 @Component({
     selector: 'addon-qtype-ddmarker',
     templateUrl: './markers.html',
     styleUrl: './markers.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonQtypeHomesComponent, AddonQtypePictureComponent, CoreQuestionTextComponent],
-    host: { '[style.--picture-width]': 'size()?.width' },
+    imports: [AddonQtypeHomesComponent, AddonQtypePictureComponent, CoreQuestionTextComponent, TranslatePipe],
+    host: { '[style.--picture-width]': 'size()?.width', '(keydown)': 'moveByKey($event)' },
 })
 export class AddonQtypeDdMarkerComponent extends CoreQuestionBaseComponent<AddonQtypeMarkerLayout> {
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly ownInjector = inject(Injector);
     protected readonly size = signal<AddonQtypePictureSize | undefined>(undefined);
     protected readonly highlighted = signal(-1);
     protected readonly board = computed(() => {
@@ -60,6 +79,19 @@ export class AddonQtypeDdMarkerComponent extends CoreQuestionBaseComponent<Addon
         } else if (marker) {
             board.hold(marker.item, marker.from);
         }
+    }
+
+    /** With the arrows, for those who cannot point: in fine steps while the shift key is held. */
+    protected moveByKey(event: KeyboardEvent): void {
+        const [board, size, direction] = [this.board(), this.size(), ARROWS[event.key]];
+        if (!board?.held() || !size || !direction || this.layout()!.readOnly) {
+            return;
+        }
+        event.preventDefault();
+        const step = event.shiftKey ? 1 : Math.max(size.width, size.height) / 40;
+        board.moveHeld(direction[0] * step, direction[1] * step, size);
+        const focus = () => this.element.querySelector<HTMLElement>('button.marker[aria-pressed="true"]')?.focus();
+        afterNextRender(focus, { injector: this.ownInjector });
     }
 
     /** Points out a part of the picture by its name. */
