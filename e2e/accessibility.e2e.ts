@@ -75,7 +75,8 @@ for (const { account, colours } of [
         await goBack(screen(app, 'app-settings'));
         await goBack(more);
 
-        const tabs = await app.getByRole('tab').allInnerTexts();
+        // Without the numbers before them.
+        const tabs = (await app.getByRole('tab').allInnerTexts()).map((text) => text.split('\n').at(-1)!);
         for (const tab of tabs.slice(0, -1)) {
             await openTab(app, tab);
             await look(tab);

@@ -85,7 +85,7 @@ test('the site policy comes first, and can be refused', async ({ app, site }) =>
     await app.getByText('Ivo Petrov').click();
     await policy.getByRole('button', { name: 'I have read it and agree' }).click();
     await expect(screen(app, 'mainmenu')).toBeVisible();
-    await expect(app.getByText('Life on the shore')).toBeVisible();
+    await expect(app.getByText('Life on the shore').first()).toBeVisible();
     await expect(dialog(app)).toHaveCount(0);
 });
 

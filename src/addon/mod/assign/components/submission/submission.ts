@@ -3,6 +3,7 @@ import {
     ChangeDetectionStrategy,
     Component,
     computed,
+    DestroyRef,
     inject,
     input,
     OnInit,
@@ -100,6 +101,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     protected readonly membersToSubmit = signal<string[]>([]);
     protected readonly graderName = signal('');
     protected readonly isStatementAccepted = signal(false);
+    /** Whether work and grade have room beside each other, and beside the list. */
+    protected readonly isRoomy = signal(false);
 
     private readonly app = inject(CoreAppProvider);
     private readonly assignments = inject(AddonModAssignProvider);
@@ -197,6 +200,14 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
         return this.isReopened() && before?.plugins?.length ? before : this.submission();
     });
+
+    constructor() {
+        const media = window.matchMedia('(min-width: 1200px)');
+        const update = () => this.isRoomy.set(media.matches);
+        update();
+        media.addEventListener('change', update);
+        inject(DestroyRef).onDestroy(() => media.removeEventListener('change', update));
+    }
 
     async ngOnInit(): Promise<void> {
         const { AUTO_SYNCED, MANUAL_SYNCED } = AddonModAssignSyncProvider;
