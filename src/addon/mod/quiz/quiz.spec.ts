@@ -261,6 +261,10 @@ describe('An attempt that is made offline', () => {
         const attempts = [{ ...play.attempt }];
         await quizzes().loadFinishedOfflineData(attempts);
         expect(attempts[0].finishedOffline).toBe(true);
+        // Where there is an end, the answers must arrive before it.
+        const describe = (timelimit: number) => quizzes().getAttemptReadableState({ ...play.quiz, timelimit }, attempts[0]);
+        expect(describe(0)).toEqual([expect.stringContaining('not sent yet')]);
+        expect(describe(600)[1]).toContain('must reach the site by');
     });
 
     it('waits for its user when the password was changed', async () => {
