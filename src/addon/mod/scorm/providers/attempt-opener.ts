@@ -16,6 +16,8 @@ import { AddonModScormOfflineProvider } from './scorm-offline';
 export interface AddonModScormOpenAttempt extends AddonModScormPlay {
     isNew: boolean;
     lastAttempt: number;
+    /** Whether the player may still hold something of it that could not be fetched. */
+    hasLastWords: boolean;
     /** Whether what is done waits until the player is closed, since the site could not be asked for the attempt. */
     isOffline: boolean;
 }
@@ -69,7 +71,7 @@ export class AddonModScormAttemptOpener {
         const isNew = attempt > number;
         const lastAttempt = Math.max(attempt, attempts.lastAttempt.number);
         if (mode === MODEREVIEW) {
-            return { mode, attempt, lastAttempt, isNew: false, isOffline: false };
+            return { mode, attempt, lastAttempt, isNew: false, isOffline: false, hasLastWords: false };
         }
 
         const isStored = attempts.offline.includes(attempt);
@@ -92,7 +94,9 @@ export class AddonModScormAttemptOpener {
             await this.offline.createNewAttempt(scorm, attempt, data, siteId);
         }
 
-        return { mode, attempt, lastAttempt, isNew, isOffline };
+        const { played } = await this.offline.attempts.get({ scormid: scorm.id, attempt }, siteId);
+
+        return { mode, attempt, lastAttempt, isNew, isOffline, hasLastWords: !!played };
     }
 
     /** Notes when an attempt began, which is how the site learns of it. */

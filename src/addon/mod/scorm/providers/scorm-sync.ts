@@ -106,7 +106,9 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
                 const wasSent = await this.sender.send(scormId, row.attempt, siteId);
                 // Until the app knows from the site what it now has, the attempt stays here too.
                 await this.scorms.refreshAttempt(scormId, row.attempt, siteId);
-                await this.offline.deleteAttempt(scormId, row.attempt, siteId);
+                if (!row.played) {
+                    await this.offline.deleteAttempt(scormId, row.attempt, siteId);
+                }
                 result.updated ||= wasSent;
             } catch (error) {
                 if (!this.isRefusal(error)) {
@@ -146,11 +148,11 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
                     }
                 },
             });
+            await this.offline.updateAttempt(row, { played: '' }, siteId);
         } catch (error) {
-            // Should there be any, they come when the package is played next.
+            // The rest need not wait for that. The attempt stays, so that it is tried again.
             this.logger.warn('The last words of a package could not be collected.', error);
         }
-        await this.offline.updateAttempt(row, { played: '' }, siteId);
     }
 
     /** Finds attempts whose numbers the site has given to others, played elsewhere meanwhile, and gives them new ones. */

@@ -282,8 +282,7 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
         const packageInterface = {
             name: 'scorm12',
             data: makePlayData(attempt, known, mode, this.keeper.changed),
-            // They were fetched before the attempt was opened.
-            hasAll: !this.keeper.isFull(),
+            hasAll: !this.play()!.hasLastWords && !this.keeper.isFull(),
             store: (changes: Record<string, string>) => this.keeper.store(changes),
         };
         this.played.set([{ sco, src, packageInterface, isDocument: this.scorms.isDocument(sco), since: Date.now() }]);
