@@ -49,7 +49,9 @@ export class CoreCourseTextFiles {
         for (const { fileurl, filename, timemodified } of contents) {
             if (fileurl && /\.html?$/i.test(filename ?? '')) {
                 const text = await this.ws.getText(await this.getAddress(fileurl, owner, timemodified));
-                this.pluginFiles.getDownloadableFilesFromHTML(convertToElement(text)).forEach((url) => urls.add(url));
+                // Packages stand in frames. All of a long text would take its time.
+                const frames = convertToElement(text.match(/<iframe\b[^>]*>/gi)?.join('</iframe>') ?? '');
+                this.pluginFiles.getDownloadableFilesFromHTML(frames).forEach((url) => urls.add(url));
             }
         }
         const files = await Promise.all(
