@@ -91,3 +91,46 @@ test('a teacher looks at what a learner did', async ({ app, site }) => {
     await expect(report).toContainText('Grade: 0%');
     await expect(report.locator('section').filter({ hasText: 'On the chart' })).toContainText('Points earned: 0');
 });
+
+test('what a learner was writing is there again after the app was closed', async ({ app, context, site }) => {
+    const name = 'Only once';
+    const pages = [{ title: 'Tell us', kind: 'essay', contents: '<p>What did you see?</p>', answers: [{ text: '', score: 1 }] }];
+    site.control.changeModule(site.control.findModule(name), { settings: { pages } });
+    await logInAs(app, site);
+    const open = async (button: string) => {
+        const lesson = await openActivity(app, site, name);
+        await lesson.getByRole('button', { name: button }).click();
+        await expect(playerOf(app).locator('[contenteditable=true]')).toBeVisible();
+
+        return playerOf(app).locator('[contenteditable=true]');
+    };
+    await (await open('Start')).fill('Three seals.');
+    await app.close();
+    app = await context.newPage();
+    await app.goto('/');
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    const text = await open('Go on');
+    const player = playerOf(app);
+    await expect(text).toContainText('Three seals.');
+    await player.getByRole('button', { name: 'Answer', exact: true }).click();
+    await expect(player).toContainText('Your teacher will read your text');
+    await expect(player).toContainText('Three seals.');
+});
+
+test('a lesson goes on when its site falls silent', async ({ app, site }) => {
+    await logInAs(app, site);
+    const player = playerOf(app);
+    const lesson = await openActivity(app, site, NIGHT);
+    await lesson.getByRole('button', { name: 'Start' }).click();
+    await player.getByRole('button', { name: 'The charts' }).click();
+    await expect(player).toContainText('How deep is the water');
+    site.control.fail('stall');
+    await player.getByLabel('Your answer').fill('5');
+    await player.getByRole('button', { name: 'Answer' }).click();
+    // Requests give up after 30 seconds, people sooner.
+    const timeout = 15_000;
+    await expect(player).toContainText('Enough for your boat', { timeout });
+    await player.getByRole('button', { name: 'Back' }).click();
+    await lesson.getByRole('button', { name: 'Go on' }).click();
+    await expect(player).toContainText('At low tide', { timeout });
+});

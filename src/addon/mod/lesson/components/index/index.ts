@@ -221,15 +221,19 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         if (!this.lessons.isLessonOffline(this.lesson()!) || status === CoreConstants.DOWNLOADED) {
             return true;
         }
+        const hasCopy = status === CoreConstants.OUTDATED || this.hasOffline();
         this.isDownloading.set(true);
         try {
-            await this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
+            const site = await this.sitesProvider.getSite(this.siteId);
+            const downloading = this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
+            // An older copy is as good on the train.
+            if (!hasCopy || !(await site.outlasts(downloading))) {
+                await downloading;
+            }
 
             return true;
         } catch (error) {
-            const isThere = status === CoreConstants.OUTDATED || this.hasOffline();
-            if (isThere && !this.domUtils.isCanceledError(error)) {
-                // An older copy is as good on the train.
+            if (hasCopy && !this.domUtils.isCanceledError(error)) {
                 return true;
             }
             this.screen.showError(error, 'core.errordownloading');

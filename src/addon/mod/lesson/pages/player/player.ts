@@ -154,7 +154,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     private readonly nav = inject(NavController);
     private readonly navPage = inject(NAV_PAGE);
     private readonly offline = inject(AddonModLessonOfflineProvider);
-    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModLessonSyncProvider);
     private readonly translate = inject(TranslateService);
     private readonly turns = new CoreTurns();
@@ -193,7 +194,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         // What was done without the site stays where it is while the lesson goes on.
         this.editing ??= this.sync.startEditing(this.lessonId(), this.siteId);
         try {
-            await this.editing.ready;
+            // An answer that a silent site may still take does no harm: what is known of the retake is read anew with each step.
+            await (await this.sites.getSite(this.siteId)).outlasts(this.editing.ready);
             const run = await this.open();
             this.run.set(run);
             if (await run.isFinished()) {
@@ -293,14 +295,24 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
                     ? listed
                     : this.lessons.getLessonWithPassword(id, { ...options, password, readingStrategy }),
             ]);
-        const [accessInfo, lesson] = await read(isOffline ? PreferCache : OnlyNetwork).catch((error) => {
-            if (isOffline || !canBeOffline || this.utils.isWebServiceError(error)) {
-                throw error;
+        const readNow = async () => {
+            const reading = read(OnlyNetwork);
+            const site = await this.sites.getSite(siteId);
+            try {
+                if (!canBeOffline || !(await site.outlasts(reading))) {
+                    return await reading;
+                }
+            } catch (error) {
+                if (!canBeOffline || this.utils.isWebServiceError(error)) {
+                    throw error;
+                }
             }
+            reading.catch(() => undefined);
             isOffline = true;
 
             return read(PreferCache);
-        });
+        };
+        const [accessInfo, lesson] = await (isOffline ? read(PreferCache) : readNow());
         this.lesson.set(lesson);
         const reason = this.lessons.getPreventAccessReason(accessInfo, password !== undefined, isReview);
         if (reason) {

@@ -122,7 +122,7 @@ export class AddonModLessonRetake {
             async () => {
                 const options = { outOfTime, password, review: this.isReview, siteId };
                 const result = await this.lessons.finishRetakeOnline(lesson.id, options);
-                if (!this.isReview) {
+                if (!this.isReview && !this.isOffline()) {
                     await this.utils.ignoreErrors(this.enterFinished());
                 }
 
@@ -148,21 +148,28 @@ export class AddonModLessonRetake {
             return manage(false);
         }
         const wasOnline = this.app.isOnline();
+        const canGoOn = !this.isReview && this.lessons.isLessonOffline(this.play.lesson);
+        const asking = ask();
+        // Once the lesson goes on without it, nobody waits for what comes of it.
+        asking.catch(() => undefined);
         try {
-            return await ask();
+            const site = await this.sites.getSite(this.play.siteId);
+            if (!canGoOn || !(await site.outlasts(asking))) {
+                return await asking;
+            }
         } catch (error) {
-            const canGoOn = !this.isReview && this.lessons.isLessonOffline(this.play.lesson);
             if (!canGoOn || this.utils.isWebServiceError(error)) {
                 throw error;
             }
-            this.isOffline.set(true);
-            try {
-                return await manage(wasOnline);
-            } catch {
-                // The lesson was never downloaded.
-                this.isOffline.set(false);
-                throw error;
-            }
+        }
+        this.isOffline.set(true);
+        try {
+            return await manage(wasOnline);
+        } catch {
+            // The lesson was never downloaded, so only the site can help.
+            this.isOffline.set(false);
+
+            return asking;
         }
     }
 
@@ -186,7 +193,7 @@ export class AddonModLessonRetake {
     /** Without a connection, the lesson goes on from what is known of the retake. The next page need not wait for that. */
     private keepUpToDate(): void {
         const { accessInfo, lesson, siteId } = this.play;
-        if (!this.isReview && this.lessons.isLessonOffline(lesson)) {
+        if (!this.isReview && !this.isOffline() && this.lessons.isLessonOffline(lesson)) {
             const options = { cmId: lesson.coursemodule, siteId, ...ONLY_NETWORK };
             const retake = accessInfo.attemptscount;
             this.upToDate = Promise.all([
