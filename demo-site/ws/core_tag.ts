@@ -5,6 +5,7 @@ import { bool, fn, int, optional, record, text } from '../functions.ts';
 import { fullName } from '../people.ts';
 import type { Module } from '../state.ts';
 import { listTagged } from './mod_data/records.ts';
+import { pagesOf as wikiPagesOf } from './mod_wiki/wikis.ts';
 
 /** How many things a page of one kind lists. */
 const PAGE_LENGTH = 20;
@@ -102,6 +103,21 @@ function areasOf(call: Call, tag: Tag) {
                 ({ module, entry, author }) =>
                     `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/mod/data/view.php?d=${module.instance}&amp;rid=${entry.id}">${escapeHtml(entry.contents.get(0)?.[0] ?? '')}</a></div><div>${escapeHtml(module.name)}</div><div>${escapeHtml(author)}</div></div></li>`,
             ),
+            list: true,
+        },
+        {
+            ta: 8,
+            component: 'mod_wiki',
+            itemtype: 'wiki_pages',
+            items: wikiPagesOf(site)
+                .filter(
+                    ({ tags: carried, subwiki }) =>
+                        carried?.includes(tag.name) && call.canOpen(site.modules.get(subwiki.module)!),
+                )
+                .map(
+                    ({ id, title, subwiki }) =>
+                        `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/mod/wiki/view.php?pageid=${id}">${escapeHtml(title)}</a></div><div>${escapeHtml(site.modules.get(subwiki.module)!.name)}</div></div></li>`,
+                ),
             list: true,
         },
         { ta: 4, component: 'core', itemtype: 'question', items: tag.isUnknown ? ['<p>A question</p>'] : [] },

@@ -1,0 +1,319 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreError } from '@classes/error';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CorePageComponent } from '@components/page/page';
+import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreEditorFieldDraftDirective } from '@core/editor/components/field-draft/field-draft';
+import { NAV_PAGE, NavController, NavPage } from '@navigation/nav-controller';
+import { CoreAppProvider } from '@providers/app';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+
+import type { AddonModWikiPlace } from '../../providers/records';
+import { AddonModWikiProvider, getPlaceId, toPlace, toPositiveNumber } from '../../providers/wiki';
+import { AddonModWikiNewPage, AddonModWikiOfflineProvider } from '../../providers/wiki-offline';
+import { AddonModWikiSyncProvider } from '../../providers/wiki-sync';
+
+/** An existing page that is edited. */
+interface EditedPage {
+    id: number;
+    title: string;
+    /** The version that the text came from. */
+    version?: number;
+    /** Of the subwiki. The text names them by placeholders on the site. */
+    files: CoreWSExternalFile[];
+}
+
+/**
+ * Writes a new page, which may wait until there is a connection, or edits one of the site or a section of it. While that is open, the
+ * site keeps others from editing the same.
+ */
+@Component({
+    selector: 'page-addon-mod-wiki-edit',
+    templateUrl: './edit.html',
+    styles: `
+        .addon-mod-wiki-notice {
+            display: flex;
+            gap: var(--core-space-2);
+            align-items: center;
+            margin: 0;
+            color: var(--core-text-quiet);
+        }
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreEditorComponentsModule,
+        CoreEditorFieldDraftDirective,
+        CoreIconComponent,
+        CorePageComponent,
+        IonButton,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+})
+export class AddonModWikiEditPage implements OnInit {
+    readonly module = input<CoreCourseModuleData>();
+    readonly courseId = input<number>();
+    /** The page to edit; nothing for a new one, also for one that waits to be sent. */
+    readonly pageId = input<number>();
+    /** Name of the section to edit; nothing for the whole page. */
+    readonly section = input<string>();
+    /** Of a new page. Without it, the user chooses one. */
+    readonly pageTitle = input<string>();
+    readonly wikiId = input<number>();
+    readonly subwikiId = input<number>();
+    readonly userId = input<number>();
+    readonly groupId = input<number>();
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly courses = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly nav = inject(NavController);
+    private readonly offline = inject(AddonModWikiOfflineProvider);
+    private readonly page = inject(NAV_PAGE);
+    private readonly sync = inject(AddonModWikiSyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly wikis = inject(AddonModWikiProvider);
+
+    protected readonly component = AddonModWikiProvider.COMPONENT;
+    protected readonly form = new FormGroup({
+        title: new FormControl('', { nonNullable: true }),
+        text: new FormControl<string | null>(''),
+    });
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
+    protected readonly work = new CoreCourseActivityForm<AddonModWikiNewPage>({
+        control: this.form,
+        element: this.formElement,
+        outbox: this.sync.outbox,
+    });
+
+    protected readonly edited = signal<EditedPage | undefined>(undefined);
+    protected readonly heading = computed(() => {
+        const title = this.edited()?.title ?? this.pageTitle();
+
+        return title
+            ? this.translate.instant('addon.mod_wiki.editingpage', { $a: title })
+            : this.translate.instant('addon.mod_wiki.newpagehdr');
+    });
+    protected readonly wiki = signal<CoreCourseModuleData | undefined>(undefined);
+    /** Why the page is not safely locked any more. */
+    protected readonly lockNotice = signal('');
+    /** What tells the draft from others of the wiki. */
+    protected readonly draftParams = computed(() => {
+        const [page, title, section] = [this.edited(), this.pageTitle(), this.section()];
+
+        return page
+            ? { pageid: page.id, ...(section ? { section } : {}) }
+            : { subwiki: getPlaceId(this.place), ...(title ? { pagetitle: title } : {}) };
+    });
+
+    private place: AddonModWikiPlace & { subwikiid: number } = { wikiid: 0, groupid: 0, userid: 0, subwikiid: 0 };
+    private waiting?: AddonModWikiNewPage;
+    private renewal?: ReturnType<typeof setInterval>;
+    /** The version that somebody else has saved meanwhile. */
+    private newerVersion?: number;
+
+    constructor() {
+        inject(DestroyRef).onDestroy(() => clearInterval(this.renewal));
+    }
+
+    async ngOnInit(): Promise<void> {
+        const place = toPlace({ wikiid: this.wikiId(), groupid: this.groupId(), userid: this.userId() });
+        this.place = { ...place, subwikiid: toPositiveNumber(this.subwikiId()) };
+        let pageId = this.pageId();
+        const title = this.pageTitle()?.trim();
+        if (!pageId && title) {
+            const { siteId } = this.work;
+            this.waiting = await this.offline.getPage(this.place, title, siteId).catch(() => undefined);
+            const editing = this.waiting && this.sync.outbox.edit(this.waiting, siteId);
+            if (editing && !(await editing.row)) {
+                // It was on its way when it was opened.
+                this.waiting = undefined;
+                pageId = await this.findSentPage(title);
+            }
+            await this.work.open(this.waiting, (row) => this.fill(pageId, row));
+            editing?.end();
+        } else {
+            await this.work.open(undefined, () => this.fill(pageId));
+        }
+    }
+
+    ionViewCanLeave(): Promise<boolean> {
+        return this.work.canLeave();
+    }
+
+    protected async save(): Promise<void> {
+        const page = this.edited();
+        const text = this.textUtils.formatHtmlLines(
+            this.textUtils.restorePluginfileUrls(this.form.controls.text.value ?? '', page?.files),
+        );
+        const module = this.wiki()!;
+        const { siteId } = this.work;
+        const place = { module, courseId: module.course!, errorMessage: 'addon.mod_wiki.errorsaving' };
+        // Both are gone once the form has closed its page.
+        const below = this.nav.getPrevious(this.page);
+        let isDone = false;
+        if (page) {
+            if (!(await this.mayReplace(page))) {
+                return;
+            }
+            await this.work.sendBy(async () => {
+                await this.wikis.editPage(page.id, text, this.section(), siteId);
+                await this.utils.ignoreErrors(this.wikis.invalidatePage(page.id, siteId));
+
+                return (isDone = true);
+            }, place);
+        } else {
+            const title = this.form.controls.title.value.trim();
+            const fault = await this.findFault(title);
+            if (fault) {
+                void this.domUtils.showErrorModal(fault, true);
+
+                return;
+            }
+            const row = { ...this.place, title, cachedcontent: text, timecreated: this.waiting?.timecreated ?? Date.now() };
+            await this.work.send(row, place);
+            isDone = !this.nav.pages().includes(this.page);
+        }
+        if (isDone) {
+            await this.showPage(page?.title ?? this.form.controls.title.value.trim(), below);
+        }
+    }
+
+    private async fill(pageId?: number, waiting?: AddonModWikiNewPage): Promise<void> {
+        if (pageId) {
+            await this.fillFromSite(pageId);
+        } else {
+            this.form.setValue({ title: this.pageTitle() ?? '', text: waiting?.cachedcontent ?? '' });
+            await this.loadWiki();
+        }
+    }
+
+    private async fillFromSite(pageId: number): Promise<void> {
+        const { siteId } = this.work;
+        const contents = await this.wikis.getPageContents(pageId, { siteId });
+        this.place = { ...toPlace(contents), subwikiid: contents.subwikiid };
+        if (!contents.caneditpage) {
+            throw this.refuse('addon.mod_wiki.cannoteditpage');
+        }
+        await this.loadWiki();
+        const [files, { content = '', version }] = await Promise.all([
+            this.wikis.getSubwikiFiles(this.place, { cmId: this.wiki()!.id, siteId }),
+            this.wikis.getPageForEditing(pageId, this.section(), false, siteId),
+        ]);
+        this.form.setValue({ title: contents.title, text: this.textUtils.replacePluginfileUrls(content, files) });
+        this.edited.set({ id: pageId, title: contents.title, version, files });
+        clearInterval(this.renewal);
+        this.renewal = setInterval(() => void this.renewLock(), AddonModWikiProvider.RENEW_LOCK_TIME);
+    }
+
+    /** A link may tell no more than the page. */
+    private async loadWiki(): Promise<void> {
+        const { siteId } = this.work;
+        const [module, courseId] = [this.module(), this.courseId()];
+        if (module?.id && courseId) {
+            this.wiki.set({ ...module, course: courseId });
+
+            return;
+        }
+        if (!this.place.wikiid) {
+            throw this.refuse('addon.mod_wiki.cannoteditpage');
+        }
+        const { id, course } = await this.courses.getModuleBasicInfoByInstance(this.place.wikiid, 'wiki', siteId);
+        this.wiki.set({ ...(await this.courses.getModuleToOpen(id, course, siteId, 'wiki')), course });
+    }
+
+    private async findSentPage(title: string): Promise<number | undefined> {
+        const options = { siteId: this.work.siteId, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
+        const pages = await this.wikis.getSubwikiPages(this.place, options).catch(() => []);
+
+        return pages.find((page) => page.title === title)?.id;
+    }
+
+    /** Why a new page cannot be kept under its title. */
+    private async findFault(title: string): Promise<string | undefined> {
+        if (!title) {
+            return 'addon.mod_wiki.titleshouldnotbeempty';
+        }
+        const options = { cmId: this.wiki()!.id, siteId: this.work.siteId };
+        const isWaiting = !this.waiting && !!(await this.offline.getPage(this.place, title, this.work.siteId));
+
+        return isWaiting || (await this.wikis.isTitleUsed(this.place, title, options)) ? 'addon.mod_wiki.pageexists' : undefined;
+    }
+
+    /** Whether what is saved may take the place of what the site has now: people fall asleep with a page open, and so do phones. */
+    private async mayReplace(page: EditedPage): Promise<boolean> {
+        if (this.app.isOnline()) {
+            await this.renewLock();
+        }
+        if (this.newerVersion === undefined || this.newerVersion === page.version) {
+            return true;
+        }
+        try {
+            await this.domUtils.showConfirm(this.translate.instant('addon.mod_wiki.confirmreplace'));
+        } catch {
+            return false;
+        }
+
+        return true;
+    }
+
+    private async renewLock(): Promise<void> {
+        const page = this.edited()!;
+        try {
+            const { version } = await this.wikis.getPageForEditing(page.id, this.section(), true, this.work.siteId);
+            this.newerVersion = version !== undefined && version !== page.version ? version : undefined;
+            this.lockNotice.set(this.newerVersion === undefined ? '' : this.translate.instant('addon.mod_wiki.wrongversion'));
+        } catch (error) {
+            // Without a connection nobody can tell, and saving will say it.
+            if (this.utils.isWebServiceError(error)) {
+                this.lockNotice.set(this.domUtils.getErrorMessage(error) ?? '');
+            }
+        }
+    }
+
+    /** Opens the page that was written, unless the screen below shows it. */
+    private async showPage(title: string, below?: NavPage): Promise<void> {
+        const module = this.wiki()!;
+        const pageId = this.edited()?.id;
+        const courseId = module.course!;
+        const params = below?.name === 'AddonModWikiIndexPage' ? below.params : undefined;
+        const isWiki = (params?.['module'] as CoreCourseModuleData | undefined)?.id === module.id;
+        const wiki = await this.wikis.records.get(courseId, module.id, { siteId: this.work.siteId }).catch(() => undefined);
+        const [shownId, shownTitle] = [params?.['pageId'], params?.['pageTitle']];
+        const isShown =
+            isWiki && (shownId ? shownId === pageId : shownTitle ? shownTitle === title : title === wiki?.firstpagetitle);
+        if (!isShown) {
+            const { wikiid: wikiId, subwikiid: subwikiId, userid: userId, groupid: groupId } = this.place;
+            const target = { module, courseId, pageId, pageTitle: title, wikiId, subwikiId, userId, groupId };
+            await this.nav.push('AddonModWikiIndexPage', target);
+        }
+    }
+
+    private refuse(key: string): CoreError {
+        return new CoreError(this.translate.instant(key));
+    }
+}

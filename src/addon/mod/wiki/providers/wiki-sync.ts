@@ -1,0 +1,88 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import type { CoreEventSiteData } from '@providers/events';
+import type { CoreSitesReadingStrategy } from '@providers/sites';
+import { isSameWriting } from '@providers/sync/arrival';
+import type { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { getLastSecond } from '@providers/utils/time';
+
+import { readPlainPage } from './page-text';
+import type { AddonModWikiSubwikiPage } from './records';
+import { AddonModWikiProvider, getPlaceId } from './wiki';
+import { AddonModWikiNewPage, AddonModWikiOfflineProvider } from './wiki-offline';
+
+declare module '@providers/events' {
+    interface CoreEventsData {
+        [AddonModWikiSyncProvider.MANUAL_SYNCED]: CoreEventSiteData & { wikiId: number; sender: object };
+    }
+}
+
+/** Sends new pages that were written offline. */
+@Service()
+export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_wiki_autom_synced';
+    /** A screen has sent something itself, so that others of the same wiki are outdated. */
+    static readonly MANUAL_SYNCED = 'addon_mod_wiki_manual_synced';
+
+    private readonly offline = inject(AddonModWikiOfflineProvider);
+    private readonly wikis = inject(AddonModWikiProvider);
+
+    readonly outbox = this.createActivityOutbox<AddonModWikiNewPage, number>({
+        table: this.offline.pages,
+        getItemId: getPlaceId,
+        getActivityId: ({ wikiid }) => wikiid,
+        // The first one makes the subwiki, which must not happen twice.
+        compare: (a, b) => a.timecreated - b.timecreated,
+        send: (page, { siteId }) => this.wikis.newPageOnline(page.title, page.cachedcontent, page, siteId),
+        findOnSite: (page, options) => this.findPages(page, options),
+        updateStored: (page, stored) => this.enterPage(page, stored),
+        describe: ({ title, cachedcontent }) => ({ name: title, text: cachedcontent }),
+        refresh: async ([{ wikiid }], siteId) => {
+            await Promise.all([
+                this.wikis.records.invalidateAnswers(wikiid, siteId),
+                // Links to what was missing lead somewhere now.
+                this.wikis.invalidatePage(undefined, siteId),
+            ]);
+        },
+        event: AddonModWikiSyncProvider.AUTO_SYNCED,
+    });
+
+    constructor() {
+        super('AddonModWikiSyncProvider', AddonModWikiProvider.COMPONENT, 'wiki');
+    }
+
+    /** Titles are there only once, so whatever else has this one is another's page. */
+    private async findPages(
+        page: AddonModWikiNewPage,
+        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+    ): Promise<CoreOutboxEntry<number>[]> {
+        const pages = (await this.wikis.getSubwikiPages(page, options)).filter(({ title }) => title === page.title);
+
+        return Promise.all(
+            pages.map(async ({ id }) => {
+                const { cachedcontent } = await this.wikis.getPageContents(id, options);
+
+                return { id, isSame: isSameWriting(readPlainPage(page.cachedcontent), readPlainPage(cachedcontent)), answer: id };
+            }),
+        );
+    }
+
+    private enterPage(page: AddonModWikiNewPage, { answer, change }: CoreOutboxStoredAnswers<number>): void {
+        if (!answer) {
+            return;
+        }
+        change<{ pages: AddonModWikiSubwikiPage[] }>(this.wikis.getPagesKey(page), ({ pages }) => {
+            if (!pages.some(({ id }) => id === answer)) {
+                pages.push({
+                    id: answer,
+                    subwikiid: page.subwikiid,
+                    title: page.title,
+                    timemodified: getLastSecond(),
+                    // The first page of a subwiki is always its front page.
+                    firstpage: !pages.length,
+                });
+            }
+        });
+    }
+}
