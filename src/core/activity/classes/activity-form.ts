@@ -31,6 +31,8 @@ export interface CoreCourseActivityFormOptions<Row extends object> {
         read(row: Row, siteId: string): Promise<CoreAttachment[]>;
         store(row: Omit<Row, 'files'>, files: CoreAttachment[], siteId: string): Promise<Row>;
     };
+    /** Whether anything has changed that is not in `control`, and of which no draft is kept. */
+    hasOtherChanges?(): boolean;
 }
 
 /** The activity that something is written for. */
@@ -191,6 +193,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         return (
             !!original &&
             (this.uploader.areFileListDifferent(this.files, original.files) ||
+                !!this.options.hasOtherChanges?.() ||
                 isChanged(this.options.control, original.value, counts))
         );
     }

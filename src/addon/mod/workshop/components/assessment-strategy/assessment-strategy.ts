@@ -1,0 +1,211 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+    Type,
+    viewChild,
+} from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
+import { CoreFilesComponent } from '@components/files/files';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { getLastSecond } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { parseFields } from '../../classes/form-fields';
+import type { AddonModWorkshopAssessmentWithForm } from '../../classes/strategy-component';
+import type { AddonModWorkshopFieldErrors, AddonModWorkshopValues } from '../../classes/strategy-handler';
+import { OverallFeedback } from '../../constants';
+import type { AddonModWorkshopData, AddonModWorkshopInputData } from '../../providers/records';
+import { AddonWorkshopAssessmentStrategyDelegate } from '../../providers/strategy-delegate';
+import { AddonModWorkshopProvider } from '../../providers/workshop';
+import { AddonModWorkshopOfflineAssessment, AddonModWorkshopOfflineProvider } from '../../providers/workshop-offline';
+import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
+
+/**
+ * An assessment: the criteria, as the workshop's strategy shows them, and what the reviewer tells the author besides. While the user
+ * assesses, nothing that happens elsewhere changes it.
+ */
+@Component({
+    selector: 'addon-mod-workshop-assessment-strategy',
+    templateUrl: './assessment-strategy.html',
+    styleUrl: './assessment-strategy.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreAttachmentsComponent,
+        CoreDynamicComponent,
+        CoreEditorComponentsModule,
+        CoreFilesComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CoreInputErrorsComponent,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        IonButton,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+})
+export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
+    readonly workshop = input.required<AddonModWorkshopData>();
+    readonly module = input.required<CoreCourseModuleData>();
+    readonly assessmentId = input.required<number>();
+    /** Whether the user assesses; otherwise it only shows what somebody found. */
+    readonly edit = input(false);
+
+    protected readonly component = AddonModWorkshopProvider.COMPONENT;
+    protected readonly form = new FormGroup({ feedback: new FormControl<string | null>('') });
+    protected readonly strategyComponent = signal<Type<unknown> | undefined>(undefined);
+    protected readonly assessment = signal<AddonModWorkshopAssessmentWithForm | undefined>(undefined);
+    protected readonly hasOffline = signal(false);
+    protected readonly fieldErrors = signal<AddonModWorkshopFieldErrors>({});
+    protected readonly hasFeedback = computed(() => !!this.workshop().overallfeedbackmode);
+    protected readonly needsFeedback = computed(() => this.workshop().overallfeedbackmode === OverallFeedback.required);
+    /** For the component of the strategy. */
+    protected readonly data = computed(() => {
+        const { id, strategy, coursemodule, course } = this.workshop();
+
+        return {
+            workshopId: id,
+            assessment: this.assessment(),
+            edit: this.edit(),
+            selectedValues: this.values(),
+            fieldErrors: this.fieldErrors(),
+            strategy,
+            moduleId: coursemodule,
+            courseId: course,
+        };
+    });
+
+    private readonly delegate = inject(AddonWorkshopAssessmentStrategyDelegate);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
+    private readonly offline = inject(AddonModWorkshopOfflineProvider);
+    private readonly sync = inject(AddonModWorkshopSyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly workshops = inject(AddonModWorkshopProvider);
+    private readonly values = signal<AddonModWorkshopValues[]>([]);
+    private originalValues: AddonModWorkshopValues[] = [];
+    /** When it was changed last on the site, as the user knows it. */
+    private siteModified = 0;
+
+    protected readonly work = new CoreCourseActivityForm<AddonModWorkshopOfflineAssessment>({
+        control: this.form,
+        element: this.formElement,
+        outbox: this.sync.assessments,
+        outboxFiles: this.offline.assessmentFiles,
+        hasOtherChanges: () => this.delegate.hasDataChanged(this.workshop(), this.originalValues, this.values()),
+    });
+
+    async ngOnInit(): Promise<void> {
+        const { siteId } = this.work;
+        const waiting = this.edit() && (await this.getWaiting(siteId));
+        await this.work.open(waiting || undefined, (row) => this.load(row));
+    }
+
+    /** Asks whether what the user has entered may be lost. */
+    canLeave(): Promise<boolean> {
+        return this.edit() ? this.work.canLeave() : Promise.resolve(true);
+    }
+
+    protected async save(): Promise<void> {
+        const workshop = this.workshop();
+        const inputdata = await this.prepare();
+        if (!inputdata) {
+            void this.domUtils.showErrorModal('core.errorinvalidform', true);
+
+            return;
+        }
+        await this.work.send(
+            {
+                workshopid: workshop.id,
+                assessmentid: this.assessmentId(),
+                courseid: workshop.course,
+                inputdata,
+                sitemodified: this.siteModified,
+                timemodified: getLastSecond(),
+            },
+            { module: this.module(), courseId: workshop.course, errorMessage: 'addon.mod_workshop.cannotsaveassessment' },
+        );
+    }
+
+    private async getWaiting(siteId: string): Promise<AddonModWorkshopOfflineAssessment | undefined> {
+        const assessmentid = this.assessmentId();
+        await this.sync.assessments.waitForItem(`assessment${assessmentid}`, siteId);
+
+        return this.offline.assessments.get({ workshopid: this.workshop().id, assessmentid }, siteId).catch(() => undefined);
+    }
+
+    private async load(row?: AddonModWorkshopOfflineAssessment): Promise<void> {
+        const { id, strategy, coursemodule: cmId } = this.workshop();
+        const readingStrategy = this.edit() ? CoreSitesReadingStrategy.PreferNetwork : undefined;
+        const options = { cmId, siteId: this.work.siteId, readingStrategy };
+        const [component, assessment, form] = await Promise.all([
+            this.delegate.getComponentForPlugin(strategy),
+            this.workshops.getAssessment(id, this.assessmentId(), options),
+            this.workshops.getAssessmentForm(id, this.assessmentId(), options),
+        ]);
+        if (row) {
+            form.current = parseFields(this.utils.objectToArrayOfObjects(row.inputdata, 'name', 'value'));
+        } else {
+            this.work.files.push(...(assessment.feedbackattachmentfiles ?? []));
+        }
+        const values = await this.delegate.getOriginalValues(strategy, form, id);
+        const feedback = row?.inputdata.feedbackauthor ?? assessment.feedbackauthor;
+        this.form.setValue({ feedback: String(feedback ?? '') });
+        this.siteModified = row?.sitemodified ?? Number(assessment.timemodified ?? 0);
+        this.originalValues = structuredClone(values);
+        this.hasOffline.set(!!row);
+        this.values.set(values);
+        this.assessment.set({ ...assessment, form });
+        this.strategyComponent.set(component);
+    }
+
+    /** What is sent; nothing if something is missing, which the form says then. */
+    private async prepare(): Promise<AddonModWorkshopInputData | undefined> {
+        const { strategy } = this.workshop();
+        const { form } = this.assessment()!;
+        const feedback = this.form.getRawValue().feedback ?? '';
+        const errors: AddonModWorkshopFieldErrors = {};
+        if (this.needsFeedback() && this.textUtils.htmlIsBlank(feedback)) {
+            errors['feedbackauthor'] = this.translate.instant('core.err_required');
+        }
+        let data: AddonModWorkshopInputData | undefined;
+        try {
+            data = await this.delegate.prepareAssessmentData(strategy, this.values(), form);
+        } catch (error) {
+            Object.assign(errors, error);
+        }
+        this.fieldErrors.set(errors);
+
+        return data && !Object.keys(errors).length
+            ? {
+                  ...data,
+                  feedbackauthor: feedback && this.textUtils.formatHtmlLines(feedback),
+                  feedbackauthorattachmentsid: 0,
+                  nodims: form.dimenssionscount,
+              }
+            : undefined;
+    }
+}

@@ -1,0 +1,68 @@
+import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
+
+import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreAutoRowsDirective } from '@directives/auto-rows';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import type { AddonModWorkshopValues } from '../../classes/strategy-handler';
+import type { AddonModWorkshopFormField } from '../../providers/records';
+
+/** One criterion of an assessment: what it is about, how it was judged, which stands inside, and what the reviewer wrote. */
+@Component({
+    selector: 'addon-mod-workshop-criterion',
+    template: `
+        <h3>{{ field()['dimtitle'] }}</h3>
+        <core-format-text
+            [text]="$any(field()['description'])"
+            contextLevel="module"
+            [contextInstanceId]="moduleId()"
+            [courseId]="courseId()"
+        />
+        <ng-content />
+        @if (commentLabel()) {
+            @if (edit()) {
+                <div class="core-field">
+                    <label [for]="id">{{ commentLabel() }}</label>
+                    <textarea
+                        core-auto-rows
+                        dir="auto"
+                        rows="2"
+                        [id]="id"
+                        [required]="isCommentRequired()"
+                        [attr.aria-invalid]="!!commentError()"
+                        [value]="value()['peercomment']"
+                        (input)="value()['peercomment'] = $any($event.target).value"
+                    ></textarea>
+                    <core-input-errors [errorText]="commentError()" />
+                </div>
+            } @else if (value()['peercomment']) {
+                <div>
+                    <h4>{{ commentLabel() }}</h4>
+                    <core-format-text
+                        [text]="$any(value()['peercomment'])"
+                        contextLevel="module"
+                        [contextInstanceId]="moduleId()"
+                        [courseId]="courseId()"
+                    />
+                </div>
+            }
+        }
+    `,
+    styleUrl: './criterion.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [CoreAutoRowsDirective, CoreFormatTextDirective, CoreInputErrorsComponent],
+})
+export class AddonModWorkshopCriterionComponent {
+    readonly field = input.required<AddonModWorkshopFormField>();
+    readonly value = input.required<AddonModWorkshopValues>();
+    readonly edit = input(false);
+    readonly moduleId = input.required<number>();
+    readonly courseId = input<number>();
+    /** Absent where reviewers write nothing. */
+    readonly commentLabel = input<string>();
+    readonly isCommentRequired = input(false);
+    readonly commentError = input<string>();
+
+    protected readonly id = `addon-mod-workshop-comment-${inject(CoreUtilsProvider).getUniqueId('AddonModWorkshopCriterion')}`;
+}

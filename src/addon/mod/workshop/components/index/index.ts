@@ -1,0 +1,237 @@
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, linkedSignal, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonList } from '@ionic/angular/ion-list';
+import { Platform } from '@ionic/angular/platform';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
+import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreModals } from '@navigation/modals';
+
+import { AddonModWorkshopWork, canAssess, canSubmit, rowToWork, toWork } from '../../classes/work';
+import { REPORT_PAGE_SIZE, WorkshopPhase } from '../../constants';
+import type {
+    AddonModWorkshopAccess,
+    AddonModWorkshopAssessment,
+    AddonModWorkshopData,
+    AddonModWorkshopGrades,
+    AddonModWorkshopPhases,
+    AddonModWorkshopTask,
+} from '../../providers/records';
+import { AddonModWorkshopProvider } from '../../providers/workshop';
+import { AddonModWorkshopHelperProvider, AddonModWorkshopOwnAssessment } from '../../providers/workshop-helper';
+import { AddonModWorkshopOfflineProvider, AddonModWorkshopOfflineSubmission } from '../../providers/workshop-offline';
+import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
+import { AddonModWorkshopAssessmentComponent } from '../assessment/assessment';
+import { AddonModWorkshopSubmissionComponent } from '../submission/submission';
+import { AddonModWorkshopTasksComponent } from '../tasks/tasks';
+
+/** A page of what everybody has handed in. */
+interface Report {
+    works: AddonModWorkshopWork[];
+    page: number;
+    hasNextPage: boolean;
+}
+
+/** A workshop: what is to be done now, and the works and assessments that the user may see in this phase. */
+@Component({
+    selector: 'addon-mod-workshop-index',
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModWorkshopAssessmentComponent,
+        AddonModWorkshopSubmissionComponent,
+        AddonModWorkshopTasksComponent,
+        CoreCourseActivityComponent,
+        CoreFormatTextDirective,
+        CoreGroupChoiceComponent,
+        IonButton,
+        IonList,
+        TranslatePipe,
+    ],
+})
+export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModWorkshopData> {
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly helper = inject(AddonModWorkshopHelperProvider);
+    private readonly modals = inject(CoreModals);
+    private readonly offline = inject(AddonModWorkshopOfflineProvider);
+    private readonly workshops = inject(AddonModWorkshopProvider);
+    protected readonly records = this.workshops.records;
+    protected readonly offlineWork = inject(AddonModWorkshopSyncProvider);
+
+    protected readonly access = signal<AddonModWorkshopAccess | undefined>(undefined);
+    protected readonly phases = signal<AddonModWorkshopPhases>({});
+    protected readonly isAuthor = signal(false);
+    /** What the user has handed in. */
+    protected readonly work = signal<AddonModWorkshopWork | undefined>(undefined);
+    protected readonly report = signal<Report | undefined>(undefined);
+    protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
+    protected readonly groupId = linkedSignal(() => this.group() ?? 0);
+    /** What the user has to assess; nothing for who assesses nothing. */
+    protected readonly assessments = signal<AddonModWorkshopOwnAssessment[] | undefined>(undefined);
+    protected readonly userGrades = signal<AddonModWorkshopGrades | undefined>(undefined);
+    protected readonly published = signal<AddonModWorkshopWork[]>([]);
+
+    protected readonly phase = computed(() => this.phases()[this.activity()?.phase ?? 0]);
+    /** Whether the user can hand in something, or change it, now. */
+    protected readonly canSubmitNow = computed(() => {
+        const [access, work] = [this.access(), this.work()];
+
+        return (
+            this.isAuthor() &&
+            !work?.isDeleted &&
+            !!(work && work.id! > 0 ? access?.modifyingsubmissionallowed : access?.creatingsubmissionallowed)
+        );
+    });
+    /** What authors or reviewers have to know now. */
+    protected readonly instructions = computed(() => {
+        const { phase, instructauthors, instructreviewers } = this.activity()!;
+
+        return phase === WorkshopPhase.submission
+            ? instructauthors
+            : phase === WorkshopPhase.assessment
+              ? instructreviewers
+              : undefined;
+    });
+
+    private waiting: AddonModWorkshopOfflineSubmission[] = [];
+    /** The page or group that was asked for last is the one that is shown. */
+    private lastReport = 0;
+
+    constructor() {
+        super();
+        // Much of a workshop is done on the site, for which the user leaves the app.
+        const subscription = inject(Platform).resume.subscribe(() => void this.refreshContent(false));
+        inject(DestroyRef).onDestroy(() => subscription.unsubscribe());
+    }
+
+    protected async loadActivity(workshop: AddonModWorkshopData): Promise<void> {
+        const { id, coursemodule, phase } = workshop;
+        const options = { cmId: coursemodule, siteId: this.siteId };
+        const [access, phases, waiting] = await Promise.all([
+            this.workshops.getWorkshopAccessInformation(id, options),
+            this.workshops.getUserPlanPhases(id, options),
+            this.offline.submissions.getAll({ workshopid: id }, this.siteId),
+        ]);
+        this.waiting = waiting;
+        const isAuthor = canSubmit(workshop, access, phases[WorkshopPhase.submission]?.tasks ?? []);
+        const isClosed = phase === WorkshopPhase.closed;
+        const [work, assessments, grades, published] = await Promise.all([
+            isAuthor ? this.helper.getUserWork(workshop, waiting, options) : undefined,
+            canAssess(workshop, access) ? this.helper.getOwnAssessments(id, options) : undefined,
+            isClosed ? this.workshops.getGrades(id, options) : undefined,
+            isClosed && access.canviewpublishedsubmissions ? this.workshops.getSubmissions(id, options) : [],
+            access.canviewallsubmissions && phase >= WorkshopPhase.submission && this.loadReport(workshop),
+        ]);
+        const addLinks = (task: AddonModWorkshopTask) => {
+            if (!task.link && ['examples', 'prepareexamples'].includes(task.code)) {
+                // Only the site itself can show them.
+                task.link = this.externalUrl();
+            }
+        };
+        Object.values(phases).forEach(({ tasks }) => tasks.forEach(addLinks));
+
+        this.access.set(access);
+        this.phases.set(phases);
+        this.isAuthor.set(isAuthor);
+        this.work.set(work);
+        this.assessments.set(assessments);
+        this.userGrades.set(grades?.submissionlongstrgrade || grades?.assessmentlongstrgrade ? grades : undefined);
+        this.published.set(
+            published.filter((submission) => submission.published).map((submission) => toWork(submission, workshop)),
+        );
+    }
+
+    protected logActivityView(id: number, name: string): Promise<void> {
+        return this.workshops.logView(id, name, this.siteId);
+    }
+
+    protected override invalidateContent(): Promise<unknown> {
+        return Promise.all([
+            super.invalidateContent(),
+            this.groups.invalidateActivityGroupInfo(this.module()!.id, undefined, this.siteId),
+        ]);
+    }
+
+    /** Shows another page of the report, or that of another group. */
+    protected async showReport(page: number, groupId = this.groupId()): Promise<void> {
+        try {
+            await this.readReport(this.activity()!, groupId, page);
+        } catch (error) {
+            this.screen.showError(error, this.fetchContentDefaultError);
+        }
+    }
+
+    protected async viewPhaseInfo(): Promise<void> {
+        const wantsToSubmit = await this.modals.open('AddonModWorkshopPhaseInfoPage', {
+            phases: Object.values(this.phases()),
+            workshopPhase: this.activity()!.phase,
+            showSubmit: this.canSubmitNow(),
+            moduleId: this.module()!.id,
+            courseId: this.courseId(),
+        });
+        if (wantsToSubmit) {
+            this.gotoSubmit();
+        }
+    }
+
+    protected runTask({ code, link }: AddonModWorkshopTask): void {
+        if (code === 'submit') {
+            this.gotoSubmit();
+        } else if (link) {
+            this.utils.openInBrowser(link);
+        }
+    }
+
+    protected gotoSubmit(): void {
+        if (this.canSubmitNow()) {
+            void this.navCtrl?.push('AddonModWorkshopEditSubmissionPage', {
+                module: this.module()!,
+                courseId: this.courseId(),
+                submissionId: this.work()?.id,
+            });
+        }
+    }
+
+    protected openWork(submissionId: number): void {
+        void this.navCtrl?.push('AddonModWorkshopSubmissionPage', {
+            module: this.module()!,
+            courseId: this.courseId(),
+            submissionId,
+        });
+    }
+
+    protected openAssessment({ id, submissionid }: AddonModWorkshopAssessment): void {
+        void this.navCtrl?.push('AddonModWorkshopSubmissionPage', {
+            module: this.module()!,
+            courseId: this.courseId(),
+            submissionId: submissionid,
+            assessmentId: id,
+        });
+    }
+
+    private async loadReport(workshop: AddonModWorkshopData): Promise<void> {
+        const info = await this.groups.getActivityGroupInfo(workshop.coursemodule, false, undefined, this.siteId);
+        this.groupInfo.set(info);
+        await this.readReport(workshop, this.groups.validateGroupId(this.groupId(), info), this.report()?.page ?? 0);
+    }
+
+    private async readReport(workshop: AddonModWorkshopData, groupId: number, page: number): Promise<void> {
+        const turn = ++this.lastReport;
+        const { id, coursemodule: cmId } = workshop;
+        const { grades, totalcount } = await this.workshops.getGradesReport(id, { groupId, page, cmId, siteId: this.siteId });
+        if (turn !== this.lastReport) {
+            return;
+        }
+        this.groupId.set(groupId);
+        this.report.set({
+            works: grades.map((row) => rowToWork(row, workshop)),
+            page,
+            hasNextPage: grades.length >= REPORT_PAGE_SIZE && (page + 1) * REPORT_PAGE_SIZE < totalcount,
+        });
+    }
+}

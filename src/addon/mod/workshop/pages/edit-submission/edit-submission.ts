@@ -1,0 +1,224 @@
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreError } from '@classes/error';
+import { CorePageComponent } from '@components/page/page';
+import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { getLastSecond } from '@providers/utils/time';
+
+import { SubmissionType } from '../../constants';
+import type { AddonModWorkshopData } from '../../providers/records';
+import { AddonModWorkshopProvider } from '../../providers/workshop';
+import { AddonModWorkshopOfflineProvider, AddonModWorkshopOfflineSubmission } from '../../providers/workshop-offline';
+import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
+
+/** Where people write what they hand in. */
+@Component({
+    selector: 'page-addon-mod-workshop-edit-submission',
+    template: `
+        <core-page
+            [heading]="(submissionId() ? 'addon.mod_workshop.editsubmission' : 'addon.mod_workshop.createsubmission') | translate"
+            [content]="work"
+        >
+            @if (work.isReady()) {
+                <ion-button end color="primary" (click)="save()">{{ 'core.save' | translate }}</ion-button>
+            }
+            @if (work.isReady()) {
+                <form #formElement class="core-form" [formGroup]="form" (submit)="$event.preventDefault()">
+                    <div class="core-field">
+                        <label for="addon-mod-workshop-title">{{ 'addon.mod_workshop.submissiontitle' | translate }}</label>
+                        <input
+                            id="addon-mod-workshop-title"
+                            type="text"
+                            dir="auto"
+                            maxlength="255"
+                            required
+                            formControlName="title"
+                            [core-field-draft]="{
+                                contextLevel: 'module',
+                                contextInstanceId: module().id,
+                                elementId: 'title',
+                                extraParams: { id: draftId },
+                            }"
+                        />
+                    </div>
+                    @if (takes().text) {
+                        <div class="core-field">
+                            <span class="core-field-label">{{
+                                (takes().needsText
+                                    ? 'addon.mod_workshop.submissioncontentrequired'
+                                    : 'addon.mod_workshop.submissioncontent'
+                                ) | translate
+                            }}</span>
+                            <core-rich-text-editor
+                                [control]="form.controls.content"
+                                name="content"
+                                [component]="component"
+                                [componentId]="module().id"
+                                contextLevel="module"
+                                [contextInstanceId]="module().id"
+                                elementId="content_editor"
+                                [draftExtraParams]="{ id: draftId }"
+                            />
+                        </div>
+                    }
+                    @if (takes().files) {
+                        <core-attachments
+                            [files]="work.files"
+                            [maxSize]="workshop()!.maxbytes ?? 0"
+                            [maxSubmissions]="workshop()!.nattachments || -1"
+                            [acceptedTypes]="workshop()!.submissionfiletypes"
+                            [required]="takes().needsFiles"
+                            [component]="component"
+                            [componentId]="module().id"
+                            [allowOffline]="true"
+                        />
+                    }
+                </form>
+            }
+        </core-page>
+    `,
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreAttachmentsComponent,
+        CoreEditorComponentsModule,
+        CorePageComponent,
+        IonButton,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+})
+export class AddonModWorkshopEditSubmissionPage implements OnInit {
+    readonly module = input.required<CoreCourseModuleData>();
+    readonly courseId = input.required<number>();
+    /** Of the work that is changed, negative if the site does not have it yet; nothing for a new one. */
+    readonly submissionId = input<number>();
+
+    protected readonly component = AddonModWorkshopProvider.COMPONENT;
+    protected readonly form = new FormGroup({
+        title: new FormControl('', { nonNullable: true }),
+        content: new FormControl<string | null>(''),
+    });
+    protected readonly workshop = signal<AddonModWorkshopData | undefined>(undefined);
+    /** What belongs to a work here. */
+    protected readonly takes = computed(() => {
+        const { submissiontypetext, submissiontypefile } = this.workshop()!;
+
+        return {
+            text: submissiontypetext !== SubmissionType.disabled,
+            needsText: submissiontypetext === SubmissionType.required,
+            files: submissiontypefile !== SubmissionType.disabled,
+            needsFiles: submissiontypefile === SubmissionType.required,
+        };
+    });
+
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
+    private readonly offline = inject(AddonModWorkshopOfflineProvider);
+    private readonly sync = inject(AddonModWorkshopSyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly workshops = inject(AddonModWorkshopProvider);
+
+    protected readonly work = new CoreCourseActivityForm<AddonModWorkshopOfflineSubmission>({
+        control: this.form,
+        element: this.formElement,
+        outbox: this.sync.submissions,
+        outboxFiles: this.offline.submissionFiles,
+    });
+    /** Tells drafts apart: one for a work that the site does not have yet. */
+    protected draftId = 0;
+    private siteModified = 0;
+
+    async ngOnInit(): Promise<void> {
+        const submissionid = this.submissionId();
+        this.draftId = Math.max(submissionid ?? 0, 0);
+        const rows = submissionid
+            ? await this.offline.submissions.getAll(
+                  { workshopid: Number(this.module().instance), submissionid },
+                  this.work.siteId,
+              )
+            : [];
+        await this.work.open(
+            rows.find(({ action }) => action !== 'delete'),
+            (row) => this.load(row),
+        );
+    }
+
+    ionViewCanLeave(): Promise<boolean> {
+        return this.work.canLeave();
+    }
+
+    protected async save(): Promise<void> {
+        const { title, content } = this.form.getRawValue();
+        const { text, needsText, needsFiles } = this.takes();
+        const isBlank = !text || this.textUtils.htmlIsBlank(content);
+        const hasNoFiles = !this.work.files.length;
+        if (!title.trim()) {
+            return this.warn('submissionrequiredtitle');
+        }
+        if ((needsText && isBlank) || (needsFiles && hasNoFiles) || (isBlank && hasNoFiles)) {
+            return this.warn('submissionrequiredcontent');
+        }
+        const now = getLastSecond();
+        const submissionid = this.submissionId() || -now;
+        await this.work.send(
+            {
+                workshopid: this.workshop()!.id,
+                submissionid,
+                action: submissionid > 0 ? 'update' : 'add',
+                courseid: this.courseId(),
+                title: title.trim(),
+                content: text ? this.textUtils.formatHtmlLines(content ?? '') : '',
+                sitemodified: this.siteModified,
+                timemodified: now,
+            },
+            { module: this.module(), courseId: this.courseId(), errorMessage: 'addon.mod_workshop.cannotsavesubmission' },
+        );
+    }
+
+    private async load(row?: AddonModWorkshopOfflineSubmission): Promise<void> {
+        const { siteId } = this.work;
+        const options = { cmId: this.module().id, siteId, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
+        const workshop = await this.workshops.getWorkshop(this.courseId(), this.module().id, { siteId });
+        const isNew = !((this.submissionId() ?? 0) > 0);
+        const [access, submission] = await Promise.all([
+            this.workshops.getWorkshopAccessInformation(workshop.id, options),
+            isNew ? undefined : this.workshops.getSubmission(workshop.id, this.submissionId()!, options),
+        ]);
+        if (!access.cansubmit || !(isNew ? access.creatingsubmissionallowed : access.modifyingsubmissionallowed)) {
+            throw new CoreError(this.translate.instant('addon.mod_workshop.cannotsubmitnow'));
+        }
+        this.siteModified = row?.sitemodified ?? Number(submission?.timemodified ?? 0);
+        if (!row) {
+            this.work.files.push(...(submission?.attachmentfiles ?? []));
+        }
+        this.form.setValue({
+            title: row?.title ?? submission?.title ?? '',
+            content: row?.content ?? submission?.content ?? '',
+        });
+        this.workshop.set(workshop);
+    }
+
+    private warn(key: string): void {
+        void this.domUtils.showAlertTranslated('core.notice', `addon.mod_workshop.${key}`);
+    }
+}

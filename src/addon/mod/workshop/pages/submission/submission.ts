@@ -1,0 +1,285 @@
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, viewChildren } from '@angular/core';
+import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonList } from '@ionic/angular/ion-list';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+
+import { CoreFilesComponent } from '@components/files/files';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CorePageComponent } from '@components/page/page';
+import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
+import { CoreCourseProvider } from '@core/course/providers/course';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
+import { CoreFormatTextDirective } from '@directives/format-text';
+import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CorePageContent } from '@navigation/page-content';
+import { CoreScreen } from '@navigation/screen';
+import { CoreTimeAgoPipe } from '@pipes/time-ago';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { getLastSecond } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
+
+import { injectProfile } from '../../classes/profile';
+import { AddonModWorkshopWork, toWork } from '../../classes/work';
+import { WorkshopPhase } from '../../constants';
+import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
+import { AddonModWorkshopAssessmentComponent } from '../../components/assessment/assessment';
+import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
+import { AddonModWorkshopGradeComponent } from '../../components/grade/grade';
+import type {
+    AddonModWorkshopAccess,
+    AddonModWorkshopAssessment,
+    AddonModWorkshopData,
+    AddonModWorkshopSubmission,
+} from '../../providers/records';
+import { AddonModWorkshopProvider } from '../../providers/workshop';
+import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper';
+import { AddonModWorkshopOfflineProvider, AddonModWorkshopOfflineSubmission } from '../../providers/workshop-offline';
+import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
+
+interface Content {
+    workshop: AddonModWorkshopData;
+    access: AddonModWorkshopAccess;
+    work: AddonModWorkshopWork;
+    /** What the site has; nothing for a work that waits to be sent. */
+    submission?: AddonModWorkshopSubmission;
+    text: string;
+    files: CoreAttachment[];
+    assessments: AddonModWorkshopAssessment[];
+    /** Ids of the assessments whose evaluation waits to be sent. */
+    waiting: number[];
+}
+
+/** A work, and what the user may do with it: assess it, look at its assessments, or, as a teacher, give it another grade. */
+@Component({
+    selector: 'page-addon-mod-workshop-submission',
+    templateUrl: './submission.html',
+    styleUrl: './submission.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        AddonModWorkshopAssessmentComponent,
+        AddonModWorkshopAssessmentStrategyComponent,
+        AddonModWorkshopEvaluationComponent,
+        AddonModWorkshopGradeComponent,
+        CoreFilesComponent,
+        CoreFormatTextDirective,
+        CoreIconComponent,
+        CorePageComponent,
+        CoreTimeAgoPipe,
+        CoreUserAvatarComponent,
+        IonAvatar,
+        IonButton,
+        IonList,
+        TranslatePipe,
+    ],
+})
+export class AddonModWorkshopSubmissionPage implements OnInit {
+    readonly module = input.required<CoreCourseModuleData>();
+    readonly courseId = input.required<number>();
+    /** Negative for a work that waits to be sent. */
+    readonly submissionId = input.required<number>();
+    /** The user's own assessment of it. */
+    readonly assessmentId = input<number>();
+
+    private readonly courses = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly events = inject(CoreEventsProvider);
+    private readonly forms = viewChildren<{ canLeave(): Promise<boolean> }>('form');
+    private readonly helper = inject(AddonModWorkshopHelperProvider);
+    private readonly nav = inject(NavController);
+    private readonly offline = inject(AddonModWorkshopOfflineProvider);
+    private readonly page = inject(NAV_PAGE);
+    private readonly screen = new CoreScreen();
+    private readonly sender = inject(CoreCourseActivitySender);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly sync = inject(AddonModWorkshopSyncProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly utils = inject(CoreUtilsProvider);
+    private readonly workshops = inject(AddonModWorkshopProvider);
+
+    private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly userId = this.sites.getCurrentSiteUserId();
+    protected readonly component = AddonModWorkshopProvider.COMPONENT;
+    protected readonly content = new CorePageContent(
+        () => this.read(),
+        'core.course.errorgetmodule',
+        () => this.workshops.records.invalidateAnswers(Number(this.module().instance), this.siteId),
+    );
+    protected readonly isClosed = computed(() => this.content.value()?.workshop.phase === WorkshopPhase.closed);
+    /** Whether the user may change it, or take it back. */
+    protected readonly canEdit = computed(() => {
+        const { work, access } = this.content.value()!;
+
+        return (
+            Number(work.authorid) === this.userId &&
+            !work.isDeleted &&
+            access.cansubmit &&
+            (work.id! > 0 ? access.modifyingsubmissionallowed : access.creatingsubmissionallowed)
+        );
+    });
+    protected readonly profile = injectProfile(
+        () => this.content.value()?.work.authorid,
+        () => this.courseId(),
+    );
+
+    private waiting: AddonModWorkshopOfflineSubmission[] = [];
+
+    constructor() {
+        this.screen.on(
+            ACTIVITY_WRITTEN_EVENT,
+            ({ cmId }) => void this.reloadOrLeave(Number(cmId) === this.module().id),
+            this.siteId,
+        );
+        this.screen.on(
+            AddonModWorkshopSyncProvider.AUTO_SYNCED,
+            ({ activityId }) => void this.reloadOrLeave(Number(activityId) === Number(this.module().instance)),
+            this.siteId,
+        );
+    }
+
+    async ngOnInit(): Promise<void> {
+        await this.content.load();
+        const { instance, name, completiondata } = this.module();
+        const id = this.submissionId();
+        if (
+            id > 0 &&
+            this.content.value() &&
+            (await this.utils.promiseWorks(this.workshops.logViewSubmission(id, Number(instance), name, this.siteId)))
+        ) {
+            this.courses.checkModuleCompletion(this.courseId(), completiondata, this.siteId);
+        }
+    }
+
+    async ionViewCanLeave(): Promise<boolean> {
+        for (const form of this.forms()) {
+            if (!(await form.canLeave())) {
+                return false;
+            }
+        }
+
+        return true;
+    }
+
+    protected edit(): void {
+        void this.nav.push('AddonModWorkshopEditSubmissionPage', {
+            module: this.module(),
+            courseId: this.courseId(),
+            submissionId: this.submissionId(),
+        });
+    }
+
+    protected openAssessment({ id }: AddonModWorkshopAssessment): void {
+        void this.nav.push('AddonModWorkshopAssessmentPage', {
+            module: this.module(),
+            courseId: this.courseId(),
+            submissionId: this.submissionId(),
+            assessmentId: id,
+        });
+    }
+
+    protected async deleteSubmission(): Promise<void> {
+        const work = {
+            confirm: () => this.domUtils.showDeleteConfirm('addon.mod_workshop.submissiondeleteconfirm'),
+            send: () => this.delete(),
+            errorMessage: 'addon.mod_workshop.cannotdeletesubmission',
+            showResult: (isSent: boolean) => this.showWritten(isSent),
+        };
+        await this.sender.send(work, this.module(), this.courseId(), this.siteId);
+    }
+
+    /** Keeps what was to be deleted once there is a connection. */
+    protected async undoDeleteSubmission(): Promise<void> {
+        const key = { workshopid: Number(this.module().instance), submissionid: this.submissionId(), action: 'delete' as const };
+        await this.sync.submissions.waitForItem(`submission${key.submissionid}`, this.siteId);
+        await this.offline.submissions.delete(key, this.siteId);
+        this.events.trigger(ACTIVITY_WRITTEN_EVENT, { cmId: this.module().id, isSent: false }, this.siteId);
+    }
+
+    private async read(): Promise<Content> {
+        const submissionid = this.submissionId();
+        const options = { cmId: this.module().id, siteId: this.siteId };
+        const workshop = await this.workshops.getWorkshop(this.courseId(), this.module().id, options);
+        const { id: workshopid } = workshop;
+        const [access, submission, assessments, rows, evaluations] = await Promise.all([
+            this.workshops.getWorkshopAccessInformation(workshopid, options),
+            submissionid > 0 ? this.workshops.getSubmission(workshopid, submissionid, options) : undefined,
+            // Most people may not see them before the workshop is closed.
+            submissionid > 0 && !this.assessmentId()
+                ? this.workshops.getSubmissionAssessments(workshopid, submissionid, options).catch(() => [])
+                : [],
+            this.offline.submissions.getAll({ workshopid, submissionid }, this.siteId),
+            this.offline.assessmentEvaluations.getAll({ workshopid }, this.siteId),
+        ]);
+        const changed = rows.find(({ action }) => action !== 'delete');
+        const known = submission && toWork(submission, workshop);
+        const work = this.helper.applyOfflineData(known, rows, this.userId);
+        if (!work) {
+            throw this.translate.instant('addon.mod_workshop.submissiongone');
+        }
+        this.waiting = rows;
+
+        return {
+            workshop,
+            access,
+            work,
+            submission,
+            text: changed?.content ?? submission?.content ?? '',
+            files: changed ? await this.offline.submissionFiles.read(changed, this.siteId) : (submission?.attachmentfiles ?? []),
+            assessments,
+            waiting: evaluations.map(({ assessmentid }) => assessmentid),
+        };
+    }
+
+    private async delete(): Promise<boolean> {
+        const submissionid = this.submissionId();
+        const { workshop, submission } = this.content.value()!;
+        if (submissionid > 0) {
+            const { sent } = await this.sync.submissions.submit(
+                {
+                    workshopid: workshop.id,
+                    submissionid,
+                    action: 'delete',
+                    courseid: this.courseId(),
+                    title: '',
+                    content: '',
+                    files: { online: [], offline: 0 },
+                    sitemodified: Number(submission!.timemodified),
+                    timemodified: getLastSecond(),
+                },
+                this.siteId,
+            );
+
+            return sent;
+        }
+
+        // The site has never heard of it, unless it is on its way.
+        if (!(await this.sync.submissions.hasTaken(`submission${submissionid}`, this.siteId))) {
+            await this.offline.submissions.delete({ workshopid: workshop.id, submissionid }, this.siteId);
+            await Promise.all(this.waiting.map((row) => this.offline.submissionFiles.remove(row, this.siteId)));
+        }
+
+        return false;
+    }
+
+    private async showWritten(isSent: boolean): Promise<void> {
+        await this.nav.leave(this.page);
+        this.events.trigger(ACTIVITY_WRITTEN_EVENT, { cmId: this.module().id, isSent }, this.siteId);
+    }
+
+    /** A work that waited has another id once the site has it. */
+    private async reloadOrLeave(isThis: boolean): Promise<void> {
+        if (!isThis) {
+            return;
+        }
+        const key = { workshopid: Number(this.module().instance), submissionid: this.submissionId() };
+        if (this.submissionId() < 0 && !(await this.offline.submissions.getAll(key, this.siteId)).length) {
+            await this.nav.leave(this.page);
+        } else {
+            await this.content.refresh!();
+        }
+    }
+}

@@ -1,0 +1,126 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivityDownload, CoreCourseDownloadOptions } from '@core/activity/downloads/activity-download';
+import { CoreGroupsProvider } from '@core/course/providers/groups';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreWSExternalFile } from '@providers/ws/records';
+
+import { canAssess, canSubmit } from '../classes/work';
+import { WorkshopPhase } from '../constants';
+import type { AddonModWorkshopAssessment, AddonModWorkshopData, AddonModWorkshopSubmission } from './records';
+import { AddonModWorkshopProvider } from './workshop';
+
+const filesOf = ({ contentfiles = [], attachmentfiles = [] }: AddonModWorkshopSubmission): CoreWSExternalFile[] => [
+    ...contentfiles,
+    ...attachmentfiles,
+];
+
+const feedbackFilesOf = (assessments: AddonModWorkshopAssessment[]): CoreWSExternalFile[] =>
+    assessments.flatMap(({ feedbackattachmentfiles = [], feedbackcontentfiles = [] }) => [
+        ...feedbackattachmentfiles,
+        ...feedbackcontentfiles,
+    ]);
+
+/** Downloads workshops: the works and assessments that the user may see, and the forms of those that are still to be made. */
+@Service()
+export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityDownload<AddonModWorkshopData> {
+    override readonly updatesNames =
+        /^configuration$|^.*files$|^completion|^gradeitems$|^outcomes$|^submissions$|^assessments$|^assessmentgrades$|^usersubmissions$|^userassessments$|^userassessmentgrades$/;
+
+    private readonly groups = inject(CoreGroupsProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly users = inject(CoreUserProvider);
+    private readonly workshops = inject(AddonModWorkshopProvider);
+
+    constructor() {
+        super(inject(AddonModWorkshopProvider).records);
+    }
+
+    /** Before it begins there is something to see only for those who prepare it. */
+    async isDownloadable(
+        module: CoreCourseModuleData,
+        courseId: number,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<boolean> {
+        const readingStrategy = CoreSitesReadingStrategy.PreferCache;
+        const { id, phase } = await this.workshops.getWorkshop(courseId, module.id, { siteId, readingStrategy });
+
+        return (
+            phase > WorkshopPhase.setup ||
+            (await this.workshops.getWorkshopAccessInformation(id, { cmId: module.id, siteId })).canswitchphase
+        );
+    }
+
+    protected async downloadAnswers(
+        workshop: AddonModWorkshopData,
+        options: CoreCourseDownloadOptions,
+    ): Promise<CoreWSExternalFile[]> {
+        const { id, phase, instructauthorsfiles = [], instructreviewersfiles = [] } = workshop;
+        const [access, phases] = await Promise.all([
+            this.workshops.getWorkshopAccessInformation(id, options),
+            this.workshops.getUserPlanPhases(id, options),
+        ]);
+        const seesAll = access.canviewallsubmissions && phase >= WorkshopPhase.submission;
+        const seesPublished = phase === WorkshopPhase.closed && access.canviewpublishedsubmissions;
+        const hasWork = canSubmit(workshop, access, phases[WorkshopPhase.submission]?.tasks ?? []);
+
+        const [submissions, given] = await Promise.all([
+            seesAll || seesPublished || hasWork ? this.workshops.getSubmissions(id, options) : [],
+            canAssess(workshop, access) ? this.workshops.getReviewerAssessments(id, options) : [],
+            phase === WorkshopPhase.closed && this.workshops.getGrades(id, options),
+            seesAll && this.downloadReport(workshop, options),
+        ]);
+        const [toAssess, received] = await Promise.all([
+            Promise.all(given.map(({ submissionid }) => this.workshops.getSubmission(id, submissionid, options))),
+            // Authors see them once the workshop is closed.
+            seesAll || phase === WorkshopPhase.closed
+                ? Promise.all(submissions.map((submission) => this.downloadAssessments(id, submission, options)))
+                : [],
+            Promise.all(given.map((assessment) => this.workshops.getAssessmentForm(id, assessment.id, options))),
+        ]);
+        const people = [...submissions, ...toAssess].map(({ authorid }) => authorid);
+        await this.users.prefetchProfiles(people, options.courseId, options.siteId);
+
+        return [
+            ...instructauthorsfiles,
+            ...instructreviewersfiles,
+            ...[...submissions, ...toAssess].flatMap(filesOf),
+            ...feedbackFilesOf([...given, ...received.flat()]),
+        ];
+    }
+
+    private async downloadAssessments(
+        workshopId: number,
+        submission: AddonModWorkshopSubmission,
+        options: CoreCourseDownloadOptions,
+    ): Promise<AddonModWorkshopAssessment[]> {
+        let assessments: AddonModWorkshopAssessment[];
+        try {
+            assessments = await this.workshops.getSubmissionAssessments(workshopId, submission.id, options);
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                // Those of others are not for everybody.
+                return [];
+            }
+            throw error;
+        }
+        await Promise.all(assessments.map(({ id }) => this.workshops.getAssessmentForm(workshopId, id, options)));
+
+        return assessments;
+    }
+
+    private async downloadReport({ id, coursemodule }: AddonModWorkshopData, options: CoreCourseDownloadOptions): Promise<void> {
+        const { groups } = await this.groups.getActivityGroupInfo(coursemodule, false, undefined, options.siteId, true);
+        const groupIds = groups.length ? groups.map((group) => group.id) : [0];
+        const rows = await Promise.all(
+            groupIds.map((groupId) => this.workshops.fetchAllGradeReports(id, { ...options, groupId })),
+        );
+        await this.users.prefetchProfiles(
+            rows.flat().map(({ userid }) => userid),
+            options.courseId,
+            options.siteId,
+        );
+    }
+}

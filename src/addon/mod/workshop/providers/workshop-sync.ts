@@ -1,0 +1,350 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import { isSameWriting } from '@providers/sync/arrival';
+import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import { getLastSecond } from '@providers/utils/time';
+import { CoreWSError } from '@providers/ws';
+import { makeSingleton } from '@singletons/core.singletons';
+
+import { parseFields } from '../classes/form-fields';
+import { SubmissionType } from '../constants';
+import type {
+    AddonModWorkshopAssessment,
+    AddonModWorkshopInputData,
+    AddonModWorkshopPhase,
+    AddonModWorkshopSubmission,
+} from './records';
+import { AddonModWorkshopProvider } from './workshop';
+import {
+    AddonModWorkshopOfflineAssessment,
+    AddonModWorkshopOfflineProvider,
+    AddonModWorkshopOfflineSubmission,
+} from './workshop-offline';
+
+/** What is on the site after something was sent: the record as it is there now, if it could be read. */
+interface Taken<T> {
+    id: number;
+    record?: T;
+}
+
+/** Sends what people did in workshops. What has changed on the site meanwhile stays as it is there, and the user gets theirs back. */
+@Service()
+export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_workshop_autom_synced';
+
+    private readonly offline = inject(AddonModWorkshopOfflineProvider);
+    private readonly workshops = inject(AddonModWorkshopProvider);
+
+    readonly submissions = this.createActivityOutbox<AddonModWorkshopOfflineSubmission, Taken<AddonModWorkshopSubmission>>({
+        table: this.offline.submissions,
+        files: this.offline.submissionFiles,
+        getItemId: ({ submissionid }) => `submission${submissionid}`,
+        getActivityId: ({ workshopid }) => workshopid,
+        // What is deleted needs no changes any more.
+        compare: (a, b) => Number(b.action === 'delete') - Number(a.action === 'delete'),
+        send: (row, sending) => this.sendSubmission(row, sending),
+        hasArrived: (row, siteId) => this.hasSubmissionArrived(row, siteId),
+        updateStored: (row, stored) => this.enterSubmission(row, stored),
+        describe: async (row, siteId) => ({
+            name: await this.getName(row, siteId),
+            text: row.action === 'delete' ? '' : `<p><strong>${this.textUtils.escapeHTML(row.title)}</strong></p>${row.content}`,
+        }),
+        refresh: (rows, siteId) => this.refresh(rows, siteId),
+        event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
+    });
+
+    readonly assessments = this.createActivityOutbox<AddonModWorkshopOfflineAssessment, Taken<AddonModWorkshopAssessment>>({
+        table: this.offline.assessments,
+        files: this.offline.assessmentFiles,
+        getItemId: ({ assessmentid }) => `assessment${assessmentid}`,
+        getActivityId: ({ workshopid }) => workshopid,
+        send: (row, sending) => this.sendAssessment(row, sending),
+        hasArrived: (row, siteId) => this.hasAssessmentArrived(row, siteId),
+        updateStored: (row, stored) => this.enterAssessment(row, stored),
+        describe: async (row, siteId) => ({
+            name: await this.getName(row, siteId),
+            text: this.describeAssessment(row.inputdata),
+        }),
+        refresh: (rows, siteId) => this.refresh(rows, siteId),
+        event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
+    });
+
+    readonly submissionEvaluations = this.createActivityOutbox({
+        table: this.offline.submissionEvaluations,
+        getItemId: ({ submissionid }) => `evaluation${submissionid}`,
+        getActivityId: ({ workshopid }) => workshopid,
+        send: async ({ workshopid, submissionid, feedbacktext, published, gradeover, sitemodified }, { siteId, fresh }) => {
+            await this.checkUnchanged(
+                'submission',
+                () => this.workshops.getSubmission(workshopid, submissionid, fresh),
+                sitemodified,
+            );
+            await this.workshops.evaluateSubmissionOnline(submissionid, feedbacktext, !!published, gradeover, siteId);
+            await this.workshops.getSubmission(workshopid, submissionid, fresh).catch(() => undefined);
+        },
+        describe: async (row, siteId) => ({ name: await this.getName(row, siteId), text: row.feedbacktext }),
+        refresh: (rows, siteId) => this.refresh(rows, siteId),
+        event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
+    });
+
+    readonly assessmentEvaluations = this.createActivityOutbox({
+        table: this.offline.assessmentEvaluations,
+        getItemId: ({ assessmentid }) => `assessmentevaluation${assessmentid}`,
+        getActivityId: ({ workshopid }) => workshopid,
+        send: async ({ workshopid, assessmentid, feedbacktext, weight, gradinggradeover, sitemodified }, { siteId, fresh }) => {
+            await this.checkUnchanged(
+                'assessment',
+                () => this.workshops.getAssessment(workshopid, assessmentid, fresh),
+                sitemodified,
+            );
+            await this.workshops.evaluateAssessmentOnline(assessmentid, feedbacktext, weight, gradinggradeover, siteId);
+            await this.workshops.getAssessment(workshopid, assessmentid, fresh).catch(() => undefined);
+        },
+        describe: async (row, siteId) => ({ name: await this.getName(row, siteId), text: row.feedbacktext }),
+        refresh: (rows, siteId) => this.refresh(rows, siteId),
+        event: AddonModWorkshopSyncProvider.AUTO_SYNCED,
+    });
+
+    constructor() {
+        super('AddonModWorkshopSyncProvider', AddonModWorkshopProvider.COMPONENT, 'workshop');
+    }
+
+    // Works.
+
+    private async sendSubmission(
+        row: AddonModWorkshopOfflineSubmission,
+        sending: CoreOutboxSending<AddonModWorkshopOfflineSubmission>,
+    ): Promise<Taken<AddonModWorkshopSubmission>> {
+        const { workshopid, submissionid, action, courseid, sitemodified } = row;
+        const { siteId, fresh, wasTaken } = sending;
+        const read = () => this.workshops.getSubmission(workshopid, submissionid, fresh);
+        if (action === 'delete') {
+            await this.checkUnchanged('submission', read, sitemodified);
+            await this.workshops.deleteSubmissionOnline(submissionid, siteId);
+            // Nobody needs to hear that the changes of it came too late.
+            await this.offline.submissions.delete({ workshopid, submissionid, action: 'update' }, siteId);
+
+            return { id: submissionid };
+        }
+
+        const known =
+            action === 'add'
+                ? await this.findOwn(workshopid, siteId)
+                : await this.checkUnchanged('submission', read, wasTaken ? undefined : sitemodified);
+        if (action === 'add' && known && !wasTaken) {
+            throw CoreWSError.refused(this.translate.instant('addon.mod_workshop.warningsubmissionexists'));
+        }
+        const { submissiontypefile } = await this.workshops.getWorkshopById(courseid, workshopid, { siteId });
+        const hasFiles = submissiontypefile !== SubmissionType.disabled;
+        const writing = {
+            title: row.title,
+            content: this.textUtils.restorePluginfileUrls(row.content, known?.contentfiles),
+            attachmentsid: hasFiles ? await this.offline.submissionFiles.upload(row, sending) : 0,
+        };
+        const id = known?.id ?? (await this.workshops.addSubmissionOnline(workshopid, writing, siteId));
+        if (known) {
+            await this.workshops.updateSubmissionOnline(id, writing, siteId);
+        }
+
+        // Only the site knows the addresses of new files.
+        return { id, record: await this.workshops.getSubmission(workshopid, id, fresh).catch(() => undefined) };
+    }
+
+    private async hasSubmissionArrived(row: AddonModWorkshopOfflineSubmission, siteId: string): Promise<boolean> {
+        const { workshopid, submissionid, action, title, content, files, sitemodified } = row;
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        if (action === 'delete') {
+            try {
+                await this.workshops.getSubmission(workshopid, submissionid, fresh);
+
+                return false;
+            } catch (error) {
+                if (this.isRefusal(error)) {
+                    return true;
+                }
+                throw error;
+            }
+        }
+        const known =
+            action === 'add'
+                ? await this.findOwn(workshopid, siteId)
+                : await this.workshops.getSubmission(workshopid, submissionid, fresh);
+
+        return (
+            !!known &&
+            known.timemodified !== sitemodified &&
+            known.title === title &&
+            isSameWriting(content, known.content) &&
+            (known.attachmentfiles ?? []).length === files.online.length + files.offline
+        );
+    }
+
+    private async findOwn(workshopId: number, siteId: string): Promise<AddonModWorkshopSubmission | undefined> {
+        const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const submissions = await this.workshops.getSubmissions(workshopId, fresh);
+
+        return submissions.find(({ authorid }) => Number(authorid) === userId);
+    }
+
+    private async enterSubmission(
+        row: AddonModWorkshopOfflineSubmission,
+        { siteId, answer, change }: CoreOutboxStoredAnswers<Taken<AddonModWorkshopSubmission>>,
+    ): Promise<void> {
+        const { workshopid, submissionid, action, title, content } = row;
+        const { records } = this.workshops;
+        const id = answer?.id ?? submissionid;
+        if (id < 0) {
+            return;
+        }
+        const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
+        const getNew = (old?: AddonModWorkshopSubmission): AddonModWorkshopSubmission =>
+            answer?.record ?? { ...old, id, workshopid, authorid: userId, title, content, timemodified: getLastSecond() };
+
+        change<{ submissions: AddonModWorkshopSubmission[] }>(
+            records.getAnswerKey(workshopid, 'mod_workshop_get_submissions'),
+            ({ submissions }) => {
+                const place = submissions.findIndex((other) => other.id === id);
+                const isDeleted = action === 'delete';
+                submissions.splice(
+                    place < 0 ? submissions.length : place,
+                    place < 0 ? 0 : 1,
+                    ...(isDeleted ? [] : [getNew(submissions[place])]),
+                );
+            },
+        );
+        change<{ submission: AddonModWorkshopSubmission }>(
+            records.getAnswerKey(this.workshops.about(workshopid, 'submission', id), 'mod_workshop_get_submission'),
+            (stored) => void (stored.submission = action === 'delete' ? stored.submission : getNew(stored.submission)),
+        );
+        change<{ userplan: { phases: AddonModWorkshopPhase[] } }>(
+            records.getAnswerKey(workshopid, 'mod_workshop_get_user_plan'),
+            ({ userplan }) =>
+                userplan.phases
+                    .flatMap(({ tasks }) => tasks)
+                    .filter(({ code }) => code === 'submit')
+                    .forEach((task) => (task.completed = action === 'delete' ? null : '1')),
+        );
+    }
+
+    // Assessments.
+
+    private async sendAssessment(
+        row: AddonModWorkshopOfflineAssessment,
+        sending: CoreOutboxSending<AddonModWorkshopOfflineAssessment>,
+    ): Promise<Taken<AddonModWorkshopAssessment>> {
+        const { workshopid, assessmentid, inputdata, files, sitemodified } = row;
+        const { siteId, fresh, wasTaken } = sending;
+        const read = () => this.workshops.getAssessment(workshopid, assessmentid, fresh);
+        const known = await this.checkUnchanged('assessment', read, wasTaken ? undefined : sitemodified);
+        const hasFiles = files.offline > 0 || files.online.length > 0;
+        const data = {
+            ...inputdata,
+            feedbackauthor: this.textUtils.restorePluginfileUrls(String(inputdata.feedbackauthor), known.feedbackcontentfiles),
+            feedbackauthorattachmentsid: hasFiles ? await this.offline.assessmentFiles.upload(row, sending) : 0,
+        };
+        await this.workshops.updateAssessmentOnline(assessmentid, data, siteId);
+        const [record] = await Promise.all([
+            read().catch(() => undefined),
+            this.workshops.getAssessmentForm(workshopid, assessmentid, fresh).catch(() => undefined),
+        ]);
+
+        return { id: assessmentid, record };
+    }
+
+    private async hasAssessmentArrived(row: AddonModWorkshopOfflineAssessment, siteId: string): Promise<boolean> {
+        const { workshopid, assessmentid, inputdata, files, sitemodified } = row;
+        const fresh = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const [assessment, { current }] = await Promise.all([
+            this.workshops.getAssessment(workshopid, assessmentid, fresh),
+            this.workshops.getAssessmentForm(workshopid, assessmentid, fresh),
+        ]);
+        const sent = parseFields(this.utils.objectToArrayOfObjects(inputdata, 'name', 'value'));
+
+        return (
+            assessment.timemodified !== sitemodified &&
+            isSameWriting(String(inputdata.feedbackauthor), assessment.feedbackauthor ?? '') &&
+            (assessment.feedbackattachmentfiles ?? []).length === files.online.length + files.offline &&
+            sent.every((field, index) =>
+                ['grade', 'chosenlevelid', 'peercomment'].every(
+                    (name) => String(field[name] ?? '') === String(current[index]?.[name] ?? ''),
+                ),
+            )
+        );
+    }
+
+    private enterAssessment(
+        { workshopid, assessmentid, inputdata }: AddonModWorkshopOfflineAssessment,
+        { answer, change }: CoreOutboxStoredAnswers<Taken<AddonModWorkshopAssessment>>,
+    ): void {
+        const { records } = this.workshops;
+        const enter = (assessment: AddonModWorkshopAssessment) => {
+            const sent = { feedbackauthor: String(inputdata.feedbackauthor), timemodified: getLastSecond() };
+            Object.assign(assessment, answer?.record ?? sent);
+        };
+        change<{ assessments: AddonModWorkshopAssessment[] }>(
+            records.getAnswerKey(workshopid, 'mod_workshop_get_reviewer_assessments'),
+            ({ assessments }) => assessments.filter(({ id }) => id === assessmentid).forEach(enter),
+        );
+        const about = this.workshops.about(workshopid, 'assessment', assessmentid);
+        change<{ assessment: AddonModWorkshopAssessment }>(
+            records.getAnswerKey(about, 'mod_workshop_get_assessment'),
+            ({ assessment }) => enter(assessment),
+        );
+        change<{ current: { name: string; value: string }[] }>(
+            records.getAnswerKey(about, 'mod_workshop_get_assessment_form_definition'),
+            (form) => {
+                const entries = Object.entries(inputdata).filter(([name]) => name.includes('__idx_'));
+                const isOld = ({ name }: { name: string }) => !entries.some(([sent]) => sent === name);
+                form.current = [
+                    ...form.current.filter(isOld),
+                    ...entries.map(([name, value]) => ({ name, value: String(value) })),
+                ];
+            },
+        );
+    }
+
+    /** What a reviewer has written, in one text. */
+    private describeAssessment(data: AddonModWorkshopInputData): string {
+        const comments = Object.entries(data).filter(([name]) => name.startsWith('peercomment__'));
+
+        return comments.map(([, text]) => `<p>${this.textUtils.escapeHTML(String(text))}</p>`).join('') + data.feedbackauthor;
+    }
+
+    /**
+     * Fails if something is not on the site any more, or has changed there since the user saw it.
+     *
+     * @param sitemodified When it was changed last, as far as the user knows; nothing if the change may be the user's own.
+     */
+    private async checkUnchanged<T extends { timemodified: number }>(
+        what: 'submission' | 'assessment',
+        read: () => Promise<T>,
+        sitemodified: number | undefined,
+    ): Promise<T> {
+        const warning = `addon.mod_workshop.warning${what}modified`;
+        try {
+            const found = await read();
+            if (sitemodified === undefined || Number(found.timemodified) === sitemodified) {
+                return found;
+            }
+        } catch (error) {
+            if (!this.isRefusal(error)) {
+                throw error;
+            }
+        }
+        throw CoreWSError.refused(this.translate.instant(warning));
+    }
+
+    private async getName({ courseid, workshopid }: { courseid: number; workshopid: number }, siteId: string): Promise<string> {
+        return (await this.workshops.getWorkshopById(courseid, workshopid, { siteId })).name;
+    }
+
+    private async refresh(rows: { workshopid: number }[], siteId: string): Promise<void> {
+        const ids = new Set(rows.map(({ workshopid }) => workshopid));
+        await Promise.all([...ids].map((id) => this.workshops.records.invalidateAnswers(id, siteId)));
+    }
+}
+
+export class AddonModWorkshopSync extends makeSingleton(AddonModWorkshopSyncProvider) {}
