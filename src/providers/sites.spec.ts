@@ -326,6 +326,30 @@ describe('CoreSitesProvider', () => {
         expect(sites.createSiteID(siteurl, username)).toBe(forged);
     });
 
+    it('logs in where a site has no settings for the app', async () => {
+        school.control.beOlder('3.1 (Build: 20160523)', '2016052300', ['tool_mobile_get_config']);
+
+        const id = await logIn(school.url);
+        await expect(sites.getSite(id)).resolves.toMatchObject({ id });
+    });
+
+    it('lets no site take over an account whose address begins like its own', async () => {
+        const id = await logIn(school.url);
+        const token = sites.getCurrentSite()?.getToken();
+        const fetchSiteInfo = CoreSite.prototype.fetchSiteInfo;
+        vi.spyOn(CoreSite.prototype, 'fetchSiteInfo').mockImplementation(async function (this: CoreSite) {
+            const info = await fetchSiteInfo.call(this);
+
+            return { ...info, siteurl: school.url.slice(0, -1), username: school.url.at(-1) + info.username };
+        });
+        const real = school.url;
+        vi.spyOn(URL, 'parse').mockImplementation(() => new URL(real));
+
+        await expect(logIn(college.url)).rejects.toThrow();
+        vi.restoreAllMocks();
+        expect((await sites.getSite(id)).getToken()).toBe(token);
+    });
+
     it('logs out only the account whose site needs a newer app', async () => {
         vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showConfirm').mockRejectedValue(undefined);
         const id = await logIn(school.url);

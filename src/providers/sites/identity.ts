@@ -2,9 +2,12 @@ import SparkMD5 from 'spark-md5';
 
 import { CoreSiteInfo } from '../site';
 
-/** The id of a user's account on a site: names its row, its database and its folder. */
+/**
+ * The id of a user's account on a site: names its row, its database and its folder. Sites work it out in the same way, to name the
+ * account in what they push.
+ */
 export function createSiteID(siteUrl: string, username: string): string {
-    return SparkMD5.hash(`${siteUrl}\n${username}`);
+    return SparkMD5.hash(`${siteUrl}${username}`);
 }
 
 /**

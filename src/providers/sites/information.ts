@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 
 import { CoreSite, CoreSiteInfo } from '../site';
 import { CoreLoggerProvider } from '@providers/logger';
@@ -18,6 +19,7 @@ export class CoreSiteInformation {
     private readonly accounts = inject(CoreSiteAccounts);
     private readonly registry = inject(CoreSiteRegistry);
     private readonly factory = inject(CoreSitesFactoryProvider);
+    private readonly translate = inject(TranslateService);
     private readonly versions = inject(CoreSiteVersions);
 
     /** All that makes up the account of a token. Stores nothing. */
@@ -28,14 +30,18 @@ export class CoreSiteInformation {
         candidate.setInfo(info);
 
         const id = createSiteID(info.siteurl, info.username);
-        const config = await candidate.getConfig(undefined, true).catch(async (error) => {
-            const known = await this.registry.get(id).catch(() => undefined);
-            if (!known) {
-                throw error;
-            }
+        const known = await this.registry.get(id).catch(() => undefined);
+        this.refuseImpostor(known?.getInfo(), info);
+        // Not every site has settings for the app.
+        const config = candidate.wsAvailable('tool_mobile_get_config')
+            ? await candidate.getConfig(undefined, true).catch((error) => {
+                  if (!known) {
+                      throw error;
+                  }
 
-            return known.getStoredConfig();
-        });
+                  return known.getStoredConfig();
+              })
+            : {};
 
         return { id, siteUrl, token, privateToken, info, config, oauthId, loggedOut: false };
     }
@@ -64,6 +70,17 @@ export class CoreSiteInformation {
             .catch((error) => this.logger.error('The site information could not be stored', error));
 
         return info;
+    }
+
+    /**
+     * The id joins address and name without a border, so "school.co" could take over an account of "school.com" with a name that
+     * begins with "m".
+     */
+    private refuseImpostor(known: CoreSiteInfo | undefined, info: CoreSiteInfo): void {
+        const isSameText = known && known.siteurl + known.username === info.siteurl + info.username;
+        if (isSameText && known.siteurl !== info.siteurl) {
+            throw CoreWSError.refused(this.translate.instant('core.unexpectederror'));
+        }
     }
 
     private async fetchFirstInfo(candidate: CoreSite): Promise<CoreSiteInfo> {

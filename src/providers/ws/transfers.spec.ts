@@ -85,6 +85,20 @@ describe('files of sites', () => {
         vi.useRealTimers();
     });
 
+    it('lets a site look through a file that it has', async () => {
+        vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+        const { promise, resolve } = Promise.withResolvers<{ response: string }>();
+        transfer.upload.mockReturnValueOnce(promise);
+        const sending = ws.uploadFile('local:a.txt', { fileName: 'a.txt' }, { siteUrl, wsToken: 'wstoken' });
+        await vi.advanceTimersByTimeAsync(0);
+        transfer.onProgress.mock.lastCall![0]({ lengthComputable: true, loaded: 9, total: 9 });
+        await vi.advanceTimersByTimeAsync(120_000);
+        expect(transfer.abort).not.toHaveBeenCalled();
+        resolve({ response: '[{"itemid":12}]' });
+        await expect(sending).resolves.toMatchObject({ itemid: 12 });
+        vi.useRealTimers();
+    });
+
     const upload = (response: string) => {
         transfer.upload.mockResolvedValueOnce({ response });
 

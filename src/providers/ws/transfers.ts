@@ -22,6 +22,8 @@ const UNRELIABLE_EXTENSIONS = ['gdoc', 'gsheet', 'gslides', 'gdraw', 'php'];
 
 /** For how long a transfer may stand still, in milliseconds. */
 const MAX_SILENCE = 30000;
+/** The same once all of a file is there: a site may look through it for harm before it answers. */
+const MAX_SILENCE_AFTER_UPLOAD = 600000;
 
 /** How the site refuses a file. */
 interface UploadRefusal {
@@ -102,19 +104,21 @@ export class CoreWSTransfers {
         path: string,
         run: (transfer: DeviceFileTransferObject) => Promise<T>,
         onProgress?: CoreWSProgressListener,
+        isUpload = false,
     ): Promise<T> {
         const transfer = this.transfer.create();
         let isStalled = false;
         let timer: ReturnType<typeof setTimeout> | undefined;
-        const waitOn = (): void => {
+        const waitOn = (patience = MAX_SILENCE): void => {
             clearTimeout(timer);
             timer = setTimeout(() => {
                 isStalled = true;
                 transfer.abort();
-            }, MAX_SILENCE);
+            }, patience);
         };
         transfer.onProgress((progress) => {
-            waitOn();
+            const isSent = isUpload && progress.lengthComputable && progress.loaded >= progress.total;
+            waitOn(isSent ? MAX_SILENCE_AFTER_UPLOAD : MAX_SILENCE);
             onProgress?.(progress);
         });
         waitOn();
@@ -173,6 +177,7 @@ export class CoreWSTransfers {
                 path,
                 (transfer) => transfer.upload(path, `${preSets.siteUrl}/webservice/upload.php`, uploadOptions),
                 onProgress,
+                true,
             );
         } catch (error) {
             this.logger.error('The transfer failed', describeError(error));

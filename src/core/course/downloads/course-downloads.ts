@@ -204,10 +204,10 @@ export class CoreCourseDownloads {
         }
     }
 
-    /** The page of a course shows them beside its contents. */
+    /** The page of a course shows them beside its contents, and does without them where the site cannot render one. */
     private async loadBlocks(courseId: number, siteId: string): Promise<void> {
         if (this.courseProvider.canGetCourseBlocks(await this.sites.getSite(siteId))) {
-            await this.courseProvider.getCourseBlocks(courseId, siteId);
+            await this.utils.ignoreErrors(this.courseProvider.getCourseBlocks(courseId, siteId));
         }
     }
 
