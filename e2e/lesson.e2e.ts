@@ -83,6 +83,56 @@ test('a lesson is taken on the ferry, over a restart, and the site has it afterw
     await expect(playerOf(app)).toContainText('How deep is the water');
 });
 
+test('who comes back after the time is up sees the end, and not a page without a clock', async ({ app, site }) => {
+    const name = 'Ten minutes to low tide';
+    site.control.changeModule(site.control.findModule(name), { settings: { timelimit: 3 } });
+    await logInAs(app, site);
+    const lesson = await openActivity(app, site, name);
+    const player = playerOf(app);
+    await lesson.getByRole('button', { name: 'Start' }).click();
+    await expect(player.getByRole('timer')).toBeVisible();
+    await player.getByRole('button', { name: 'Back' }).click();
+    await app.waitForTimeout(4000);
+    // The end may come while the page is still on its way.
+    site.control.slow(2500, 'mod_lesson_get_page_data');
+    await lesson
+        .getByRole('button', { name: /Start|Go on/ })
+        .first()
+        .click();
+    await expect(player).toContainText('The end of the lesson');
+});
+
+test('a lesson that ended on the ferry shows its result, although the site can be reached again', async ({
+    app,
+    context,
+    site,
+}) => {
+    await logInAs(app, site);
+    const lesson = await openActivity(app, site, 'Only once');
+    const player = playerOf(app);
+    await lesson.getByRole('button', { name: 'Start' }).click();
+    await player.getByRole('button', { name: 'Go on' }).click();
+    await goOffline(app);
+    await player.getByLabel('True').check();
+    await player.getByRole('button', { name: 'Answer' }).click();
+    await player.getByRole('button', { name: 'Continue' }).click();
+    await expect(player).toContainText('Your answers are on this device');
+    await player.getByRole('button', { name: 'Back' }).click();
+    await expect(lesson.getByRole('button', { name: 'Show the result' })).toBeVisible();
+    site.control.fail('error500', 'mod_lesson_process_page');
+    await context.setOffline(false);
+    await expect
+        .poll(() => site.control.requests().some(({ functions }) => functions.includes('mod_lesson_process_page')))
+        .toBe(true);
+    site.control.behave();
+    await lesson.getByRole('button', { name: 'Show the result' }).click();
+    await expect(player).toContainText('Correct answers: 1');
+    await player.getByRole('button', { name: 'Back' }).click();
+    await expect
+        .poll(() => site.control.requests().some(({ functions }) => functions.includes('mod_lesson_finish_attempt')))
+        .toBe(true);
+});
+
 test('a teacher looks at what a learner did', async ({ app, site }) => {
     await logInAs(app, site, 'teacher');
     const lesson = await openActivity(app, site, NIGHT);

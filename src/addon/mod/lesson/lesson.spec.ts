@@ -201,6 +201,22 @@ describe('Lessons', () => {
         expect((await lessons().getAccessInformation(lesson.id)).attemptscount).toBe(2);
     });
 
+    it('end once, also for who goes back from the end and answers more', async () => {
+        await download(NIGHT);
+        setOnline(false);
+        const retake = await begin(NIGHT, true);
+        const { firstpageid } = retake.play.accessInfo;
+        await walk(retake, structuredClone(script), firstpageid, 3);
+        await retake.finish();
+        await walk(retake, structuredClone(script), firstpageid, 4);
+        expect(await retake.isFinished()).toBe(false);
+        await retake.finish();
+        setOnline(true);
+        await syncNow();
+        expect(await getGiven(NIGHT, 0)).toHaveLength(3);
+        expect((await lessons().getAccessInformation(retake.play.lesson.id)).attemptscount).toBe(1);
+    });
+
     describe('that changed while the learner was away', () => {
         const answerOffline = async (name: string, steps: number) => {
             await download(name);

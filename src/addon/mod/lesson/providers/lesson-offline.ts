@@ -85,6 +85,10 @@ export class AddonModLessonOfflineProvider {
             timemodified: Math.max(this.time.timestamp(), (before.at(-1)?.timemodified ?? 0) + 1),
         };
         await this.attempts.put(row, siteId);
+        if (step.type !== LessonStep.end) {
+            // Who goes back after the end has it still to come. Time that is up stays so.
+            await this.attempts.delete({ lessonid, retake, type: LessonStep.end, outoftime: 0 }, siteId);
+        }
 
         return row;
     }

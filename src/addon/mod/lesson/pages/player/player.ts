@@ -162,6 +162,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private editing?: CoreSyncEditing;
+    private works = 0;
     /** Whether there is nothing to ask about any more. */
     private isLeaving = false;
 
@@ -205,8 +206,10 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
             }
             const { accessInfo } = run.play;
             const messages = this.review() ? [] : await run.launch(this.pageId());
-            this.endTime.set(this.review() ? 0 : await run.getEndTime());
+            const endTime = this.review() ? 0 : await run.getEndTime();
             await this.loadPage(this.pageId() || accessInfo.firstpageid, messages);
+            // If the time is up already, the end must not come before the page, which would take its place.
+            this.endTime.set(this.end() ? 0 : endTime);
             this.earlierRetakes.set(this.pageId() ? 0 : accessInfo.attemptscount);
             void this.sync.deleteRetakeFinishedInSync(this.lessonId(), this.siteId);
         } catch (error) {
@@ -246,10 +249,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     /** The countdown has come to its end. */
     protected async timeUp(): Promise<void> {
         this.endTime.set(0);
-        // An answer that is on its way still counts.
-        await this.turns.run('page', async () => undefined);
-
-        await this.work('Error finishing attempt', () => this.finishRetake(true));
+        // An answer that is on its way still counts. It may also have led to the end.
+        await this.work('Error finishing attempt', async () => (this.end() ? undefined : this.finishRetake(true)), true);
     }
 
     protected reviewLesson(pageId: number): Promise<void> {
@@ -349,7 +350,8 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
 
     private async finishRetake(outOfTime = false): Promise<void> {
         const run = this.run()!;
-        if (run.isOffline() && this.app.isOnline()) {
+        // An end that waits already goes to the site with all the rest, once the learner has seen the result.
+        if (run.isOffline() && this.app.isOnline() && !(await run.isFinished())) {
             await this.sendSteps(run);
         }
         const { data, messages } = await run.finish(outOfTime);
@@ -418,18 +420,23 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
         ];
     }
 
-    /** Does one thing after another, and says what failed. */
-    private async work(errorMessage: string, task: () => Promise<void>): Promise<void> {
-        if (this.isBusy()) {
+    /**
+     * Does one thing at a time, and says what failed.
+     *
+     * @param canWait Whether to do it once what is under way is done. What people press in the meantime has no effect.
+     */
+    private async work(errorMessage: string, task: () => Promise<void>, canWait = false): Promise<void> {
+        if (this.isBusy() && !canWait) {
             return;
         }
+        this.works++;
         this.isBusy.set(true);
         try {
             await this.dom.explainSilence(this.turns.run('page', task));
         } catch (error) {
             this.screen.showError(error, errorMessage);
         } finally {
-            this.isBusy.set(false);
+            this.isBusy.set(--this.works > 0);
         }
     }
 
