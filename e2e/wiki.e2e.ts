@@ -1,8 +1,10 @@
 import type { Page } from '@playwright/test';
 
-import { expect, followLink, goOffline, logInAs, test } from './support.ts';
+import type { RunningDemoSite } from '../demo-site/server.ts';
+import { dialog, expect, followLink, goOffline, logInAs, test } from './support.ts';
 
-const shownPage = (app: Page) => app.locator('page-core-course-module-index:not(.ion-page-hidden)');
+/** The one on top, also while the one below it is still leaving. */
+const shownPage = (app: Page) => app.locator('page-core-course-module-index:not(.ion-page-hidden)').last();
 const editor = (app: Page) => app.locator('page-addon-mod-wiki-edit:not(.ion-page-hidden)');
 
 test('a class writes together: pages are read, edited by section, and begun from links, with and without a connection', async ({
@@ -12,7 +14,7 @@ test('a class writes together: pages are read, edited by section, and begun from
 }) => {
     await logInAs(app, site);
     const page = shownPage(app);
-    await followLink(app, site.control.findAddress('A wiki'), page.getByText('Everything that this class knows'));
+    await followLink(app, site.control.findAddress('All about the harbour'), page.getByText('Everything that this class knows'));
 
     await page.getByRole('link', { name: 'Old pier' }).click();
     await expect(page.getByText('Built in 1874')).toBeVisible();
@@ -43,3 +45,59 @@ test('a class writes together: pages are read, edited by section, and begun from
     await expect(page.getByText('Not sent yet')).toBeHidden();
     await expect(page.getByText('They sleep on the slipway.')).toBeVisible();
 });
+
+test('nobody overwrites what others write, and a downloaded wiki is there for each group without a connection', async ({
+    app,
+    site,
+}) => {
+    await logInAs(app, site);
+    const page = shownPage(app);
+    const text = editor(app).locator('[contenteditable="true"]');
+    const save = editor(app).getByRole('button', { name: 'Save' });
+    const openPage = async (title: string) => {
+        await page.getByRole('button', { name: 'All pages' }).click();
+        await app.locator('page-addon-mod-wiki-map ion-item').filter({ hasText: title }).click();
+    };
+    const wikiid = await findWiki(site, 'All about the harbour');
+    const { pages } = (await site.control.act('teacher', 'mod_wiki_get_subwiki_pages', { wikiid })) as {
+        pages: { id: number; title: string }[];
+    };
+    const pageid = pages.find(({ title }) => title === 'Limpets')!.id;
+
+    await site.control.act('teacher', 'mod_wiki_get_page_for_editing', { pageid });
+    await followLink(app, site.control.findAddress('All about the harbour'), page.getByText('Everything that this class knows'));
+    await openPage('Limpets');
+    await page.getByText('They come home').waitFor();
+    await page.getByRole('button', { name: 'Edit' }).click();
+    await expect(editor(app).getByText('being edited by somebody else')).toBeVisible();
+    await site.control.act('teacher', 'mod_wiki_edit_page', { pageid, content: '<p>From the teacher.</p>' });
+    await editor(app).getByRole('button', { name: 'Try again' }).click();
+    await expect(text).toHaveText('From the teacher.');
+
+    await text.fill('From the phone.');
+    await site.control.act('student', 'mod_wiki_edit_page', { pageid, content: '<p>From the other device.</p>' });
+    await save.click();
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    await expect(editor(app).getByText('changed elsewhere')).toBeVisible();
+    await save.click();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByText('From the phone.')).toBeVisible();
+
+    await followLink(app, site.control.findAddress('A wiki for groups'), page.getByText('The Harbour group meets'));
+    await page.locator('core-context-menu').getByRole('button').click();
+    await app.locator('ion-popover').getByText('Download', { exact: true }).click();
+    // The menu closes when it is done.
+    await expect(app.locator('ion-popover')).toHaveCount(0);
+    await goOffline(app);
+    await page.getByLabel('Whose wiki').selectOption({ label: 'Lighthouse group' });
+    await expect(page.getByText('The Lighthouse group meets')).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Edit' })).toBeHidden();
+});
+
+async function findWiki(site: RunningDemoSite, name: string): Promise<number> {
+    const { wikis } = (await site.control.act('teacher', 'mod_wiki_get_wikis_by_courses')) as {
+        wikis: { id: number; name: string }[];
+    };
+
+    return wikis.find((wiki) => wiki.name === name)!.id;
+}

@@ -10,7 +10,7 @@ const photo = postcard(2);
 const harbour: [title: string, source: string, tags?: string[]][] = [
     [
         'The harbour',
-        `${p('Everything that this class knows about the harbour. Add what is missing: a red word is a page that nobody has written yet.')}
+        `${p('Everything that this class knows about the harbour. Add what is missing: a slanted word is a page that nobody has written yet.')}
 <h1>What lives here</h1>
 ${p('Between the stones of the [[Old pier]] sit [[Limpets]] and [[Mussels]]. In winter the [[Seals]] come in.')}
 <p><img src="@@PLUGINFILE@@/${photo.name}" alt="The harbour in the morning" class="img-fluid"></p>
@@ -34,7 +34,7 @@ ${p('Two hours before low water, which the [[Tide table]] tells.')}`,
     ['Émile, the ferryman', p('Ask him about the fog of 1962.')],
 ];
 
-/** Fills the wikis of the school: one for all, one for groups, one for each learner, and one that nobody has begun. */
+/** Fills the wikis of the school: two for all, one for groups, one for each learner, and one that nobody has begun. */
 export function fillWikis(school: School): void {
     const { site } = school;
     const bench = school.course('BENCH');
@@ -42,6 +42,10 @@ export function fillWikis(school: School): void {
     const teacher = school.user('teacher').id;
     bench
         .in('To talk')
+        .add('wiki', 'All about the harbour', {
+            intro: p('What the whole class knows, written by all of you.'),
+            settings: { firstpagetitle: 'The harbour' },
+        })
         .add('wiki', 'A wiki for groups', {
             groupmode: GroupMode.visible,
             intro: p('Each group writes its own, and reads those of the others.'),
@@ -76,16 +80,13 @@ export function fillWikis(school: School): void {
         return subwiki;
     };
 
-    const shared = school.activity('A wiki');
-    shared.settings = { firstpagetitle: 'The harbour' };
-    shared.intro = p('What the whole class knows, written by all of you.');
+    school.activity('A wiki').settings = { firstpagetitle: 'A wiki' };
+    write('A wiki', {}, [['A wiki', p('Try whatever you like here, such as a [[New page]].')]]);
     const { name: filename, ...file } = photo;
-    site.addFile({ ...file, filename, filepath: '/', area: fileArea(write('A wiki', {}, harbour)) });
+    site.addFile({ ...file, filename, filepath: '/', area: fileArea(write('All about the harbour', {}, harbour)) });
 
-    bench.course.groups.forEach(({ id, name }, index) => {
-        if (!index) {
-            write('A wiki for groups', { group: id }, [['Our plan', p(`The ${name} meets on Friday.`)]]);
-        }
-    });
+    bench.course.groups.forEach(({ id, name }) =>
+        write('A wiki for groups', { group: id }, [['Our plan', p(`The ${name} meets on Friday.`)]]),
+    );
     write('A wiki for each learner', { user: student }, [['My notebook', p('What I still want to ask.')]], student);
 }

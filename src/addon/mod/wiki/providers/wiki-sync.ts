@@ -34,7 +34,13 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
         getActivityId: ({ wikiid }) => wikiid,
         // The first one makes the subwiki, which must not happen twice.
         compare: (a, b) => a.timecreated - b.timecreated,
-        send: (page, { siteId }) => this.wikis.newPageOnline(page.title, page.cachedcontent, page, siteId),
+        send: async (page, { siteId }) => {
+            const id = await this.wikis.newPageOnline(page.title, page.cachedcontent, page, siteId);
+            // So that it can still be read if the connection goes again.
+            void this.wikis.getPageContents(id, { siteId }).catch(() => undefined);
+
+            return id;
+        },
         findOnSite: (page, options) => this.findPages(page, options),
         updateStored: (page, stored) => this.enterPage(page, stored),
         describe: ({ title, cachedcontent }) => ({ name: title, text: cachedcontent }),

@@ -41,6 +41,8 @@ interface EditedPage {
     title: string;
     /** The version that the text came from. */
     version?: number;
+    /** The text as the site gave it. */
+    content: string;
     /** Of the subwiki. The text names them by placeholders on the site. */
     files: CoreWSExternalFile[];
 }
@@ -133,8 +135,8 @@ export class AddonModWikiEditPage implements OnInit {
     private place: AddonModWikiPlace & { subwikiid: number } = { wikiid: 0, groupid: 0, userid: 0, subwikiid: 0 };
     private waiting?: AddonModWikiNewPage;
     private renewal?: ReturnType<typeof setInterval>;
-    /** The version that somebody else has saved meanwhile. */
-    private newerVersion?: number;
+    /** Whether what is being edited has changed on the site. */
+    private hasChangedOnSite = false;
 
     constructor() {
         inject(DestroyRef).onDestroy(() => clearInterval(this.renewal));
@@ -225,9 +227,9 @@ export class AddonModWikiEditPage implements OnInit {
             this.wikis.getPageForEditing(pageId, this.section(), false, siteId),
         ]);
         this.form.setValue({ title: contents.title, text: this.textUtils.replacePluginfileUrls(content, files) });
-        this.edited.set({ id: pageId, title: contents.title, version, files });
+        this.edited.set({ id: pageId, title: contents.title, version, content, files });
         clearInterval(this.renewal);
-        this.renewal = setInterval(() => void this.renewLock(), AddonModWikiProvider.RENEW_LOCK_TIME);
+        this.renewal = setInterval(() => void this.renewLock(this.edited()!), AddonModWikiProvider.RENEW_LOCK_TIME);
     }
 
     /** A link may tell no more than the page. */
@@ -267,9 +269,9 @@ export class AddonModWikiEditPage implements OnInit {
     /** Whether what is saved may take the place of what the site has now: people fall asleep with a page open, and so do phones. */
     private async mayReplace(page: EditedPage): Promise<boolean> {
         if (this.app.isOnline()) {
-            await this.renewLock();
+            await this.renewLock(page);
         }
-        if (this.newerVersion === undefined || this.newerVersion === page.version) {
+        if (!this.hasChangedOnSite) {
             return true;
         }
         try {
@@ -281,12 +283,14 @@ export class AddonModWikiEditPage implements OnInit {
         return true;
     }
 
-    private async renewLock(): Promise<void> {
-        const page = this.edited()!;
+    private async renewLock(page: EditedPage): Promise<void> {
+        const read = (lockOnly: boolean) => this.wikis.getPageForEditing(page.id, this.section(), lockOnly, this.work.siteId);
         try {
-            const { version } = await this.wikis.getPageForEditing(page.id, this.section(), true, this.work.siteId);
-            this.newerVersion = version !== undefined && version !== page.version ? version : undefined;
-            this.lockNotice.set(this.newerVersion === undefined ? '' : this.translate.instant('addon.mod_wiki.wrongversion'));
+            const { version } = await read(true);
+            // The new version may have changed another section.
+            this.hasChangedOnSite =
+                version !== undefined && version !== page.version && (await read(false)).content !== page.content;
+            this.lockNotice.set(this.hasChangedOnSite ? this.translate.instant('addon.mod_wiki.wrongversion') : '');
         } catch (error) {
             // Without a connection nobody can tell, and saving will say it.
             if (this.utils.isWebServiceError(error)) {

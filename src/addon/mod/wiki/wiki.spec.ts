@@ -1,0 +1,171 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreAppProvider } from '@providers/app';
+import { useActivities } from '@testing/activities';
+
+import { AddonModWikiIndexComponent } from './components/index/index';
+import { groupByLetter } from './pages/map/letters';
+import { AddonModWikiEditLinkHandler } from './providers/link-handlers';
+import { completeLinks } from './providers/page-text';
+import type { AddonModWikiSubwiki } from './providers/records';
+import { chooseSubwiki, groupSubwikis } from './providers/subwikis';
+import { AddonModWikiProvider } from './providers/wiki';
+import { AddonModWikiNewPage, AddonModWikiOfflineProvider } from './providers/wiki-offline';
+import { AddonModWikiSyncProvider } from './providers/wiki-sync';
+import { AddonModWikiModule } from './wiki.module';
+
+describe('Wikis', () => {
+    const tests = useActivities(AddonModWikiModule);
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const getRequests = (name: string) =>
+        tests.site.control
+            .requests()
+            .flatMap(({ functions }) => functions)
+            .filter((entry) => entry === name).length;
+
+    /** Writes a new page into everybody's wiki. */
+    const write = async ({ instance }: CoreCourseModuleData, title: string, cachedcontent = '<p>Text</p>') => {
+        const page: AddonModWikiNewPage = {
+            wikiid: Number(instance),
+            userid: 0,
+            groupid: 0,
+            subwikiid: 0,
+            title,
+            cachedcontent,
+            timecreated: Date.now(),
+        };
+        const { sent } = await TestBed.inject(AddonModWikiSyncProvider).outbox.submit(page, tests.siteId);
+
+        return { page, sent };
+    };
+    const syncNow = () => TestBed.inject(AddonModWikiSyncProvider).syncWaiting(tests.siteId);
+    const getWaiting = () => TestBed.inject(AddonModWikiOfflineProvider).pages.getAll({}, tests.siteId);
+
+    it('are begun without a network, and a page whose answer got lost is there once', async () => {
+        const module = await tests.getModule('A wiki that nobody has begun');
+        await tests.open('A wiki that nobody has begun');
+        setOnline(false);
+        const { page } = await write(module, 'Recipes', '<h1>Soup</h1><p>See [[Bread]].</p>');
+        await write(module, 'Bread');
+        const { element } = await tests.open<AddonModWikiIndexComponent>('A wiki that nobody has begun');
+        expect(element.textContent).toContain('Soup');
+
+        setOnline(true);
+        tests.site.control.fail('truncated', 'mod_wiki_new_page', 1);
+        await syncNow().catch(() => undefined);
+        await syncNow();
+        expect(await getWaiting()).toEqual([]);
+        const pages = await TestBed.inject(AddonModWikiProvider).getSubwikiPages(page);
+        expect(pages.map(({ title }) => title)).toEqual(['Bread', 'Recipes']);
+        await vi.waitUntil(() => element.querySelector('.wiki-toc'));
+        expect(element.textContent).not.toContain('Not sent yet');
+    });
+
+    it('keep what somebody else was quicker to write about, and the text that the site refused', async () => {
+        const module = await tests.getModule('All about the harbour');
+        setOnline(false);
+        await write(module, 'Limpets', '<p>Mine</p>');
+        setOnline(true);
+        await syncNow();
+        const { element } = await tests.open<AddonModWikiIndexComponent>('All about the harbour');
+        await vi.waitUntil(() => element.querySelector('core-refused-work')?.textContent.includes('Limpets'));
+        expect(await getWaiting()).toEqual([]);
+    });
+
+    it('are whole on the device after a download, and the next one reads only what has changed', async () => {
+        const module = await tests.getModule('All about the harbour');
+        const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        const download = () => delegate.getPrefetchHandlerFor(module)!.prefetch(module, module.course);
+        await download();
+        const wikis = TestBed.inject(AddonModWikiProvider);
+        const pages = await wikis.getSubwikiPages({ wikiid: Number(module.instance), groupid: 0, userid: 0 });
+        expect(getRequests('mod_wiki_get_page_contents')).toBe(pages.length);
+
+        const pageid = pages.find(({ title }) => title === 'Mussels')!.id;
+        await tests.site.control.act('teacher', 'mod_wiki_edit_page', { pageid, content: '<p>Blue</p>' });
+        await download();
+        expect(getRequests('mod_wiki_get_page_contents')).toBe(pages.length + 1);
+        setOnline(false);
+        const contents = await Promise.all(pages.map(({ id }) => wikis.getPageContents(id)));
+        expect(contents.find(({ id }) => id === pageid)!.cachedcontent).toContain('Blue');
+    });
+
+    it('a download without a list of pages fails', async () => {
+        const module = await tests.getModule('All about the harbour');
+        tests.site.control.fail('error500', 'mod_wiki_get_subwiki_pages', 20);
+        const handler = TestBed.inject(CoreCourseModulePrefetchDelegate).getPrefetchHandlerFor(module)!;
+        await expect(handler.prefetch(module, module.course)).rejects.toBeDefined();
+    });
+
+    it('links in pages lead to the site, and a plus in a name stays one', async () => {
+        const [edit] = /edit\.php[^"]*/.exec(
+            completeLinks('<a href="edit.php?pageid=3&section=C%2B%2B+and+me">', 'https://a.b/'),
+        )!;
+        expect(completeLinks(`<a href='${edit}'>`, 'https://a.b/')).toBe(`<a href='https://a.b/mod/wiki/${edit}'>`);
+        const goInSite = vi.spyOn(TestBed.inject(CoreContentLinksHelperProvider), 'goInSite').mockResolvedValue();
+        await TestBed.inject(AddonModWikiEditLinkHandler)
+            .getActions([], `https://a.b/mod/wiki/${edit}`, { pageid: '3' })[0]
+            .action('1');
+        expect(goInSite.mock.calls[0][2]).toEqual({ pageId: 3, section: 'C++ and me' });
+    });
+});
+
+describe('Pages and subwikis of a wiki', () => {
+    const [ME, OTHER] = [5, 6];
+    const subwiki = (id: number, groupid: number, userid: number, canedit?: boolean): AddonModWikiSubwiki => ({
+        id,
+        wikiid: 1,
+        groupid,
+        userid,
+        canedit,
+    });
+
+    it.each([
+        ['nothing has been begun', [subwiki(0, 0, 0, true)], 0],
+        ['their own comes before that of others', [subwiki(7, 0, OTHER, true), subwiki(0, 0, ME, true)], 1],
+        ['that of their group', [subwiki(7, 0, 0, false), subwiki(8, 2, 0, false), subwiki(0, 3, 0, true)], 2],
+        ['one that exists', [subwiki(0, 2, 0, true), subwiki(9, 3, 0, true)], 1],
+        ['there is only something to read', [subwiki(9, 3, 0, false), subwiki(8, 2, 0, false)], 1],
+    ])('lead people to the subwiki that concerns them: %s', (_case, subwikis, expected) => {
+        expect(chooseSubwiki(subwikis, {}, ME)).toBe(subwikis[expected]);
+    });
+
+    it('are offered by group', () => {
+        const names = {
+            groups: new Map([
+                [2, 'Two'],
+                [3, 'Three'],
+            ]),
+            users: new Map([
+                [ME, 'Me'],
+                [OTHER, 'Other'],
+            ]),
+            all: 'All',
+            noGroup: 'None',
+            myGroups: 'Mine',
+            otherGroups: 'Others',
+        };
+        const list = (...subwikis: AddonModWikiSubwiki[]) =>
+            groupSubwikis(subwikis, names).map(({ label, entries }) => [label, ...entries.map(({ name }) => name)]);
+        expect(list(subwiki(0, 0, 0, false), subwiki(0, 2, 0, true), subwiki(0, 3, 0, false))).toEqual([
+            ['Mine', 'Two'],
+            ['Others', 'All', 'Three'],
+        ]);
+        expect(list(subwiki(0, 3, OTHER), subwiki(0, 0, ME), subwiki(0, 2, ME), subwiki(0, 2, OTHER))).toEqual([
+            ['None', 'Me'],
+            ['Two', 'Me', 'Other'],
+            ['Three', 'Other'],
+        ]);
+        expect(list(subwiki(0, 0, OTHER), subwiki(0, 0, ME))).toEqual([['', 'Me', 'Other']]);
+    });
+
+    it('are found by letter, whatever its case and accents', () => {
+        const pages = ['beta', ' Alpha', 'élan', 'emu', 'apple', 'eagle', '2nd'].map((title) => ({ title }));
+        expect(
+            groupByLetter(pages, 'en').map(({ label, pages: own }) => `${label}: ${own.map(({ title }) => title).join()}`),
+        ).toEqual(['2: 2nd', 'A:  Alpha,apple', 'B: beta', 'E: eagle,élan,emu']);
+    });
+});
