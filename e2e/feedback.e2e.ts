@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { dialog, expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 const TRIP = 'A feedback form';
 const COURSE = 'How is this course for you?';
@@ -122,6 +122,36 @@ test('what was begun online is ended offline, and arrives whole; going back hand
                 'What should we do better?': 'More seals.',
             }),
         ]);
+});
+
+test('what is typed on a page is still there when the app was stopped, until it is given up', async ({ app, site }) => {
+    await logInAs(app, site);
+    const form = await startAnswering(app, site);
+    await form.getByText('Yes').click();
+    await next(form);
+    const home = form.getByRole('textbox', { name: 'Where do you live?' });
+    await home.fill('In a lighthouse');
+    await form.getByRole('combobox', { name: 'Your year' }).selectOption('Year 8');
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await startAnswering(app, site);
+    await expect(home).toHaveValue('In a lighthouse');
+    await expect(form.getByRole('combobox', { name: 'Your year' })).toHaveValue('1');
+
+    // The page before is the one that was open this time.
+    await form.getByRole('button', { name: 'Previous page' }).click();
+    await form.getByText('No', { exact: true }).click();
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await startAnswering(app, site);
+    await expect(form.getByRole('radio', { name: 'No', exact: true })).toBeChecked();
+
+    await form.getByRole('button', { name: 'Back', exact: true }).click();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await screen(app, 'course-module-index').getByRole('button', { name: 'Go on answering' }).click();
+    await expect(home).toHaveValue('In a lighthouse');
+    await form.getByRole('button', { name: 'Previous page' }).click();
+    await expect(form.getByRole('radio', { name: 'Yes', exact: true })).toBeChecked();
 });
 
 test('who has answered without a name sees what everybody did, as charts that can be read too', async ({ app, site }) => {

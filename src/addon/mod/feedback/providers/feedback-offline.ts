@@ -45,6 +45,13 @@ export class AddonModFeedbackOfflineProvider {
         'feedbackid',
     ]);
 
+    /** What was answered on a page that is open, or was when the app was stopped. */
+    readonly drafts = new CoreOfflineTable(
+        'addon_mod_feedback_drafts',
+        { feedbackid: integer, page: integer, responses: json<AddonModFeedbackPageResponses>() },
+        ['feedbackid', 'page'],
+    );
+
     createPage(
         feedbackId: number,
         page: number,

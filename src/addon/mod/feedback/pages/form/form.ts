@@ -39,7 +39,9 @@ import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { readFields, withoutCaptcha } from '../../classes/answers';
 import type { AddonModFeedbackFormElement } from '../../classes/form-element';
+import { AddonModFeedbackPageDraft } from '../../classes/page-draft';
 import { AddonModFeedbackItemComponent } from '../../components/item/item';
 import { AddonModFeedbackCaptchaError, AddonModFeedbackProvider } from '../../providers/feedback';
 import { AddonModFeedbackHelperProvider } from '../../providers/feedback-helper';
@@ -119,6 +121,7 @@ export class AddonModFeedbackFormPage implements OnInit {
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
+    private readonly draft = new AddonModFeedbackPageDraft(this.siteId);
     /** The answers as they were when the page was shown. */
     private original?: AddonModFeedbackPageResponses;
     /** Whether any page was sent or kept, and what the activity shows then. */
@@ -156,13 +159,24 @@ export class AddonModFeedbackFormPage implements OnInit {
 
     async ionViewCanLeave(): Promise<boolean> {
         const isUnchanged =
-            !this.original ||
-            !!this.completion() ||
-            JSON.stringify(this.helper.getPageItemsResponses(copy(this.items()))) === JSON.stringify(this.original);
+            !this.original || !!this.completion() || JSON.stringify(this.readAnswers()) === JSON.stringify(this.original);
+        const canLeave =
+            isUnchanged ||
+            (await this.utils.promiseWorks(this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit'))));
+        const feedback = this.feedback();
+        if (canLeave && feedback && this.original) {
+            await this.draft.discard(feedback.id, this.currentPage());
+        }
 
-        return (
-            isUnchanged || this.utils.promiseWorks(this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit')))
-        );
+        return canLeave;
+    }
+
+    /** What is typed is still there when the app was stopped. */
+    protected keepDraft(): void {
+        const feedback = this.feedback();
+        if (feedback && !this.isPreview() && !this.isBusy()) {
+            this.draft.save(feedback.id, this.currentPage(), () => withoutCaptcha(this.readAnswers()));
+        }
     }
 
     /** Never fails: an error stands in place of the questions. */
@@ -173,7 +187,7 @@ export class AddonModFeedbackFormPage implements OnInit {
             const feedback = await this.feedbacks.getFeedback(this.courseId(), this.module().id, { siteId: this.siteId });
             // What waits goes first, so that the site knows what to ask.
             await this.utils.ignoreErrors(this.sync.syncFeedback(feedback.id, this.siteId));
-            const start = this.page() ?? this.feedbacks.getResumePage(feedback.id, this.getOptions());
+            const start = this.page() ?? this.findStart(feedback.id);
             const page = Promise.resolve(start);
             page.catch(() => undefined);
             // With all items at hand, the user can go on without a connection.
@@ -209,9 +223,12 @@ export class AddonModFeedbackFormPage implements OnInit {
             const reply = await this.domUtils.explainSilence(
                 this.feedbacks.processPage(feedback.id, this.currentPage(), responses, options),
             );
+            // What is left on pages that are not asked any more would turn up when the user answers again.
+            await this.draft.discard(feedback.id, reply.completed ? undefined : this.currentPage());
             await this.showReply(feedback, reply, responses);
         } catch (error) {
             if (error instanceof AddonModFeedbackCaptchaError) {
+                await this.draft.discard(feedback.id, this.currentPage());
                 this.original = responses;
                 void this.domUtils.showAlert(undefined, this.translate.instant('addon.mod_feedback.captchaneedsconnection'));
             } else {
@@ -301,6 +318,22 @@ export class AddonModFeedbackFormPage implements OnInit {
         }
     }
 
+    /** Whoever was stopped in the middle of a page goes on there. */
+    private async findStart(id: number): Promise<number> {
+        const options = this.getOptions();
+        const [next, left] = await Promise.all([this.feedbacks.getResumePage(id, options), this.draft.findPage(id)]);
+        if (left === undefined || left >= next) {
+            return next;
+        }
+        const page = await this.feedbacks.getPageJumpTo(id, left, 1, options).catch(() => undefined);
+
+        return page ?? next;
+    }
+
+    private readAnswers(): AddonModFeedbackPageResponses {
+        return this.helper.getPageItemsResponses(copy(this.items()));
+    }
+
     private async fetchFeedbackPageData(id: number, page: number): Promise<void> {
         const options = this.getOptions();
         if (this.isPreview()) {
@@ -310,9 +343,12 @@ export class AddonModFeedbackFormPage implements OnInit {
             return;
         }
         const { items, hasprevpage, hasnextpage } = await this.feedbacks.getPageItemsWithValues(id, page, options);
-        const elements = items.flatMap((item) => this.helper.getItemForm(item) ?? []);
-        this.original = this.helper.getPageItemsResponses(copy(elements));
-        this.items.set(elements);
+        const getForm = () => items.flatMap((item) => this.helper.getItemForm(item) ?? []);
+        this.original = this.helper.getPageItemsResponses(getForm());
+        const draft = await this.draft.read(id, page);
+        const typed = readFields(items, draft ? [draft] : []);
+        items.filter((item) => typed.has(Number(item.id))).forEach((item) => (item.rawValue = typed.get(Number(item.id))));
+        this.items.set(getForm());
         this.currentPage.set(page);
         this.hasPrevPage.set(hasprevpage);
         this.hasNextPage.set(hasnextpage);
