@@ -4,12 +4,13 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreH5PModule } from '@core/h5p/h5p.module';
 import { CoreH5PProvider } from '@core/h5p/providers/h5p';
 import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreXAPIProvider } from '@core/xapi/providers/xapi';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreWSProvider } from '@providers/ws';
+import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 
 import { AddonModPageModule } from '../page/page.module';
@@ -68,6 +69,29 @@ describe('Interactive content', () => {
         expect(warnings).toEqual([expect.stringContaining('What pulls the water?')]);
         expect(await readScores(id)).toEqual([1, 3, 5]);
         expect(await sync().hasOfflineWork(id, tests.siteId)).toBe(false);
+    });
+
+    it('has a result only once when the answer of the site gets lost, and another one with the same score too', async () => {
+        const { activity, courseId } = await find('What pulls the water?');
+        const { context, id } = activity;
+        const xapi = TestBed.inject(CoreXAPIProvider);
+        const post = xapi.postStatementsOnline.bind(xapi);
+        await sync().keep(activity, courseId, { 1: await report(context, 4) }, tests.siteId);
+        await sync().sendNow(activity, tests.siteId);
+
+        vi.spyOn(xapi, 'postStatementsOnline').mockImplementationOnce(async (...args) => {
+            await post(...args);
+            throw CoreWSError.notReached('The answer got lost.');
+        });
+        await sync().keep(activity, courseId, { 2: await report(context, 4) }, tests.siteId);
+        await sync()
+            .sendNow(activity, tests.siteId)
+            .catch(() => undefined);
+        expect(await sync().hasOfflineWork(id, tests.siteId)).toBe(true);
+        await sync().sendNow(activity, tests.siteId);
+
+        expect(await sync().hasOfflineWork(id, tests.siteId)).toBe(false);
+        expect(await readScores(id)).toEqual([4, 4]);
     });
 
     it('reports nothing about other activities', async () => {

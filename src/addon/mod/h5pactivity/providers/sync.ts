@@ -1,11 +1,19 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
-import { CoreXAPIOfflineProvider } from '@core/xapi/providers/offline';
+import { CoreXAPIOfflineProvider, CoreXAPIStatementDBRecord } from '@core/xapi/providers/offline';
 import { CoreXAPIProvider } from '@core/xapi/providers/xapi';
+import { CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreOutboxEntry } from '@providers/sync/outbox';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModH5PActivityData, AddonModH5PActivityProvider } from './h5pactivity';
+
+/** What a content reports, as far as the site shows it in its list of attempts. */
+interface Statement {
+    object: { id: string };
+    result?: { score?: { raw?: number; max?: number } };
+}
 
 /** Takes the results that interactive content reports, and sends them in their order. */
 @Service()
@@ -18,6 +26,7 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
         getActivityId: ({ activityid }) => activityid,
         compare: (a, b) => a.id - b.id,
         send: ({ component, statements }, { siteId }) => this.xapi.postStatementsOnline(component, statements, siteId),
+        findOnSite: (row, { siteId }) => this.findAttempts(row, siteId),
         describe: ({ extra }) => ({ name: extra }),
         refresh: async ([{ activityid }], siteId) => this.activities.records.invalidateAnswers(activityid, siteId),
         event: AddonModH5PActivitySyncProvider.AUTO_SYNCED,
@@ -66,6 +75,19 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
                 extra: name,
             }));
         await this.offline.save(context, rows, siteId);
+    }
+
+    /** Each report about a whole content is an attempt on the site. Stored ones may lack that of the report before. */
+    private async findAttempts(row: CoreXAPIStatementDBRecord, siteId: string): Promise<CoreOutboxEntry<void>[]> {
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+        const { attempts } = await this.activities.getUserAttempts(row.activityid, { siteId, readingStrategy });
+        const statements = this.textUtils.parseJSON<Statement[]>(row.statements, []);
+        const { raw = 0, max = 0 } = statements.find(({ object }) => !object.id.includes('subContentId='))?.result?.score ?? {};
+
+        return attempts.map(({ id, rawscore, maxscore }) => ({
+            id,
+            isSame: Number(rawscore ?? 0) === Number(raw) && Number(maxscore ?? 0) === Number(max),
+        }));
     }
 
     /** Sends what waits of an activity, with what comes meanwhile. Fails when that cannot be done now. */
