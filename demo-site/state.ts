@@ -208,6 +208,8 @@ export const siteHomeId = 1;
 
 export class SiteState {
     readonly users = new Map<number, User>();
+    /** Where somebody was found last. Courses of thousands are filled by name. */
+    private readonly idsByName = new Map<string, number>();
     readonly categories = new Map<number, Category>();
     readonly courses = new Map<number, Course>();
     readonly modules = new Map<number, Module>();
@@ -353,7 +355,19 @@ export class SiteState {
     }
 
     userByName(username: string): User | undefined {
-        return [...this.users.values()].find((user) => user.username === username.toLowerCase());
+        const name = username.toLowerCase();
+        const known = this.users.get(this.idsByName.get(name) ?? NaN);
+        if (known?.username === name) {
+            return known;
+        }
+        for (const user of this.users.values()) {
+            this.idsByName.set(user.username, user.id);
+            if (user.username === name) {
+                return user;
+            }
+        }
+
+        return undefined;
     }
 
     coursesOf(userId: number): Course[] {

@@ -111,19 +111,26 @@ export function fillSchool(school: School): void {
             completion: CompletionTracking.none,
         });
 
+    const student = school.user('student').id;
+    let learners: number[] = [];
     const add = (
         module: Module,
         place: number,
         contents: (Content | undefined)[],
         more: { approved?: boolean; tags?: string[] } = {},
     ) => {
-        const learners = site.membersOf(module.course).filter(({ role }) => role === 'student');
+        if (!learners.length) {
+            // The student of the tests has no entries yet.
+            learners = site
+                .membersOf(module.course)
+                .filter(({ role, user }) => role === 'student' && user !== student)
+                .map(({ user }) => user);
+        }
         const id = site.newId();
         const time = now() - (place + 1) * 3 * hour;
         entriesOf(site, module).push({
             id,
-            // The student of the tests has none yet.
-            user: learners.filter(({ user }) => user !== school.user('student').id)[place % (learners.length - 1)].user,
+            user: learners[place % learners.length],
             group: 0,
             timecreated: time,
             timemodified: time,
