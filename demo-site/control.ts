@@ -144,6 +144,11 @@ export class Control {
         withoutFunctions.forEach((name) => state.withoutFunctions.add(name));
     }
 
+    /** Has a function answer without fields that sites may leave out: `leaveOut('mod_quiz_get_user_attempts', 'attempts.layout')`. */
+    leaveOut(name: string, ...fields: string[]): void {
+        this.site.state.withoutFields.set(name, fields);
+    }
+
     /** Makes the site one that knows no conversations, only messages from one person to another. */
     olderMessaging(): void {
         this.beOlder('3.5.2 (Build: 20180910)', '2018051702', conversationFunctions);

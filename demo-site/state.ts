@@ -225,6 +225,8 @@ export class SiteState {
     readonly publicConfig: Record<string, unknown> = {};
     /** Functions that this site does not offer, as an older one would not. */
     readonly withoutFunctions = new Set<string>();
+    /** What this site's answers lack, by function: names of fields, with dots between those that lie in each other. */
+    readonly withoutFields = new Map<string, string[]>();
     release = '3.10.1 (Build: 20210118)';
     version = '2020092401';
     /** The style sheet that the site gives its app, if it has one. */

@@ -105,6 +105,8 @@ test('students hand in texts and files with and without a connection, and learn 
 });
 
 test('teachers find who waits for a grade, and give it without a connection', async ({ app, site, context }) => {
+    // As sites do for work without a grade.
+    site.control.leaveOut('mod_assign_get_submission_status', 'feedback');
     await logInAs(app, site, 'teacher');
     const page = await openActivity(app, site, 'Sketches of a stone');
     await page.getByRole('button', { name: 'Needs grading' }).click();

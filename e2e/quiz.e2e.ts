@@ -125,6 +125,7 @@ test('a quiz asks for its password, keeps answers when the app is killed, and en
     }).toPass();
     await expect(review).toContainText(/Question 2\s*Correct/);
     await expect(review).toContainText(/Question 3\s*Not answered/);
+    await expect(again.locator('ion-alert')).toHaveCount(0);
 });
 
 test('questions are seen at a glance, checked as one goes, and tried again', async ({ app, site }) => {

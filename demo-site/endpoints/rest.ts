@@ -73,7 +73,21 @@ export async function run(
     user.lastaccess = Math.floor(Date.now() / 1000);
     const answer = await declared.run(new Call(site.state, url, user, settings, session), readValues(declared.params, params));
 
-    return answer === undefined ? null : answer;
+    const missing = site.state.withoutFields.get(name) ?? [];
+
+    return missing.reduce<unknown>((rest, path) => leaveOut(rest, path.split('.')), answer === undefined ? null : answer);
+}
+
+function leaveOut(value: unknown, [field, ...inner]: string[]): unknown {
+    if (Array.isArray(value)) {
+        return value.map((entry) => leaveOut(entry, [field, ...inner]));
+    }
+    if (typeof value !== 'object' || value === null || !(field in value)) {
+        return value;
+    }
+    const { [field]: own, ...others } = value as Record<string, unknown>;
+
+    return inner.length ? { ...others, [field]: leaveOut(own, inner) } : others;
 }
 
 function problem(error: unknown): Record<string, string> {

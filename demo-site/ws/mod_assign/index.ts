@@ -84,7 +84,8 @@ export const mod_assign_get_submission_status = fn(
             ...(teaches(call, module) ? { gradingsummary: gradingSummary(call, module, groupid) } : {}),
             ...(isStudent ? { lastattempt: lastAttempt(call, module, user) } : {}),
             ...(feedback ? { feedback } : {}),
-            previousattempts: earlier.map((attempt) => {
+            // In no order that anybody promised.
+            previousattempts: earlier.toReversed().map((attempt) => {
                 const grade = gradeOf(call.site, module, user.id, attempt.number);
 
                 return {

@@ -19,7 +19,7 @@ import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import { AddonModAssignFeedbackDelegate } from '../../providers/feedback-delegate';
 import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
-import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from '../../providers/records';
+import type { AddonModAssignAssign, AddonModAssignFeedback, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
 import { AddonModAssignGradeForm, AddonModAssignGradeForms, AddonModAssignGradeValues, WORKFLOW_STATES } from './grade-form';
 
@@ -74,7 +74,14 @@ export class AddonModAssignGradingComponent {
     private readonly utils = inject(CoreUtilsProvider);
 
     protected readonly component = AddonModAssignProvider.COMPONENT;
-    protected readonly feedback = computed(() => this.status().feedback);
+    /** Work without a grade may have no feedback yet: a comment can be written all the same. */
+    protected readonly feedback = computed<AddonModAssignFeedback>(() => {
+        const { feedback } = this.status();
+        const enabled = () =>
+            this.helper.getPluginsEnabled(this.assign(), 'assignfeedback').map(({ type }) => ({ type, name: type }));
+
+        return feedback?.plugins?.length ? feedback : { ...feedback, plugins: enabled() };
+    });
     protected readonly submission = computed(() =>
         this.assignments.getSubmissionObjectFromAttempt(this.assign(), this.status().lastattempt),
     );
@@ -114,7 +121,7 @@ export class AddonModAssignGradingComponent {
         const feedback = this.feedback();
 
         return (
-            !!feedback?.plugins?.length &&
+            !!feedback.plugins?.length &&
             this.helper.hasFeedbackDataChanged(this.assign(), this.submission(), feedback, this.submitId())
         );
     }
@@ -181,7 +188,7 @@ export class AddonModAssignGradingComponent {
     }
 
     protected showAdvancedGrade(): void {
-        void this.textUtils.viewText(this.translate.instant('core.grades.grade'), this.feedback()?.gradefordisplay ?? '', {
+        void this.textUtils.viewText(this.translate.instant('core.grades.grade'), this.feedback().gradefordisplay ?? '', {
             component: this.component,
             componentId: this.assign().cmid,
         });
@@ -218,7 +225,7 @@ export class AddonModAssignGradingComponent {
         const outcomes = form.outcomes.flatMap(({ id, itemNumber }) =>
             itemNumber === undefined ? [] : [[itemNumber, values.outcomes[id]]],
         );
-        const pluginData = feedback?.plugins?.length
+        const pluginData = feedback.plugins?.length
             ? await this.helper.prepareFeedbackPluginData(assign.id, userId, feedback, this.siteId)
             : {};
         try {
@@ -262,7 +269,7 @@ export class AddonModAssignGradingComponent {
         this.isDraft.set(false);
         await Promise.allSettled([
             this.drafts.discard(this.getDraftKey(), this.siteId),
-            ...(this.feedback()?.plugins ?? []).map((plugin) =>
+            ...(this.feedback().plugins ?? []).map((plugin) =>
                 this.feedbackPlugins.discardPluginFeedbackData(this.assign().id, this.submitId(), plugin, this.siteId),
             ),
         ]);

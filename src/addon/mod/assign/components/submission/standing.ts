@@ -3,7 +3,12 @@ import type { TranslateService } from '@ngx-translate/core';
 import { type CoreTimeUtilsProvider, getLastSecond } from '@providers/utils/time';
 
 import type { AddonModAssignOfflineSubmissionEntry } from '../../providers/assign-offline';
-import type { AddonModAssignAssign, AddonModAssignFeedback, AddonModAssignSubmissionStatus } from '../../providers/records';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignFeedback,
+    AddonModAssignPreviousAttempt,
+    AddonModAssignSubmissionStatus,
+} from '../../providers/records';
 import {
     AddonModAssignColor,
     getSubmissionObjectFromAttempt,
@@ -112,9 +117,17 @@ export function describeTimeLeft(
         : { text: translate.instant('addon.mod_assign.duedatereached'), kind: '' };
 }
 
+/** The attempt before the last one. Sites name them in any order. */
+export function findPrevious({
+    previousattempts = [],
+}: AddonModAssignSubmissionStatus): AddonModAssignPreviousAttempt | undefined {
+    return previousattempts.toSorted((one, other) => one.attemptnumber - other.attemptnumber).at(-1);
+}
+
 /** The feedback to the last attempt or, as long as there is none, to the one before. */
-export function findFeedback({ feedback, previousattempts }: AddonModAssignSubmissionStatus): AddonModAssignFeedback | undefined {
-    const { grade, feedbackplugins } = previousattempts?.at(-1) ?? {};
+export function findFeedback(status: AddonModAssignSubmissionStatus): AddonModAssignFeedback | undefined {
+    const { feedback } = status;
+    const { grade, feedbackplugins } = findPrevious(status) ?? {};
 
     return feedback?.gradeddate || !grade
         ? feedback

@@ -50,7 +50,7 @@ import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedba
 import { AddonModAssignGradeForms } from '../grading/grade-form';
 import { AddonModAssignGradingComponent } from '../grading/grading';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
-import { describeStanding, describeTimeLeft, findFeedback } from './standing';
+import { describeStanding, describeTimeLeft, findFeedback, findPrevious } from './standing';
 
 const { ATTEMPT_REOPEN_METHOD_NONE, UNLIMITED_ATTEMPTS } = AddonModAssignProvider;
 
@@ -140,7 +140,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     protected readonly submission = computed(
         () => this.assign() && this.assignments.getSubmissionObjectFromAttempt(this.assign()!, this.lastAttempt()),
     );
-    protected readonly previous = computed(() => this.status().previousattempts?.at(-1));
+    protected readonly previous = computed(() => findPrevious(this.status()));
     /** Whether a new attempt may be begun, and nothing of it is written yet. */
     protected readonly isReopened = computed(
         () => this.submission()?.status === SubmissionStatus.reopened && !this.hasOfflineContent(),

@@ -54,6 +54,18 @@ describe('What is written in a forum', () => {
         expect(page['posts']().map(({ message }) => message)).toContain(writing.message);
     });
 
+    it('can be read and answered where the site does not say whose discussion a link leads to', async () => {
+        tests.site.control.leaveOut('mod_forum_get_discussion_posts', 'forumid', 'courseid');
+        const forum = await getForum();
+        const [{ discussion }] = (await TestBed.inject(AddonModForumProvider).getDiscussions(forum.id)).discussions;
+        const fixture = TestBed.createComponent(AddonModForumDiscussionPage);
+        fixture.componentRef.setInput('discussionId', discussion);
+        fixture.autoDetectChanges();
+        const element = fixture.nativeElement as HTMLElement;
+        await vi.waitUntil(() => element.querySelector('addon-mod-forum-post'), { timeout: 5000 });
+        expect(element.querySelector('core-load-error')).toBeNull();
+    });
+
     it('leads back to the list when it was sent while its form opened', async () => {
         const forum = await getForum();
         setOnline(false);

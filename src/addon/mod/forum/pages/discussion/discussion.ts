@@ -306,19 +306,25 @@ export class AddonModForumDiscussionPage implements OnInit {
         }
     }
 
-    private findForum(answer: Record<string, unknown>): Promise<AddonModForumData> {
-        const courseId = Number(this.courseId() ?? answer['courseid']);
+    private async findForum(answer: Record<string, unknown>): Promise<AddonModForumData> {
+        const courseId = Number(this.courseId() ?? answer['courseid'] ?? 0);
+        const forumId = Number(this.forumId() ?? answer['forumid'] ?? 0);
         const cmId = this.cmId();
+        const options = { siteId: this.siteId };
+        if (courseId && cmId) {
+            return this.forums.getForum(courseId, cmId, options);
+        }
 
-        return cmId
-            ? this.forums.getForum(courseId, cmId, { siteId: this.siteId })
-            : this.forums.getForumById(courseId, Number(this.forumId() ?? answer['forumid']), { siteId: this.siteId });
+        // Older sites do not say where a discussion belongs that a link leads to. It can be read and answered without that.
+        return courseId && forumId
+            ? this.forums.getForumById(courseId, forumId, options)
+            : { id: forumId, cmid: cmId ?? 0, coursemodule: cmId ?? 0, course: courseId, type: '', name: '' };
     }
 
     /** Learns what the user may do with the discussion. It can be read before that. */
     private async loadState(): Promise<void> {
         const forum = this.forum();
-        if (!forum) {
+        if (!forum?.id) {
             return;
         }
         const options = { cmId: forum.cmid, siteId: this.siteId };

@@ -171,7 +171,7 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
         await this.quizzes.loadFinishedOfflineData(attempts, this.siteId);
         const quiz = this.helper.setQuizCalculatedData(record, reviewOptions);
         const result = await this.results.read(quiz, attempts, {
-            hasMoreAttempts: !attemptAccess.isfinished,
+            hasMoreAttempts: attempts.some(({ state }) => !this.quizzes.isAttemptFinished(state)) || !attemptAccess.isfinished,
             reviewOptions,
             siteId: this.siteId,
         });

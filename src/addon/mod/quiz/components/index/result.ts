@@ -43,7 +43,9 @@ export class AddonModQuizResultReader {
             this.quizzes.getGradeFromGradebook(quiz.course, quiz.coursemodule, false, siteId).catch(() => undefined),
         ]);
         const bestGrade = best.hasgrade ? best.grade : undefined;
-        const known = entry?.graderaw ?? bestGrade;
+        // Where the gradebook has an entry without a grade, a teacher keeps the grade back. Older sites tell it only as a text.
+        const isKeptBack = !!entry && ['', '-'].includes(entry.gradeformatted?.trim() ?? '');
+        const known = entry?.graderaw ?? (isKeptBack ? undefined : bestGrade);
         if (bestGrade === undefined || known === undefined || known === null) {
             return undefined;
         }

@@ -371,7 +371,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             this.modals.closeTopOverlay();
         }
         try {
-            await this.end({ finish: true, timeUp: true });
+            // The site may have ended it as it took the last answers.
+            const isEnded = this.play()!.attempt.state === AddonModQuizProvider.ATTEMPT_FINISHED;
+            await (isEnded ? this.close() : this.end({ finish: true, timeUp: true }));
         } catch (error) {
             this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
             if (this.utils.isWebServiceError(error)) {
@@ -391,7 +393,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
         try {
             // Quietly: the user may be in the middle of an answer.
-            const state = await this.turns.run('page', () => this.answers.handInOnline());
+            const state = await this.turns.run('page', () => this.autoSave.handOver(() => this.answers.handInOnline()));
             this.play.update((play) => play && { ...play, attempt: { ...play.attempt, state } });
         } catch (error) {
             if (this.utils.isWebServiceError(error)) {
@@ -431,8 +433,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             this.isHandInLost ||= !isRefused;
             throw error;
         }
-        if (isRefused && !this.isHandInLost) {
-            // Somebody, or the clock, was quicker.
+        if (isRefused && !this.isHandInLost && this.autoSave.hasChanges()) {
+            // Somebody, or the clock, was quicker than the last answers.
             this.screen.showError(error, 'addon.mod_quiz.errorsaveattempt');
         }
     }
