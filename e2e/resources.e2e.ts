@@ -24,6 +24,19 @@ test('files, books and packages are shown, and shown again without a network', a
     }
 });
 
+test('files are kept where only workers may write, as in Safari before 26', async ({ app, site, context }) => {
+    await context.addInitScript(() => Reflect.deleteProperty(globalThis.FileSystemFileHandle?.prototype ?? {}, 'createWritable'));
+    await app.reload();
+    await logInAs(app, site);
+    await expect((await openActivity(app, site, 'A picture')).locator('core-format-text img')).toBeVisible();
+    await expect((await openActivity(app, site, 'A book')).getByText('Look up the tide')).toBeVisible();
+    await goOffline(app);
+    const picture = (await openActivity(app, site, 'A picture')).locator('core-format-text img');
+    await expect(picture).toBeVisible();
+    expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+    await expect((await openActivity(app, site, 'A book')).getByText('Look up the tide')).toBeVisible();
+});
+
 test('people walk through folders and chapters, and follow links to where they lead', async ({ app, site }) => {
     await logInAs(app, site);
     let page = await openActivity(app, site, 'Two hundred sheets in folders');

@@ -115,7 +115,10 @@ export interface PageParts {
 /** Gives the scripts of the first load. */
 export function finishPage(folder: string, { main, screens, asksForSite }: PageParts): string[] {
     const file = join(folder, 'index.html');
-    const [worker] = globSync('worker-*.js', { cwd: folder });
+    // There are others, which have time.
+    const worker = globSync('worker-*.js', { cwd: folder }).find((name) =>
+        readFileSync(join(folder, name), 'utf8').includes('opfs-sahpool'),
+    )!;
     const scripts: string[] = [];
     const page = readFileSync(file, 'utf8')
         .replace(/<link rel="modulepreload" href="[\w.-]+">/g, '')

@@ -4,6 +4,7 @@ import { DatabaseError, DatabaseResult, DatabaseStatement, DeviceDatabases } fro
 
 import { CoreStoreAccess } from '../providers/store-access';
 import { CoreStoreHealth } from '../providers/store-health';
+import { fillFile } from './file-stream';
 import { packStatements, RunResult, unpackResults } from './sqlite-engine';
 import type { SQLiteAnswer, SQLiteRequest, SQLiteRescue, SQLiteRestart, SQLiteResults } from './sqlite-messages';
 import { getSqliteWorker } from './sqlite-worker';
@@ -30,7 +31,7 @@ const SPACE_FILE = '.quenlark-space';
 async function hasSpace(): Promise<boolean> {
     try {
         const root = await navigator.storage.getDirectory();
-        const writable = await (await root.getFileHandle(SPACE_FILE, { create: true })).createWritable();
+        const writable = await fillFile(await root.getFileHandle(SPACE_FILE, { create: true }), SPACE_FILE);
         await writable.write(new Uint8Array(SPACE));
         await writable.close();
         await root.removeEntry(SPACE_FILE);

@@ -2,6 +2,10 @@ import { DeviceFileData, DeviceFileError, DeviceFileWriter } from '@device/files
 import { promiseWorks } from '@providers/utils/promises';
 
 import { explain, fail } from './file-errors';
+import { canWrite, FileStream, fillFile } from './file-stream';
+
+/** Holds files that are not whole yet. */
+export const PARTS_FOLDER = '.parts';
 
 declare global {
     interface FileSystemFileHandle {
@@ -36,9 +40,18 @@ async function failToWrite(error: unknown, data: DeviceFileData): Promise<never>
     throw explain(error);
 }
 
+async function changeFile(file: FileSystemFileHandle, append: boolean): Promise<FileStream> {
+    const stream = await file.createWritable({ keepExistingData: append });
+    if (append) {
+        await stream.seek((await file.getFile()).size);
+    }
+
+    return stream;
+}
+
 /**
- * Opens a file for writing. The browser swaps the content of an existing file at once; a new file is written elsewhere, and
- * gets its name only when it is whole.
+ * Opens a file for writing. A new file is written elsewhere, and gets its name only when it is whole. The content of an existing one
+ * is swapped by the browser, or the file is written anew like the others.
  *
  * @param existing the file, when there is one of this name.
  * @param getPartsFolder gives the folder for new files.
@@ -50,15 +63,16 @@ export async function openWriter(
     getPartsFolder: () => Promise<FileSystemDirectoryHandle>,
     append = false,
 ): Promise<Omit<DeviceFileWriter, 'close'> & { close(): Promise<FileSystemFileHandle> }> {
-    const parts = existing ? undefined : await getPartsFolder();
+    const changed = existing && canWrite(existing) ? existing : undefined;
+    const parts = changed ? undefined : await getPartsFolder();
     const partName = crypto.randomUUID();
     const removePart = async () => parts?.removeEntry(partName).catch(() => undefined);
 
     try {
-        const file = existing ?? (await parts!.getFileHandle(partName, { create: true }));
-        const writable = await file.createWritable({ keepExistingData: append });
-        if (append) {
-            await writable.seek((await file.getFile()).size);
+        const file = changed ?? (await parts!.getFileHandle(partName, { create: true }));
+        const writable = await (changed ? changeFile(changed, append) : fillFile(file, `${PARTS_FOLDER}/${partName}`));
+        if (append && existing && !changed) {
+            await writable.write(await existing.getFile());
         }
 
         return {

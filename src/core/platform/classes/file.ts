@@ -15,12 +15,11 @@ import { storedFilesBase } from '@device/stored-files';
 
 import { AppWorker } from './app-worker';
 import { explain, fail, nameOf } from './file-errors';
+import { canWrite } from './file-stream';
 import { findFreeSpace } from './free-space';
-import { moveFile, openWriter } from './file-writer';
+import { moveFile, openWriter, PARTS_FOLDER } from './file-writer';
 import { decodePath, encodePath, plainName, storedNames } from './stored-path';
 
-/** Holds files that are not whole yet. */
-const partsFolder = '.parts';
 const day = 24 * 60 * 60 * 1000;
 
 /** Keeps files in the browser's own file system for this site; the service worker gives them addresses. */
@@ -146,9 +145,14 @@ export class BrowserFile extends DeviceFiles {
 
     copyDir(folder: string, name: string, newFolder: string, newName: string): Promise<DirectoryEntry> {
         return this.transferFolder(this.names(folder, name), this.names(newFolder, newName), async (file, target, newName) => {
-            const writable = await (await target.getFileHandle(newName, { create: true })).createWritable();
-            await writable.write(await file.getFile());
-            await writable.close();
+            const writer = await openWriter(target, newName, undefined, () => this.folder([PARTS_FOLDER], true));
+            try {
+                await writer.write(await file.getFile());
+                await writer.close();
+            } catch (error) {
+                await writer.abort();
+                throw error;
+            }
         });
     }
 
@@ -209,7 +213,7 @@ export class BrowserFile extends DeviceFiles {
                 throw explain(error);
             }
         });
-        const writer = await openWriter(target, nameOf(names), file, () => this.folder([partsFolder], true), options.append);
+        const writer = await openWriter(target, nameOf(names), file, () => this.folder([PARTS_FOLDER], true), options.append);
 
         return { ...writer, close: async () => this.fileEntry(await writer.close(), names) };
     }
@@ -217,10 +221,13 @@ export class BrowserFile extends DeviceFiles {
     async getFreeDiskSpace(): Promise<number> {
         const { quota = 0, usage = 0 } = await navigator.storage.estimate();
         const promised = Math.max(0, quota - usage);
-        const parts = await this.folder([partsFolder], true);
+        const parts = await this.folder([PARTS_FOLDER], true);
         const name = crypto.randomUUID();
         try {
             const file = await parts.getFileHandle(name, { create: true });
+            if (!canWrite(file)) {
+                return promised / 1024;
+            }
             const free = await findFreeSpace(promised, async (size) => {
                 const probe = await file.createWritable();
                 await probe.truncate(size).finally(() => probe.abort().catch(() => undefined));
@@ -363,7 +370,7 @@ export class BrowserFile extends DeviceFiles {
                 const childNames = [...names, child.name];
                 if (child.kind === 'file') {
                     entries.push(this.fileEntry(child, childNames));
-                } else if (names.length || child.name !== partsFolder) {
+                } else if (names.length || child.name !== PARTS_FOLDER) {
                     entries.push(this.directoryEntry(child, childNames));
                 }
             }
@@ -415,7 +422,7 @@ export class BrowserFile extends DeviceFiles {
     }
 
     private async removeOldParts(root: FileSystemDirectoryHandle): Promise<void> {
-        const parts = await root.getDirectoryHandle(partsFolder);
+        const parts = await root.getDirectoryHandle(PARTS_FOLDER);
         for await (const part of parts.values()) {
             if (part.kind === 'file' && (await part.getFile()).lastModified < Date.now() - day) {
                 await parts.removeEntry(part.name);
