@@ -46,6 +46,8 @@ export type MessageToApp =
 export interface FileQuestion {
     name: string;
     path: string;
+    /** Whether a frame shows it, and so the answer must bring our script. */
+    isPage?: boolean;
 }
 
 /** Where the files of the package with this name lie on the player's origin. */

@@ -115,10 +115,33 @@ async function play({ name, start, clear, archive, interface: used }: PlayerStar
 function answerWorker(name: string, find: (path: string, answer: MessagePort) => void): void {
     navigator.serviceWorker.addEventListener('message', ({ data, ports }: MessageEvent<FileQuestion>) => {
         if (data.name === name) {
-            find(data.path, ports[0]);
+            find(data.path, data.isPage ? withScript(ports[0]) : ports[0]);
         } else {
             ports[0].postMessage(null);
         }
     });
     navigator.serviceWorker.startMessages();
+}
+
+/** Gives a port for a page, which goes on to `answer` with our script in it. Safari's service workers cannot read files of the app. */
+function withScript(answer: MessagePort): MessagePort {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = async ({ data }: MessageEvent<Blob | null>) => {
+        port1.close();
+        answer.postMessage(data && (await addScript(data).catch(() => null)));
+    };
+
+    return port2;
+}
+
+/** Puts our script first into a page, byte by byte, whatever its encoding. Before the doctype it would change the layout. */
+async function addScript(file: Blob): Promise<Blob> {
+    const start = new TextDecoder('windows-1252').decode(await file.slice(0, 4096).arrayBuffer());
+    if (/^(?:ÿþ|þÿ)/.test(start)) {
+        // Our bytes would be no letters among characters of two bytes.
+        return file;
+    }
+    const head = /^(?:\s|ï»¿|<!--[^]*?-->|<[?!][^>]*>|<html[^>]*>|<head(?=[\s>])[^>]*>)*/i.exec(start)![0];
+
+    return new Blob([file.slice(0, head.length), '<script src="/content.js"></script>', file.slice(head.length)]);
 }

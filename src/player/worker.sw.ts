@@ -71,30 +71,18 @@ worker.addEventListener('fetch', (event) => {
 });
 
 async function answer(request: Request, name: string, path: string): Promise<Response> {
-    const file = await find({ name, path });
+    const type = mimetypeOf(path);
+    const isPage = /html/.test(type) && ['document', 'frame', 'iframe'].includes(request.destination);
+    const file = await find({ name, path, isPage });
     if (!file) {
         return new Response('The package has no such file.', { status: 404, headers: { 'Content-Type': 'text/plain' } });
     }
-    const type = mimetypeOf(path);
-    const isPage = /html/.test(type) && ['document', 'frame', 'iframe'].includes(request.destination);
 
-    return sendFile(request, isPage ? await addScript(file) : file, {
+    return sendFile(request, file, {
         ...policy,
         'Cache-Control': 'no-store',
         'Content-Type': type,
     });
-}
-
-/** Puts our script first into a page, byte by byte, whatever its encoding. Before the doctype it would change the layout. */
-async function addScript(file: Blob): Promise<Blob> {
-    const start = new TextDecoder('windows-1252').decode(await file.slice(0, 4096).arrayBuffer());
-    if (/^(?:ÿþ|þÿ)/.test(start)) {
-        // Our bytes would be no letters among characters of two bytes.
-        return file;
-    }
-    const head = /^(?:\s|ï»¿|<!--[^]*?-->|<[?!][^>]*>|<html[^>]*>|<head(?=[\s>])[^>]*>)*/i.exec(start)![0];
-
-    return new Blob([file.slice(0, head.length), '<script src="/content.js"></script>', file.slice(head.length)]);
 }
 
 async function closeWindows(): Promise<void> {
