@@ -42,6 +42,17 @@ export abstract class DeviceInAppBrowser {
      */
     abstract postInSystem(url: string, fields: readonly FormField[]): boolean;
 
+    /**
+     * Does work that ends with a window, and that begins in a tap. Some browsers open windows only then: there one opens at once, and
+     * shows later what the work opens. It closes if the work opens nothing.
+     */
+    holdWindow<T>(work: () => Promise<T>): Promise<T> {
+        return work();
+    }
+
+    /** Closes the window that is held: people are wanted in the app. */
+    releaseWindow(): void {}
+
     /** Closes every window that `open` made. */
     abstract closeAll(): void;
 }

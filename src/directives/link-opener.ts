@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { NavController } from '@navigation/nav-controller';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreCustomURLs, CoreLinks } from '@providers/links';
@@ -29,6 +30,7 @@ export interface CoreLinkOptions {
 /** Opens links where they belong: in a screen, in the page, as a file, or outside the app. */
 @Service()
 export class CoreLinkOpener {
+    private readonly browser = inject(DeviceInAppBrowser);
     private readonly contentLinks = inject(CoreLinks);
     private readonly customUrls = inject(CoreCustomURLs);
     private readonly fileHelper = inject(CoreFileHelperProvider);
@@ -65,12 +67,18 @@ export class CoreLinkOpener {
 
         this.opening.add(address);
         try {
-            await this.open(address, link, options);
+            const open = () => this.open(address, link, options);
+            await (this.leadsElsewhere(address) ? this.browser.holdWindow(open) : open());
         } catch (error) {
             await this.dom.showErrorModal(error);
         } finally {
             this.opening.delete(address);
         }
+    }
+
+    /** Whether the browser will show it, as far as that can be told at once. */
+    private leadsElsewhere(address: string): boolean {
+        return this.urls.isHttpURL(address) && (!this.sites.getCurrentSite()?.containsUrl(address) || this.isSiteFile(address));
     }
 
     private async open(href: string, link: Element, options: CoreLinkOptions): Promise<void> {

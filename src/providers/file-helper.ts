@@ -5,6 +5,7 @@ import { CoreError } from '@classes/error';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { DeviceTransferProgress } from '@device/file-transfer';
 import { DeviceEntry } from '@device/files';
+import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreAppProvider } from './app';
@@ -30,6 +31,7 @@ const EMBEDDED_MARK = '#brelvomobile-embedded';
 @Service()
 export class CoreFileHelperProvider {
     private readonly app = inject(CoreAppProvider);
+    private readonly browser = inject(DeviceInAppBrowser);
     private readonly files = inject(CoreFileProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -45,7 +47,7 @@ export class CoreFileHelperProvider {
      * @param state Its state in the pool, if the caller knows it.
      * @param isWaiting Whether the user still waits for it, for screens that can be left meanwhile.
      */
-    async downloadAndOpenFile(
+    downloadAndOpenFile(
         file: CoreWSExternalFile,
         component?: string,
         componentId?: CoreFilepoolComponentId,
@@ -53,6 +55,20 @@ export class CoreFileHelperProvider {
         onProgress?: CoreFileHelperProgressListener,
         siteId = this.sites.getCurrentSiteId(),
         isWaiting = (): boolean => true,
+    ): Promise<void> {
+        return this.browser.holdWindow(() =>
+            this.downloadAndOpen(file, component, componentId, state, onProgress, siteId, isWaiting),
+        );
+    }
+
+    private async downloadAndOpen(
+        file: CoreWSExternalFile,
+        component: string | undefined,
+        componentId: CoreFilepoolComponentId | undefined,
+        state: CorePackageStatus | undefined,
+        onProgress: CoreFileHelperProgressListener | undefined,
+        siteId: string,
+        isWaiting: () => boolean,
     ): Promise<void> {
         const fileUrl = this.getFileUrl(file);
         const timemodified = this.getFileTimemodified(file);

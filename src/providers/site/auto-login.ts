@@ -3,7 +3,7 @@ import { firstValueFrom } from 'rxjs';
 import { TranslateService } from '@ngx-translate/core';
 
 import type { CoreSite } from '../site';
-import { InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
+import { DeviceInAppBrowser, InAppBrowserOptions, InAppBrowserWindow } from '@device/in-app-browser';
 import { CoreDomUtils } from '../utils/dom';
 import { CoreTimeUtils } from '../utils/time';
 import { CoreUtils } from '../utils/utils';
@@ -24,6 +24,7 @@ export class CoreSiteAutoLogin {
 
     /** When the last key was had, in seconds. */
     private lastAutoLogin = 0;
+    private readonly browser = inject(DeviceInAppBrowser);
     private readonly translate = inject(TranslateService);
 
     constructor(private readonly site: CoreSite) {}
@@ -57,7 +58,17 @@ export class CoreSiteAutoLogin {
         }
     }
 
-    async open(
+    /** Call it within the tap that asks for the page. */
+    open(
+        inApp: boolean,
+        url: string,
+        options?: InAppBrowserOptions,
+        alertMessage?: string,
+    ): Promise<InAppBrowserWindow | undefined> {
+        return this.browser.holdWindow(() => this.logInAndOpen(inApp, url, options, alertMessage));
+    }
+
+    private async logInAndOpen(
         inApp: boolean,
         url: string,
         options?: InAppBrowserOptions,

@@ -223,6 +223,7 @@ export class CoreDialogs {
 
     private async createAlert(options: CoreAlertOptions, isHtml: boolean, onClosing?: () => void): Promise<CoreAlertHandle> {
         const title = typeof options.title === 'string' ? options.title : undefined;
+        this.browser.releaseWindow();
         const alerts = await this.alerts();
         const element = await alerts.create({
             // A title that is a picture still needs a text, by which the dialog is named.

@@ -26,6 +26,8 @@ describe('What opens outside the app', () => {
             close: vi.fn(),
         })),
         openInSystem: vi.fn(() => true),
+        holdWindow: <T>(work: () => Promise<T>) => work(),
+        releaseWindow: vi.fn(),
         closeAll: vi.fn(),
     };
     const scanned = new Subject<string>();

@@ -55,7 +55,7 @@ export class CoreOpener {
         const decodedPath = decodeUriPart(devicePath);
         const open = () => this.injector.get(DeviceFileOpener).open(decodedPath, mimetype || undefined);
         try {
-            await this.askIfRefused(await open(), open);
+            await this.askIfRefused(await this.browser.holdWindow(open), open);
         } catch (error) {
             this.logger.error(`Error opening file ${decodedPath} with mimetype ${mimetype}`);
             this.logger.error('Error: ', JSON.stringify(error));

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { DeviceInAppBrowser } from '@device/in-app-browser';
 import type { NavController, NavParams } from '@navigation/nav-controller';
 import type { CorePackageStatus } from '@singletons/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
@@ -47,6 +48,7 @@ export class CoreCourseHelperProvider {
     private readonly sectionDownloads = inject(CoreCourseSectionDownloads);
     private readonly courseDownloads = inject(CoreCourseDownloads);
     private readonly storedData = inject(CoreCourseStoredData);
+    private readonly browser = inject(DeviceInAppBrowser);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly offline = inject(CoreCourseOfflineProvider);
@@ -150,7 +152,9 @@ export class CoreCourseHelperProvider {
         files?: CoreWSExternalFile[],
         siteId?: string,
     ): Promise<void> {
-        return this.mainFiles.downloadAndOpen(module, courseId, component, componentId, files, siteId);
+        return this.browser.holdWindow(() =>
+            this.mainFiles.downloadAndOpen(module, courseId, component, componentId, files, siteId),
+        );
     }
 
     downloadModuleWithMainFileIfNeeded(

@@ -4,6 +4,7 @@ import { DeviceFileOpener } from '@device/file-opener';
 import { DeviceFiles } from '@device/files';
 import { storedFilesBase } from '@device/stored-files';
 
+import { openEmptyWindow } from './held-window';
 import { decodePath, encodePath } from './stored-path';
 
 /** Shows files in a window of the browser. */
@@ -18,9 +19,9 @@ export class BrowserFileOpener extends DeviceFileOpener {
         const entry = await this.files
             .getFile(base, inner)
             .catch(() => this.files.getFile(base + encodePath(decodePath(inner)), ''));
-        const page = window.open(entry.toURL(), '_blank');
+        const page = openEmptyWindow();
         if (page) {
-            page.opener = null;
+            page.location.href = entry.toURL();
         }
 
         return !!page;

@@ -1,4 +1,5 @@
 import { inject, NgZone, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { filter, Observable, Subject } from 'rxjs';
 
 import {
@@ -9,6 +10,8 @@ import {
     InAppBrowserWindow,
 } from '@device/in-app-browser';
 
+import { holdWindow, openEmptyWindow, releaseWindow } from './held-window';
+
 /** How often a window is looked at, in milliseconds: browsers do not tell when one is closed. */
 const WATCH_INTERVAL = 300;
 
@@ -18,9 +21,8 @@ function openDetached(url: string, load: (page: Window) => void = ({ location })
         // The empty page below is of the app's origin, so a script would reach all that the app keeps.
         throw new Error('Scripts are not opened as pages.');
     }
-    const page = window.open('about:blank', '_blank');
+    const page = openEmptyWindow();
     if (page) {
-        page.opener = null;
         load(page);
     }
 
@@ -112,6 +114,7 @@ class BrowserWindow implements InAppBrowserWindow {
 @Service()
 export class BrowserInAppBrowser extends DeviceInAppBrowser {
     private readonly zone = inject(NgZone);
+    private readonly translate = inject(TranslateService);
     private readonly windows = new Set<BrowserWindow>();
 
     /**
@@ -136,6 +139,14 @@ export class BrowserInAppBrowser extends DeviceInAppBrowser {
 
     postInSystem(url: string, fields: readonly FormField[]): boolean {
         return !!openDetached(url, (page) => postForm(page, url, fields));
+    }
+
+    override holdWindow<T>(work: () => Promise<T>): Promise<T> {
+        return holdWindow(work, this.translate.instant('core.loading'));
+    }
+
+    override releaseWindow(): void {
+        releaseWindow();
     }
 
     closeAll(): void {

@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleData } from '@core/course/providers/records';
+import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -15,6 +16,7 @@ import { AddonModUrlProvider } from './url';
 /** Opens the addresses that links lead to. */
 @Service()
 export class AddonModUrlHelperProvider {
+    private readonly browser = inject(DeviceInAppBrowser);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly links = inject(CoreContentLinksHelperProvider);
@@ -47,6 +49,12 @@ export class AddonModUrlHelperProvider {
 
     /** Opens an address: in the app if that has a screen for it, or else in the browser. What fails is shown. */
     async open(address: string): Promise<void> {
+        const open = () => this.openAddress(address);
+        // The app has screens for its own site.
+        await (this.sites.getCurrentSite()?.containsUrl(address) ? open() : this.browser.holdWindow(open));
+    }
+
+    private async openAddress(address: string): Promise<void> {
         const loading = this.domUtils.showModalLoading();
         try {
             if (

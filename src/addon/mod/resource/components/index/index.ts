@@ -7,6 +7,7 @@ import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/mo
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreCourseOpenerComponent } from '@core/activity/components/opener/opener';
 import { CoreCoursePackagePages, getContentPath, showInFrame } from '@core/activity/providers/package-pages';
+import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreWSError } from '@providers/ws';
@@ -39,6 +40,7 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         () => this.mode() !== 'iframe' && (this.mode() !== 'embedded' || this.displayDescription()),
     );
 
+    private readonly browser = inject(DeviceInAppBrowser);
     private readonly displayDescription = signal(true);
     private readonly helper = inject(AddonModResourceHelperProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
@@ -80,8 +82,12 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         }
     }
 
+    protected open(): Promise<void> {
+        return this.browser.holdWindow(() => this.openFile());
+    }
+
     /** Asks for more than the row in a course does: this may take a request. */
-    protected async open(): Promise<void> {
+    private async openFile(): Promise<void> {
         const module = this.module()!;
         const canDownload =
             (await this.prefetchDelegate.isModuleDownloadable(module, this.courseId(), this.siteId)) &&

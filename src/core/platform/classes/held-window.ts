@@ -1,0 +1,45 @@
+/** Safari lets go of a tap as soon as the app waits for anything, its own storage included. Others give it five seconds. */
+const forgetsTaps = navigator.vendor?.startsWith('Apple') ?? false;
+
+let held: Window | null = null;
+
+/** See `DeviceInAppBrowser.holdWindow`. */
+export async function holdWindow<T>(work: () => Promise<T>, note: string): Promise<T> {
+    if (!forgetsTaps || held) {
+        return work();
+    }
+    const page = (held = window.open('about:blank', '_blank'));
+    if (page) {
+        page.opener = null;
+        page.document.documentElement.style.cssText = 'color-scheme: light dark; font: 17px system-ui; text-align: center';
+        page.document.body.textContent = note;
+    }
+    try {
+        return await work();
+    } finally {
+        if (held === page) {
+            releaseWindow();
+        }
+    }
+}
+
+export function releaseWindow(): void {
+    held?.close();
+    held = null;
+}
+
+/**
+ * Opens an empty page that cannot reach back into the app, or gives the one that is held. Nothing when the browser refuses until there
+ * is a new tap.
+ */
+export function openEmptyWindow(): Window | null {
+    const known = held && !held.closed ? held : undefined;
+    held = null;
+    known?.document.body.replaceChildren();
+    const page = known ?? window.open('about:blank', '_blank');
+    if (page) {
+        page.opener = null;
+    }
+
+    return page;
+}
