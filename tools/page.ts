@@ -94,8 +94,18 @@ async function runScripts(...files: string[]): Promise<void> {
 function readFirstVisit(folder: string): string {
     const readTexts = (language: string): Record<string, string> =>
         JSON.parse(readFileSync(join(folder, 'assets/lang', `${language}.json`), 'utf8'));
-    const rightToLeft = Object.keys(languages).filter((language) => readTexts(language)['core.thisdirection'] === 'rtl');
-    const texts = { ...readTexts('en'), rightToLeft: rightToLeft.join('|') };
+    const english = readTexts('en');
+    const listWhere = (isMeant: (texts: Record<string, string>) => boolean): string =>
+        Object.keys(languages)
+            .filter((language) => isMeant(readTexts(language)))
+            .map((language) => (language === 'no' ? 'nb|nn|no' : language.replace(/-.*/, '')))
+            .join('|');
+    const title = 'core.login.connecttosite';
+    const texts = {
+        ...english,
+        rightToLeft: listWhere((own) => own['core.thisdirection'] === 'rtl'),
+        translated: listWhere((own) => !!own[title] && own[title] !== english[title]) || '-',
+    };
 
     return readFileSync(join(import.meta.dirname, '../src/app/first-visit.html'), 'utf8').replace(
         /\{\{ ([\w.]+) \}\}/g,

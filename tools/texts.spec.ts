@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
-import { mergeLanguages } from './lang.ts';
+import { mergeLanguages, readTranslations } from './lang.ts';
 
 /** Names of other things, and beginnings of keys. */
 const NO_TEXTS = new Set([
@@ -31,4 +31,43 @@ test('every text that the code names by its whole key is there', () => {
         return [...found].map(([, , key]) => key).filter((key) => !isKnown(key));
     });
     expect([...new Set(missing)]).toEqual([]);
+});
+
+/** What a text must not lose on its way into another language: placeholders and tags. */
+const partsOf = (text: string): string[] =>
+    [...new Set(text.match(/{{[^{}]*}}|<\/?\w+/g))].map((part) => part.replaceAll(' ', '')).sort();
+
+/** Numbers for which languages tell forms apart; those of millions, as in French, have no form of their own here. */
+const NUMBERS = [...Array(201).keys(), 1.5];
+
+test('what is written for other languages fits the English texts', () => {
+    const english = mergeLanguages()['en'];
+    const made = new Set(
+        Object.keys(mergeLanguages()['fi']).filter((key) => !Object.hasOwn(readTranslations()['fi'] ?? {}, key)),
+    );
+    const faults: string[] = [];
+    for (const [language, texts] of Object.entries(readTranslations())) {
+        const rules = new Intl.PluralRules([language, 'en']);
+        const kinds = [...new Set(NUMBERS.map((number) => rules.select(number)))];
+        for (const [key, text] of Object.entries(texts)) {
+            const say = (fault: string) => faults.push(`${language} ${key}: ${fault}`);
+            const source = english[key];
+            if (!source) {
+                if (!made.has(key) && key !== 'core.parentlanguage') {
+                    say('the app has no such text');
+                }
+                continue;
+            }
+            const forms = typeof text === 'string' ? { other: text } : text;
+            const missing = typeof text === 'string' ? [] : kinds.filter((kind) => !forms[kind]);
+            if (missing.length) {
+                say(`no form for ${missing.join(', ')}`);
+            }
+            const wanted = partsOf(typeof source === 'string' ? source : source['other']!);
+            if (partsOf(forms['other'] ?? '').join() !== wanted.join()) {
+                say(`must hold ${wanted.join(' ') || 'no placeholder or tag'}`);
+            }
+        }
+    }
+    expect(faults).toEqual([]);
 });

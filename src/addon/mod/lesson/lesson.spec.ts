@@ -201,25 +201,6 @@ describe('Lessons', () => {
         expect((await lessons().getAccessInformation(lesson.id)).attemptscount).toBe(2);
     });
 
-    it('take an answer once if only the reply got lost, and the learner sends it again', async () => {
-        tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { allowofflineattempts: false } });
-        const retake = await begin(NIGHT);
-        await retake.launch();
-        const left = structuredClone(script);
-        const { next } = await walk(retake, left, retake.play.accessInfo.firstpageid, 2);
-        const page = (await retake.getPage(next))!;
-        const answer = () => retake.process(page, fillIn(page, ['4']));
-        tests.site.control.fail('truncated', 'mod_lesson_process_page', 1);
-        await expect(answer()).rejects.toThrow();
-        const outcome = await answer();
-        expect(outcome).toMatchObject({ newpageid: page.page.id, attemptsremaining: 2, sent: true });
-        expect(sayFeedback(outcome.feedback)).toContain('4 -> Add the two.');
-        expect(await getGiven(NIGHT, 0)).toHaveLength(1);
-        // Who gives the same answer once more has used another try.
-        await answer();
-        expect(await getGiven(NIGHT, 0)).toHaveLength(2);
-    });
-
     it('end once, also for who goes back from the end and answers more', async () => {
         await download(NIGHT);
         setOnline(false);

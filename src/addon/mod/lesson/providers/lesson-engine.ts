@@ -85,22 +85,21 @@ export class AddonModLessonEngine {
     /**
      * Judges what was answered to a page, or where its button leads, and stores it for the site.
      *
-     * @param given.isUnsure Whether the site may have it already.
-     * @param given.isOnSite Whether the site has it, and only its reply got lost.
+     * @param isUnsure Whether the site may have it already.
      */
     async processPage(
         play: AddonModLessonPlay,
         data: AddonModLessonShownPage,
         form: AddonModLessonFormData,
-        given: { isUnsure?: boolean; isOnSite?: boolean } = {},
+        isUnsure = false,
     ): Promise<AddonModLessonOutcome> {
         const retake = await this.readRetake(play);
         const outcome = this.lessons.isQuestionPage(data.page.type)
-            ? await this.recordAttempt(play, retake, data, form, given)
+            ? await this.recordAttempt(play, retake, data, form, isUnsure)
             : await this.leavePage(play, retake, data, form);
         const standing = await this.getStanding(play, await this.readRetake(play));
 
-        return { ...standing, displaymenu: data.displaymenu, sent: !!given.isOnSite, ...outcome };
+        return { ...standing, displaymenu: data.displaymenu, sent: false, ...outcome };
     }
 
     /** Notes the end of a retake, and says what it came to. */
@@ -200,7 +199,7 @@ export class AddonModLessonEngine {
         retake: Retake,
         data: AddonModLessonShownPage,
         form: AddonModLessonFormData,
-        { isUnsure = false, isOnSite = false }: { isUnsure?: boolean; isOnSite?: boolean },
+        isUnsure: boolean,
     ): Promise<Omit<AddonModLessonOutcome, 'sent'>> {
         const { accessInfo, lesson } = play;
         const { given, jumps, seen, ways } = retake;
@@ -215,7 +214,7 @@ export class AddonModLessonEngine {
             return { newpageid: page.id, noanswer: true, ...justSay('noanswer') };
         }
         const max = lesson.maxattempts ?? 0;
-        const earlier = given.filter(({ pageid }) => pageid === Number(page.id)).length - Number(isOnSite);
+        const earlier = given.filter(({ pageid }) => pageid === Number(page.id)).length;
         if (!isTeacher && max && earlier >= max) {
             const newpageid = ways.follow(page.id, LessonJump.nextPage);
 
@@ -230,7 +229,7 @@ export class AddonModLessonEngine {
         // Ways to pages that were not seen yet do not lead back to this one.
         const onwards = this.getWays(play, retake, new Set([...seen, Number(page.id)]));
         const newpageid = onwards.follow(page.id, isOver ? LessonJump.nextPage : check.jumpto);
-        if (isCounted && !isOnSite) {
+        if (isCounted) {
             await this.addStep(play, {
                 type: LessonStep.question,
                 pageid: page.id,

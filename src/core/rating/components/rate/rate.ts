@@ -62,7 +62,7 @@ export class CoreRatingRateComponent extends CoreRatedItemComponent {
             isnumeric && !items.length
                 ? Array.from({ length: Number(max) + 1 }, (_, value) => ({ value, name: String(value) }))
                 : items.map(({ value, name }) => ({ value: Number(value), name }));
-        const none = { value: CoreRatingProvider.UNSET_RATING, name: this.translate.instant('core.none') };
+        const none = { value: CoreRatingProvider.UNSET_RATING, name: this.translate.instant('core.rating.norating') };
 
         return values[0]?.value === CoreRatingProvider.UNSET_RATING ? values : [none, ...values];
     });

@@ -24,7 +24,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
             </ion-toolbar>
         </ion-header>
         <ion-content [scrollY]="false">
-            <textarea #area [value]="text()" [attr.aria-label]="title()"></textarea>
+            <textarea #area dir="auto" [value]="text()" [attr.aria-label]="title()"></textarea>
         </ion-content>
     `,
     styles: `

@@ -19,7 +19,7 @@ import type { AddonModLessonOutcome } from '../../providers/lesson-engine';
                 <h3>{{ 'addon.mod_lesson.youranswer' | translate }}</h3>
                 <core-format-text
                     class="addon-mod-lesson-answer"
-                    [text]="trim(entry.answer)"
+                    [text]="entry.answer"
                     [component]="component()"
                     [componentId]="cmId()"
                     contextLevel="module"
@@ -89,9 +89,6 @@ export class AddonModLessonFeedbackComponent {
     readonly component = input.required<string>();
     readonly cmId = input.required<number>();
     readonly courseId = input.required<number>();
-
-    /** Sites begin a list of pairs with an empty line. */
-    protected readonly trim = (html: string): string => html.replace(/^(\s*<br\s*\/?>)+/i, '');
 
     protected readonly icon = computed(() => {
         const { correctanswer, isessayquestion } = this.outcome();

@@ -43,8 +43,6 @@ export class AddonModLessonRetake {
     private readonly utils = inject(CoreUtilsProvider);
     /** Completes when the device knows all that the site has of the retake. */
     private upToDate: Promise<unknown> = Promise.resolve();
-    /** The answer to whose page the site did not reply, as a text. */
-    private unanswered = '';
 
     constructor(
         readonly play: AddonModLessonPlay,
@@ -62,7 +60,6 @@ export class AddonModLessonRetake {
     /** Begins the retake, or goes on with it. Gives what the site says to that. */
     launch(pageId?: number): Promise<AddonModLessonMessageRecord[]> {
         const { lesson, password, siteId } = this.play;
-        this.keepUpToDate();
 
         return this.reach(
             () => this.lessons.launchRetake(lesson.id, { password, pageId, siteId }),
@@ -102,9 +99,19 @@ export class AddonModLessonRetake {
 
     /** Hands in an answer, or presses a button of a page. */
     process(page: AddonModLessonShownPage, form: AddonModLessonFormData): Promise<AddonModLessonOutcome> {
+        const { lesson, password, siteId } = this.play;
+
         return this.reach(
-            () => this.processOnline(page, form),
-            (isUnsure) => this.engine.processPage(this.play, page, form, { isUnsure }),
+            async () => {
+                // Should the reply get lost, what came before tells whether the answer arrived.
+                await this.upToDate;
+                const options = { password, review: this.isReview, siteId };
+                const { feedback, ...result } = await this.lessons.processPageOnline(lesson.id, page.page.id, form, options);
+                this.keepUpToDate();
+
+                return { ...result, feedback: readFeedback(feedback) };
+            },
+            (isUnsure) => this.engine.processPage(this.play, page, form, isUnsure),
         );
     }
 
@@ -166,40 +173,6 @@ export class AddonModLessonRetake {
         }
     }
 
-    private async processOnline(page: AddonModLessonShownPage, form: AddonModLessonFormData): Promise<AddonModLessonOutcome> {
-        const { lesson, password, siteId } = this.play;
-        const answer = JSON.stringify([page.page.id, form]);
-        // Should the reply get lost, what came before tells whether the answer arrived.
-        await this.upToDate;
-        if (answer === this.unanswered && (await this.hasArrived(page))) {
-            const outcome = await this.engine.processPage(this.play, page, form, { isOnSite: true });
-            this.unanswered = '';
-
-            return outcome;
-        }
-        this.unanswered = this.isReview || !this.lessons.isQuestionPage(page.page.type) ? '' : answer;
-        const options = { password, review: this.isReview, siteId };
-        const { feedback, ...result } = await this.lessons.processPageOnline(lesson.id, page.page.id, form, options);
-        this.unanswered = '';
-        this.keepUpToDate();
-
-        return { ...result, feedback: readFeedback(feedback) };
-    }
-
-    /** Whether the site has one answer more to a page than it had before. */
-    private async hasArrived({ page }: AddonModLessonShownPage): Promise<boolean> {
-        const { accessInfo, lesson, siteId } = this.play;
-        const count = async (strategy: typeof ONLY_NETWORK) => {
-            const options = { cmId: lesson.coursemodule, siteId, ...strategy };
-            const given = await this.lessons.getQuestionsAttemptsOnline(lesson.id, accessInfo.attemptscount, options);
-
-            return given.filter(({ pageid }) => Number(pageid) === Number(page.id)).length;
-        };
-        const before = await count(PREFER_CACHE);
-
-        return (await count(ONLY_NETWORK)) > before;
-    }
-
     private async getPageOnline(pageId: number): Promise<AddonModLessonShownPage | undefined> {
         const { lesson, password, siteId } = this.play;
         const options = { cmId: lesson.coursemodule, password, review: this.isReview, siteId, ...ONLY_NETWORK };
@@ -217,16 +190,15 @@ export class AddonModLessonRetake {
         return undefined;
     }
 
-    /** What the site has of the retake shows what it lacks, should the connection go. The next page need not wait for that. */
+    /** Without a connection, the lesson goes on from what is known of the retake. The next page need not wait for that. */
     private keepUpToDate(): void {
         const { accessInfo, lesson, siteId } = this.play;
-        if (!this.isReview && !this.isOffline()) {
+        if (!this.isReview && !this.isOffline() && this.lessons.isLessonOffline(lesson)) {
             const options = { cmId: lesson.coursemodule, siteId, ...ONLY_NETWORK };
             const retake = accessInfo.attemptscount;
             this.upToDate = Promise.all([
                 this.utils.ignoreErrors(this.lessons.getQuestionsAttemptsOnline(lesson.id, retake, options)),
-                this.lessons.isLessonOffline(lesson) &&
-                    this.utils.ignoreErrors(this.lessons.getContentPagesViewedOnline(lesson.id, retake, options)),
+                this.utils.ignoreErrors(this.lessons.getContentPagesViewedOnline(lesson.id, retake, options)),
             ]);
         }
     }
