@@ -132,6 +132,53 @@ describe('Packages that keep score', () => {
         expect(await readSite(scorm)).toEqual(['1']);
     });
 
+    it('that closed before they were sent keep the attempt, and show it', async () => {
+        const scorm = await getScorm();
+        await tests.open<never>(SHORE);
+        setOnline(false);
+        await play(scorm, { lesson_location: '1' });
+        setOnline(true);
+        const module = await tests.getModule(SHORE);
+        tests.site.control.changeModule(module.id, { settings: { closed: 'This activity closed yesterday.' } });
+        await sync().syncWaiting(tests.siteId);
+        await scorms().records.invalidateContent(module.id, module.course!, tests.siteId);
+        const { element } = await tests.open<never>(SHORE);
+        expect(element.textContent).toContain('Attempt 1');
+        expect(element.textContent).toContain('did not accept it: This activity closed');
+
+        tests.site.control.changeModule(module.id, { settings: { closed: '' } });
+        await sync().syncActivity(scorm.id, tests.siteId);
+        expect(await readSite(scorm)).toEqual(['1']);
+    });
+
+    it('begin anew offline, whatever the site repeats of earlier attempts', async () => {
+        const scorm = await getScorm();
+        await playElsewhere(scorm, 1, { lesson_location: 'end', lesson_status: 'passed' });
+        const data = await scorms().getScormUserDataOnline(scorm.id, 1);
+        const scoid = await getSco(scorm);
+        data[scoid].defaultdata['cmi.core.lesson_location'] = 'end';
+        vi.spyOn(scorms(), 'getScormUserDataOnline').mockResolvedValue(data);
+        await offline().createNewAttempt(scorm, 2, {}, tests.siteId);
+        const { userdata, defaultdata } = (await scorms().getScormUserData(scorm.id, 2))[scoid];
+        expect({ ...defaultdata, ...userdata }).not.toHaveProperty(['cmi.core.lesson_location']);
+        expect(defaultdata).toHaveProperty(['cmi.core.student_name']);
+    });
+
+    it('keep what closed windows of several attempts have left, and nothing older than what is known', async () => {
+        const scorm = await getScorm();
+        await tests.open<never>(SHORE);
+        setOnline(false);
+        const scoid = await getSco(scorm);
+        await play(scorm, { lesson_location: '1', lesson_status: 'passed' });
+        await play(scorm, { lesson_location: '1' }, true);
+        const left = (attempt: number, value: string) => ({ attempt, scoid, element: 'cmi.core.lesson_location', value });
+        await offline().saveLastWords(scorm.id, [left(1, '3'), left(2, '4'), left(7, '5')], 20, tests.siteId);
+        await offline().saveLastWords(scorm.id, [left(2, '2')], 10, tests.siteId);
+        const read = async (attempt: number) =>
+            (await offline().getTracks(scorm.id, attempt)).find(({ element }) => element.endsWith('location'))?.value;
+        expect([await read(1), await read(2), await read(7)]).toEqual(['3', '4', undefined]);
+    });
+
     it('are fetched once for each edition, and the old one stays until the new one is there', async () => {
         const module = await tests.getModule(SHORE);
         const course = module.course!;

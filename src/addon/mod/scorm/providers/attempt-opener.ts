@@ -16,7 +16,7 @@ import { AddonModScormOfflineProvider } from './scorm-offline';
 export interface AddonModScormOpenAttempt extends AddonModScormPlay {
     isNew: boolean;
     lastAttempt: number;
-    /** Whether the player may still hold something of it that could not be fetched. */
+    /** Whether the player may still hold something, also of another attempt, that could not be fetched. */
     hasLastWords: boolean;
     /** Whether what is done waits until the player is closed, since the site could not be asked for the attempt. */
     isOffline: boolean;
@@ -70,8 +70,9 @@ export class AddonModScormAttemptOpener {
         const { mode, attempt } = determineAttemptAndMode(scorm, wanted, number, wantsNew, isIncomplete);
         const isNew = attempt > number;
         const lastAttempt = Math.max(attempt, attempts.lastAttempt.number);
+        const hasLastWords = (await this.offline.getAttempts(scorm.id, siteId)).some(({ played }) => played);
         if (mode === MODEREVIEW) {
-            return { mode, attempt, lastAttempt, isNew: false, isOffline: false, hasLastWords: false };
+            return { mode, attempt, lastAttempt, isNew: false, isOffline: false, hasLastWords };
         }
 
         const isStored = attempts.offline.includes(attempt);
@@ -94,9 +95,7 @@ export class AddonModScormAttemptOpener {
             await this.offline.createNewAttempt(scorm, attempt, data, siteId);
         }
 
-        const { played } = await this.offline.attempts.get({ scormid: scorm.id, attempt }, siteId);
-
-        return { mode, attempt, lastAttempt, isNew, isOffline, hasLastWords: !!played };
+        return { mode, attempt, lastAttempt, isNew, isOffline, hasLastWords };
     }
 
     /** Notes when an attempt began, which is how the site learns of it. */

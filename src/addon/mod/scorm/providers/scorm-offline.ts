@@ -152,6 +152,24 @@ export class AddonModScormOfflineProvider {
         ]);
     }
 
+    /**
+     * Stores what was left in the player when windows closed. It may be of several attempts, and a copy that is older than what this
+     * device has.
+     */
+    async saveLastWords(
+        scormid: number,
+        tracks: readonly (AddonModScormTrack & { attempt: number })[],
+        changed: number,
+        siteId?: string,
+    ): Promise<void> {
+        const left = Map.groupBy(tracks, ({ attempt }) => attempt);
+        for (const row of await this.getAttempts(scormid, siteId)) {
+            if (left.has(row.attempt) && changed > row.changed) {
+                await this.saveTracks({ id: scormid }, row.attempt, left.get(row.attempt)!, siteId, changed);
+            }
+        }
+    }
+
     /** Notes that what waits of an object is sent now, and gives it. */
     async noteSending(scormid: number, attempt: number, scoid: number, siteId?: string): Promise<AddonModScormDataEntry[]> {
         const db = await this.sites.getSiteDb(siteId);

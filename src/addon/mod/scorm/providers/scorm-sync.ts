@@ -92,16 +92,35 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     ): Promise<CoreSyncResult> {
         const [{ scormid: scormId }] = listed;
         const result: CoreSyncResult = { warnings: [], updated: false };
-        await Promise.all(listed.map((attempt) => this.collectLastWords(attempt, siteId)));
+        const played = Map.groupBy(
+            listed.filter((row) => row.played),
+            (row) => row.played,
+        );
+        await Promise.all([...played].map(([address, rows]) => this.collectLastWords(address, rows, siteId)));
         if (!this.appProvider.isOnline()) {
             return result;
         }
-        await this.treatCollisions(scormId, siteId, result);
-
-        for (const row of await this.offline.getAttempts(scormId, siteId)) {
-            if (row.refusal && !withRefused) {
-                continue;
+        const getDue = async () =>
+            (await this.offline.getAttempts(scormId, siteId)).filter(({ refusal }) => withRefused || !refusal);
+        const noteRefusal = async (error: unknown, rows: readonly AddonModScormOfflineAttemptRecord[]): Promise<void> => {
+            if (!this.isRefusal(error)) {
+                throw error;
             }
+            const refusal = this.textUtils.getErrorMessageFromError(error) || this.translate.instant('core.unexpectederror');
+            await Promise.all(rows.map((row) => this.offline.updateAttempt(row, { refusal }, siteId)));
+            result.warnings.push(refusal);
+            result.updated = true;
+        };
+        try {
+            await this.treatCollisions(scormId, siteId, result);
+        } catch (error) {
+            // It is closed by now, for example.
+            await noteRefusal(error, await getDue());
+
+            return result;
+        }
+
+        for (const row of await getDue()) {
             try {
                 const wasSent = await this.sender.send(scormId, row.attempt, siteId);
                 // Until the app knows from the site what it now has, the attempt stays here too.
@@ -111,13 +130,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
                 }
                 result.updated ||= wasSent;
             } catch (error) {
-                if (!this.isRefusal(error)) {
-                    throw error;
-                }
-                const refusal = this.textUtils.getErrorMessageFromError(error) || this.translate.instant('core.unexpectederror');
-                await this.offline.updateAttempt(row, { refusal }, siteId);
-                result.warnings.push(refusal);
-                result.updated = true;
+                await noteRefusal(error, [row]);
             }
         }
         if (result.updated) {
@@ -128,27 +141,21 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     }
 
     /** What a package said while its window closed reached only the player. */
-    private async collectLastWords(row: AddonModScormOfflineAttemptRecord, siteId: string): Promise<void> {
-        if (!row.played) {
-            return;
-        }
+    private async collectLastWords(
+        address: string,
+        rows: readonly AddonModScormOfflineAttemptRecord[],
+        siteId: string,
+    ): Promise<void> {
         try {
-            await this.player.collectChanges(row.played, {
+            await this.player.collectChanges(address, {
                 name: 'scorm12',
                 data: { object: '' },
                 store: async (changes) => {
-                    const { changed, tracks: left } = readChanges(changes);
-                    if (changed <= row.changed) {
-                        return;
-                    }
-                    for (const [attempt, tracks] of Map.groupBy(left, (track) => track.attempt)) {
-                        if (attempt === row.attempt) {
-                            await this.offline.saveTracks({ id: row.scormid }, attempt, tracks, siteId, changed);
-                        }
-                    }
+                    const { changed, tracks } = readChanges(changes);
+                    await this.offline.saveLastWords(rows[0].scormid, tracks, changed, siteId);
                 },
             });
-            await this.offline.updateAttempt(row, { played: '' }, siteId);
+            await Promise.all(rows.map((row) => this.offline.updateAttempt(row, { played: '' }, siteId)));
         } catch (error) {
             // The rest need not wait for that. The attempt stays, so that it is tried again.
             this.logger.warn('The last words of a package could not be collected.', error);

@@ -243,8 +243,17 @@ function enterTracks(data: AddonModScormAttemptData, tracks: readonly AddonModSc
             const known = data[scoid] ?? { scoid, userdata: {}, defaultdata: {} };
             const own = Object.fromEntries((bySco.get(scoid) ?? []).map(({ element, value }) => [element, value]));
             const computed = Object.entries(known.userdata).filter(([element]) => !isReported(element));
+            // Some sites repeat there what was reported, maybe in an earlier attempt.
+            const defaults = Object.entries(known.defaultdata).filter(([element]) => !(element in known.userdata));
 
-            return [scoid, { ...known, userdata: { ...Object.fromEntries(computed), ...formatInteractions(own) } }];
+            return [
+                scoid,
+                {
+                    scoid,
+                    userdata: { ...Object.fromEntries(computed), ...formatInteractions(own) },
+                    defaultdata: Object.fromEntries(defaults),
+                },
+            ];
         }),
     );
 }

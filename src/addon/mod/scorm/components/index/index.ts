@@ -155,15 +155,18 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     }
 
     protected override async loadActivity(scorm: AddonModScormRecord): Promise<void> {
+        const options = { cmId: this.module()!.id, siteId: this.siteId };
+        const stored = await this.offline.getAttempts(scorm.id, this.siteId);
         if (scorm.warningMessage) {
+            // The site says no more, but what it did not take is still here.
+            this.attempts.set(stored.map(({ attempt: number, refusal }) => ({ number, offline: true, grade: '', refusal })));
+
             return;
         }
-        const options = { cmId: this.module()!.id, siteId: this.siteId };
-        const [access, attempts, scos, stored] = await Promise.all([
+        const [access, attempts, scos] = await Promise.all([
             this.scorms.getAccessInformation(scorm.id, options),
             this.scorms.getAttemptCount(scorm.id, options),
             this.scorms.getScos(scorm.id, options),
-            this.offline.getAttempts(scorm.id, this.siteId),
         ]);
         const last = await this.opener.determineAttemptToContinue(scorm, attempts, this.siteId);
         const numbers = [...new Set([...attempts.online, ...attempts.offline])].sort((one, other) => one - other);

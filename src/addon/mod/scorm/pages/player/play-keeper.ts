@@ -63,12 +63,18 @@ export class AddonModScormPlayKeeper {
         const { scorm, open } = this.play!;
         const { tracks, ends, changed } = readChanges(changes);
         this.changed = Math.max(this.changed, changed);
-        const own = tracks.filter(({ attempt }) => attempt === open.attempt);
+        const isOwn = ({ attempt }: { attempt: number }) => attempt === open.attempt;
+        const own = tracks.filter(isOwn);
         while (own.length && !(await this.tryToStore(scorm, open.attempt, own))) {
             if (this.isLeaving) {
                 throw new Error('The device is full.');
             }
             await new Promise((resolve) => setTimeout(resolve, RETRY_TIME));
+        }
+        // What a closed window of another attempt has left comes with the first changes.
+        const others = tracks.filter((track) => !isOwn(track));
+        if (others.length) {
+            await this.offline.saveLastWords(scorm.id, others, changed, this.siteId);
         }
         this.onStored(ends);
         this.send();
