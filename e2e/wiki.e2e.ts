@@ -16,6 +16,9 @@ test('a class writes together: pages are read, edited by section, and begun from
     const page = shownPage(app);
     await followLink(app, site.control.findAddress('All about the harbour'), page.getByText('Everything that this class knows'));
 
+    // The menu stands at the end of the header, as everywhere.
+    await expect(page.locator('ion-buttons > ion-button ~ core-context-menu').first()).toBeVisible();
+
     await page.getByRole('link', { name: 'Old pier' }).click();
     await expect(page.getByText('Built in 1874')).toBeVisible();
     await page.getByRole('button', { name: 'Edit' }).click();

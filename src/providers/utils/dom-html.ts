@@ -45,7 +45,8 @@ export function wrapElement(element: Element, wrapper: Element): void {
 
 export function moveChildren(oldParent: Node, newParent: Node, prepend: boolean): Node[] {
     const children = [...oldParent.childNodes];
-    const reference = prepend ? newParent.firstChild : null;
+    // Elements of the toolkit do not tell their first child.
+    const reference = prepend && newParent instanceof Element ? newParent.querySelector(':scope > *') : null;
     children.forEach((child) => newParent.insertBefore(child, reference));
 
     return children;

@@ -36,6 +36,8 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
         compare: (a, b) => a.timecreated - b.timecreated,
         send: async (page, { siteId }) => {
             const id = await this.wikis.newPageOnline(page.title, page.cachedcontent, page, siteId);
+            // Links to what was missing lead somewhere now.
+            await this.wikis.invalidatePage(undefined, siteId).catch(() => undefined);
             // So that it can still be read if the connection goes again.
             void this.wikis.getPageContents(id, { siteId }).catch(() => undefined);
 
@@ -44,13 +46,7 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
         findOnSite: (page, options) => this.findPages(page, options),
         updateStored: (page, stored) => this.enterPage(page, stored),
         describe: ({ title, cachedcontent }) => ({ name: title, text: cachedcontent }),
-        refresh: async ([{ wikiid }], siteId) => {
-            await Promise.all([
-                this.wikis.records.invalidateAnswers(wikiid, siteId),
-                // Links to what was missing lead somewhere now.
-                this.wikis.invalidatePage(undefined, siteId),
-            ]);
-        },
+        refresh: ([{ wikiid }], siteId) => this.wikis.records.invalidateAnswers(wikiid, siteId),
         event: AddonModWikiSyncProvider.AUTO_SYNCED,
     });
 

@@ -6,6 +6,7 @@ import {
     ElementRef,
     inject,
     input,
+    linkedSignal,
     OnInit,
     signal,
     viewChild,
@@ -120,6 +121,8 @@ export class AddonModWikiEditPage implements OnInit {
             ? this.translate.instant('addon.mod_wiki.editingpage', { $a: title })
             : this.translate.instant('addon.mod_wiki.newpagehdr');
     });
+    /** Whether the user chooses the title: also one that is given may turn out to be taken. */
+    protected readonly hasTitleField = linkedSignal(() => !this.pageTitle());
     protected readonly wiki = signal<CoreCourseModuleData | undefined>(undefined);
     /** Why the page is not safely locked any more. */
     protected readonly lockNotice = signal('');
@@ -151,13 +154,16 @@ export class AddonModWikiEditPage implements OnInit {
             const { siteId } = this.work;
             this.waiting = await this.offline.getPage(this.place, title, siteId).catch(() => undefined);
             const editing = this.waiting && this.sync.outbox.edit(this.waiting, siteId);
-            if (editing && !(await editing.row)) {
-                // It was on its way when it was opened.
-                this.waiting = undefined;
-                pageId = await this.findSentPage(title);
+            try {
+                if (editing && !(await editing.row)) {
+                    // It was on its way when it was opened.
+                    this.waiting = undefined;
+                    pageId = await this.findSentPage(title);
+                }
+                await this.work.open(this.waiting, (row) => this.fill(pageId, row));
+            } finally {
+                editing?.end();
             }
-            await this.work.open(this.waiting, (row) => this.fill(pageId, row));
-            editing?.end();
         } else {
             await this.work.open(undefined, () => this.fill(pageId));
         }
@@ -192,13 +198,25 @@ export class AddonModWikiEditPage implements OnInit {
             const title = this.form.controls.title.value.trim();
             const fault = await this.findFault(title);
             if (fault) {
+                this.hasTitleField.set(true);
                 void this.domUtils.showErrorModal(fault, true);
 
                 return;
             }
             const row = { ...this.place, title, cachedcontent: text, timecreated: this.waiting?.timecreated ?? Date.now() };
-            await this.work.send(row, place);
-            isDone = !this.nav.pages().includes(this.page);
+            // With another name it takes the place of what waited, which must not go out meanwhile.
+            const replaced = this.waiting && this.waiting.title !== title ? this.waiting : undefined;
+            const editing = replaced && this.sync.outbox.edit(replaced, siteId);
+            try {
+                await this.work.send(row, place);
+                isDone = !this.nav.pages().includes(this.page);
+                if (isDone && replaced) {
+                    await this.offline.pages.delete({ ...toPlace(this.place), title: replaced.title }, siteId);
+                }
+            } finally {
+                editing?.end();
+            }
+            this.hasTitleField.update((has) => has || !isDone);
         }
         if (isDone) {
             await this.showPage(page?.title ?? this.form.controls.title.value.trim(), below);
@@ -261,7 +279,7 @@ export class AddonModWikiEditPage implements OnInit {
             return 'addon.mod_wiki.titleshouldnotbeempty';
         }
         const options = { cmId: this.wiki()!.id, siteId: this.work.siteId };
-        const isWaiting = !this.waiting && !!(await this.offline.getPage(this.place, title, this.work.siteId));
+        const isWaiting = this.waiting?.title !== title && !!(await this.offline.getPage(this.place, title, this.work.siteId));
 
         return isWaiting || (await this.wikis.isTitleUsed(this.place, title, options)) ? 'addon.mod_wiki.pageexists' : undefined;
     }
