@@ -5,6 +5,7 @@ import { bool, fn, int, optional, record, text } from '../functions.ts';
 import { fullName } from '../people.ts';
 import type { Module } from '../state.ts';
 import { listTagged } from './mod_data/records.ts';
+import { listTagged as listTaggedWords } from './mod_glossary/entries.ts';
 import { pagesOf as wikiPagesOf } from './mod_wiki/wikis.ts';
 
 /** How many things a page of one kind lists. */
@@ -118,6 +119,16 @@ function areasOf(call: Call, tag: Tag) {
                     ({ id, title, subwiki }) =>
                         `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/mod/wiki/view.php?pageid=${id}">${escapeHtml(title)}</a></div><div>${escapeHtml(site.modules.get(subwiki.module)!.name)}</div></div></li>`,
                 ),
+            list: true,
+        },
+        {
+            ta: 9,
+            component: 'mod_glossary',
+            itemtype: 'glossary_entries',
+            items: listTaggedWords(call, tag.name).map(
+                ({ module, entry }) =>
+                    `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/mod/glossary/showentry.php?eid=${entry.id}&amp;displayformat=dictionary">${escapeHtml(entry.concept)}</a></div><div>${escapeHtml(module.name)}</div></div></li>`,
+            ),
             list: true,
         },
         { ta: 4, component: 'core', itemtype: 'question', items: tag.isUnknown ? ['<p>A question</p>'] : [] },

@@ -43,6 +43,7 @@ export type CoreCourseActivityReadOptions = CoreActivityWSOptions &
         CoreSiteWSPreSets,
         | 'updateFrequency'
         | 'patient'
+        | 'saveToCache'
         | 'cacheErrors'
         | 'uniqueCacheKey'
         | 'getCacheUsingCacheKey'

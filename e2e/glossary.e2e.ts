@@ -1,0 +1,53 @@
+import type { Page } from '@playwright/test';
+
+import { dialog, expect, goOffline, logInAs, openActivity, test } from './support.ts';
+
+const editor = (app: Page) => app.locator('page-addon-mod-glossary-edit:not(.ion-page-hidden)');
+const entry = (app: Page) => app.locator('page-addon-mod-glossary-entry:not(.ion-page-hidden)');
+
+async function write(app: Page, concept: string, definition: string): Promise<void> {
+    await editor(app).getByLabel('Word or phrase').fill(concept);
+    await editor(app).locator('[contenteditable="true"]').fill(definition);
+    await editor(app).getByRole('button', { name: 'Send' }).click();
+}
+
+test('a class explains its words: they are browsed, found while one types, and added, with and without a connection', async ({
+    app,
+    site,
+    context,
+}) => {
+    await logInAs(app, site);
+    const page = await openActivity(app, site, 'A glossary');
+    await page.getByRole('button', { name: 'Groyne' }).click();
+    await expect(entry(app).getByText('A row of posts or stones')).toBeVisible();
+    await entry(app).locator('core-back-button').getByRole('button').click();
+
+    await page.getByRole('searchbox').pressSequentially('tid');
+    await expect(page.getByRole('button', { name: 'Neap tide' })).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Groyne' })).toBeHidden();
+    await page.getByRole('button', { name: 'Clear' }).click();
+
+    await page.getByRole('button', { name: 'By alphabet' }).click();
+    await app.getByRole('menuitemradio', { name: 'By category' }).click();
+    await expect(page.getByText('Boats and people')).toBeVisible();
+
+    await page.getByRole('button', { name: 'Add an entry' }).click();
+    await write(app, 'Ebb', 'Again');
+    await expect(dialog(app)).toContainText('explained in this glossary already');
+    await dialog(app).getByRole('button').click();
+    await editor(app).getByLabel('Land').check();
+    await write(app, 'Dune', 'A hill of sand');
+    await expect(page.getByRole('button', { name: 'Dune' })).toBeVisible();
+
+    await goOffline(app);
+    await page.getByRole('button', { name: 'Add an entry' }).click();
+    await write(app, 'Haar', 'Fog');
+    await page.getByRole('button', { name: 'Haar Not sent yet' }).click();
+    await write(app, 'Sea fog', 'Fog that comes in from the sea');
+    await expect(page.getByRole('button', { name: 'Sea fog Not sent yet' })).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Haar' })).toBeHidden();
+    await context.setOffline(false);
+    await expect(page.getByText('Not sent yet')).toBeHidden();
+    await page.getByRole('searchbox').fill('sea fog');
+    await expect(page.getByRole('button', { name: 'Sea fog' })).toBeVisible();
+});

@@ -1,0 +1,267 @@
+import { NgTemplateOutlet } from '@angular/common';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { IonContent } from '@ionic/angular/ion-content';
+import { IonItem } from '@ionic/angular/ion-item';
+import { IonItemDivider } from '@ionic/angular/ion-item-divider';
+import { IonLabel } from '@ionic/angular/ion-label';
+import { IonList } from '@ionic/angular/ion-list';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { type CoreListPart, type CoreListPlace, CorePagedList } from '@classes/paged-list';
+import { CoreChoices } from '@components/choices/choices';
+import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
+import { CoreIconComponent } from '@components/icon/icon';
+import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
+import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CoreSplitViewComponent } from '@components/split-view/split-view';
+import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
+import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
+import { CoreRatingProvider } from '@core/rating/providers/rating';
+import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
+import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
+import type { CorePage, CorePageParams } from '@navigation/pages';
+
+import { AddonModGlossarySearch } from '../../classes/search';
+import {
+    AddonModGlossaryBrowseMode,
+    AddonModGlossaryListedEntry,
+    BROWSE_BY_LETTER,
+    findDividers,
+    getBrowseModes,
+} from '../../providers/browse-modes';
+import { AddonModGlossaryProvider } from '../../providers/glossary';
+import { AddonModGlossarySyncProvider, AddonModGlossaryWaitingEntry } from '../../providers/glossary-sync';
+import type { AddonModGlossaryEntry, AddonModGlossaryGlossary } from '../../providers/records';
+
+type Entries = CorePagedList<AddonModGlossaryListedEntry>;
+
+/** A glossary: its words in the order that the user likes, those that are looked for, and the one that is read beside them. */
+@Component({
+    selector: 'addon-mod-glossary-index',
+    templateUrl: './index.html',
+    styleUrl: './index.scss',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreCourseActivityComponent,
+        CoreEmptyBoxComponent,
+        CoreIconComponent,
+        CoreInfiniteLoadingComponent,
+        CoreLoadingComponent,
+        CoreRefresherComponent,
+        CoreSearchBoxComponent,
+        CoreSplitViewComponent,
+        IonButton,
+        IonContent,
+        IonItem,
+        IonItemDivider,
+        IonLabel,
+        IonList,
+        NgTemplateOutlet,
+        TranslatePipe,
+    ],
+})
+export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivityComponent<AddonModGlossaryGlossary> {
+    /** Its page leaves the scrolling to it, so that an entry can stand beside the list. */
+    static readonly bringsContent = true;
+
+    private readonly choices = inject(CoreChoices);
+    private readonly glossaries = inject(AddonModGlossaryProvider);
+    private readonly splitView = viewChild(CoreSplitViewComponent);
+
+    protected readonly records = this.glossaries.records;
+    protected readonly offlineWork = inject(AddonModGlossarySyncProvider);
+    /** In a course that is only this glossary, the course scrolls and there is no room beside the list. */
+    protected readonly isWholeCourse = !!this.courseSectionPage;
+
+    protected readonly waiting = signal<AddonModGlossaryWaitingEntry[]>([]);
+    protected readonly mode = signal<AddonModGlossaryBrowseMode>(BROWSE_BY_LETTER);
+    protected readonly browsed = signal<Entries>(this.createBrowsed(BROWSE_BY_LETTER));
+    protected readonly found = signal<{ query: string; list: Entries } | undefined>(undefined);
+    /** Whether another way of browsing is on its way. */
+    protected readonly isListing = signal(false);
+    /** What the open page is about: an entry's id, or minus the time of creation of one that waits. */
+    protected readonly selected = signal(0);
+
+    protected readonly list = computed(() => this.found()?.list ?? this.browsed());
+    protected readonly canAdd = computed(() => !!this.activity() && this.glossaries.canAddEntries(this.activity()!));
+    protected readonly modes = computed(() => getBrowseModes(this.activity()?.browsemodes));
+    protected readonly rows = computed(() => {
+        const entries = this.list().entries();
+        const divider = this.found() ? undefined : this.mode().divider;
+        const dividers = findDividers(entries, divider, this.translate.getCurrentLang() ?? undefined);
+
+        return entries.map((listed, index) => ({ ...listed, key: getKey(listed), divider: dividers[index] }));
+    });
+
+    /** What the user looks for, which may be ahead of what is found. */
+    private query = '';
+    private isSearching = false;
+    private search?: AddonModGlossarySearch;
+
+    constructor() {
+        super();
+        // Beside the list there is always something to read, also when a phone is turned.
+        effect(() => {
+            if (this.splitView()?.isOn() && this.loaded() && this.activity()) {
+                untracked(() => this.showFirst());
+            }
+        });
+    }
+
+    override async ngOnInit(): Promise<void> {
+        const siteId = this.sitesProvider.getCurrentSiteId();
+        for (const name of [CoreRatingProvider.RATING_SAVED_EVENT, CoreRatingSyncProvider.SYNCED_EVENT] as const) {
+            this.screen.on(
+                name,
+                ({ component, instanceId }) =>
+                    component === AddonModGlossarySyncProvider.RATED.component &&
+                    Number(instanceId) === Number(this.module()?.id) &&
+                    void this.findOfflineWork(),
+                siteId,
+            );
+        }
+        await super.ngOnInit();
+    }
+
+    /** Called too when an entry that covered the list is gone. */
+    override ionViewDidEnter(): void {
+        super.ionViewDidEnter();
+        if (!this.splitView()?.isOn()) {
+            this.selected.set(0);
+        }
+    }
+
+    protected async loadActivity({ id }: AddonModGlossaryGlossary): Promise<void> {
+        this.search = undefined;
+        const waiting = await this.offlineWork.getWaiting(id, this.siteId);
+        this.waiting.set(waiting);
+        try {
+            await Promise.all([this.browsed().load(), this.found()?.list.load()]);
+        } catch (error) {
+            // Who wrote something sees it, even if nothing else can be shown.
+            if (!waiting.length) {
+                throw error;
+            }
+        }
+    }
+
+    protected override logActivityView(id: number, name: string): Promise<void> {
+        return this.glossaries.logView(id, this.mode().viewMode, name, this.siteId);
+    }
+
+    protected async chooseMode(event: Event): Promise<void> {
+        const current = this.mode();
+        const mode = await this.choices.choose(
+            event,
+            this.modes().map((value) => ({
+                value,
+                text: this.translate.instant(value.label),
+                isCurrent: value === current,
+            })),
+        );
+        if (!mode || mode === current) {
+            return;
+        }
+        const list = this.createBrowsed(mode);
+        this.isListing.set(true);
+        try {
+            await list.load();
+            this.mode.set(mode);
+            this.browsed.set(list);
+            const { id, name } = this.activity()!;
+            void this.utils.ignoreErrors(this.logActivityView(id, name!));
+        } catch (error) {
+            this.screen.showError(error, 'addon.mod_glossary.errorloadingentries');
+        }
+        this.isListing.set(false);
+    }
+
+    /** Looks for what is typed, while it is typed. One search at a time: what came up meanwhile is looked for next. */
+    protected async lookFor(text: string): Promise<void> {
+        this.query = text.trim();
+        if (!this.query) {
+            this.found.set(undefined);
+        }
+        if (this.isSearching) {
+            return;
+        }
+        this.isSearching = true;
+        while (this.query && this.query !== this.found()?.query) {
+            const { query } = this;
+            const list = this.createFound(query);
+            try {
+                await list.load();
+            } catch (error) {
+                this.screen.showError(error, 'addon.mod_glossary.errorloadingentries');
+                break;
+            }
+            if (this.query) {
+                this.found.set({ query, list });
+            }
+        }
+        this.isSearching = false;
+    }
+
+    protected openEntry(entry: AddonModGlossaryEntry): void {
+        this.selected.set(entry.id);
+        this.open('AddonModGlossaryEntryPage', {
+            courseId: this.courseId(),
+            entryId: entry.id,
+            known: { entry, glossary: this.activity()! },
+        });
+    }
+
+    /** @param waiting The one to change; nothing for a new one. */
+    protected edit(waiting?: AddonModGlossaryWaitingEntry): void {
+        this.selected.set(waiting ? -waiting.timecreated : 0);
+        this.open('AddonModGlossaryEditPage', { courseId: this.courseId(), cmId: this.module()!.id, waiting });
+    }
+
+    private open<Page extends CorePage>(page: Page, params: CorePageParams<Page>): void {
+        const splitView = this.splitView();
+        void (splitView ? splitView.push(page, params) : this.navCtrl?.push(page, params));
+    }
+
+    private createBrowsed(mode: AddonModGlossaryBrowseMode): Entries {
+        return this.createList(async ({ page }) => {
+            const { id, instance } = this.module()!;
+            const options = { cmId: id, siteId: this.siteId };
+            const { entries, count } = await this.glossaries.getEntries(Number(instance), mode, page, options);
+
+            return { entries, canLoadMore: (page + 1) * AddonModGlossaryProvider.LIMIT_ENTRIES < Number(count) };
+        });
+    }
+
+    private createFound(query: string): Entries {
+        const { id, instance } = this.module()!;
+        this.search ??= new AddonModGlossarySearch(this.glossaries, Number(instance), { cmId: id, siteId: this.siteId });
+
+        return this.createList(this.search.createReader(query));
+    }
+
+    private createList(read: (place: CoreListPlace) => Promise<CoreListPart<AddonModGlossaryEntry>>): Entries {
+        return new CorePagedList(async (place) => {
+            const { entries, canLoadMore } = await read(place);
+
+            return { entries: entries.map((entry) => this.glossaries.summarize(entry)), canLoadMore };
+        }, getKey);
+    }
+
+    private async findOfflineWork(): Promise<void> {
+        this.hasOffline.set(await this.offlineWork.hasOfflineWork(Number(this.module()!.instance), this.siteId));
+    }
+
+    private showFirst(): void {
+        const first = this.rows().at(0);
+        if (first && !this.splitView()?.hasItem()) {
+            this.openEntry(first.entry);
+        }
+    }
+}
+
+/** An entry is listed in each of its categories. */
+function getKey({ entry }: AddonModGlossaryListedEntry): string {
+    return `${entry.id}#${entry.categoryname ?? ''}`;
+}

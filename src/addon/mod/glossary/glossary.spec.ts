@@ -1,0 +1,90 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreAppProvider } from '@providers/app';
+import { CoreWSError } from '@providers/ws';
+import { useActivities } from '@testing/activities';
+
+import { AddonModGlossarySearch } from './classes/search';
+import { AddonModGlossaryModule } from './glossary.module';
+import { AddonModGlossaryListedEntry, BROWSE_BY_LETTER, findDividers, getBrowseModes } from './providers/browse-modes';
+import { AddonModGlossaryProvider } from './providers/glossary';
+import { AddonModGlossarySyncProvider, AddonModGlossaryWaitingEntry } from './providers/glossary-sync';
+
+describe('Glossaries', () => {
+    const tests = useActivities(AddonModGlossaryModule);
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const open = async (name: string) => {
+        const module = await tests.getModule(name);
+        const glossaries = TestBed.inject(AddonModGlossaryProvider);
+        const glossary = await glossaries.records.get(module.course!, module.id);
+        const search = new AddonModGlossarySearch(glossaries, glossary.id, { cmId: module.id });
+        const find = async (query: string) =>
+            (await search.createReader(query)({ page: 0, from: 0 })).entries.map(({ concept }) => concept);
+
+        return { module, glossary, glossaries, find, sync: TestBed.inject(AddonModGlossarySyncProvider) };
+    };
+    const newEntry = (glossaryid: number, concept: string): AddonModGlossaryWaitingEntry => ({
+        glossaryid,
+        concept,
+        definition: '<p>Low water</p>',
+        userid: 0,
+        timecreated: 7,
+        options: { aliases: '', categories: [] },
+        files: { online: [], offline: 0 },
+    });
+
+    it('find words before those that only explain with them, and all of a download without a connection', async () => {
+        const { module, glossary, glossaries, find } = await open('A glossary');
+        expect(await find('tide')).toEqual(['Neap tide', 'Spring tide']);
+        expect(await find('sea')).toEqual(['Groyne', 'Salt marsh', 'Spring tide']);
+        expect(await find('salt')).toEqual(['Salt marsh']);
+
+        const big = await open('Every word of the sea');
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchModule(big.module, module.course!, true);
+        setOnline(false);
+        for (const mode of getBrowseModes(['letter', 'cat', 'date', 'author'])) {
+            const entries = await glossaries.getAllEntries(big.glossary.id, mode);
+            expect([mode.key, entries.length]).toEqual([mode.key, mode.key === 'cat_all' ? 2000 : 3000]);
+        }
+        expect(await big.find('boat 2987')).toHaveLength(1);
+        // Only what was read of this one is there.
+        await expect(glossaries.getEntries(glossary.id, BROWSE_BY_LETTER, 0)).rejects.toBeDefined();
+        expect(await find('tide')).toEqual([]);
+    });
+
+    it('take an entry once with its categories when the answer got lost, and open it without a connection', async () => {
+        const { glossary, glossaries, sync } = await open('A glossary');
+        const [water, land] = await glossaries.getAllCategories(glossary.id);
+        const [first] = await glossaries.getAllEntries(glossary.id, BROWSE_BY_LETTER);
+        const send = glossaries.addEntryOnline.bind(glossaries);
+        vi.spyOn(glossaries, 'addEntryOnline').mockImplementationOnce(async (...args) => {
+            await send(...args);
+            throw CoreWSError.notReached('');
+        });
+        const entry = {
+            ...newEntry(glossary.id, 'Haar'),
+            userid: 2,
+            options: { aliases: 'sea fog', categories: [water.id, land.id], usedynalink: true, casesensitive: false },
+        };
+        expect(await sync.outbox.submit(entry)).toMatchObject({ sent: false });
+        await sync.syncWaiting(tests.siteId);
+        expect(await sync.getWaiting(glossary.id)).toEqual([]);
+
+        setOnline(false);
+        const stored = await glossaries.getAllEntries(glossary.id, BROWSE_BY_LETTER);
+        expect(stored.filter(({ concept }) => concept === 'Haar')).toHaveLength(1);
+        expect((await glossaries.getEntry(first.id)).entry.definition).toBe(first.definition);
+        expect(await sync.isConceptUsed(newEntry(glossary.id, 'Haar'))).toBe(true);
+        expect(await sync.isConceptUsed(newEntry(glossary.id, 'haar'))).toBe(false);
+    });
+
+    it('part a list where something else begins', () => {
+        const list = (...entries: object[]) =>
+            entries.map((entry) => ({ title: '', entry, ...entry }) as unknown as AddonModGlossaryListedEntry);
+        const words = list({ title: 'ebb' }, { title: 'Émile' }, { title: 'Eel' }, { title: '', concept: '<img>' });
+        expect(findDividers(words, 'letter')).toEqual(['E', undefined, undefined, '<']);
+        const people = list({ userid: 1, userfullname: 'Kim' }, { userid: 1, userfullname: 'Kim' }, { userid: 2, userfullname: 'Kim' });
+        expect(findDividers(people, 'author')).toEqual(['Kim', undefined, 'Kim']);
+    });
+});

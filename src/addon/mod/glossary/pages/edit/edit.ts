@@ -1,0 +1,126 @@
+import { ChangeDetectionStrategy, Component, ElementRef, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
+
+import { CorePageComponent } from '@components/page/page';
+import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
+import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
+import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
+import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
+
+import { AddonModGlossaryProvider } from '../../providers/glossary';
+import { AddonModGlossarySyncProvider, AddonModGlossaryWaitingEntry } from '../../providers/glossary-sync';
+import type { AddonModGlossaryCategory, AddonModGlossaryGlossary } from '../../providers/records';
+
+/** The form for a new entry, or for one that waits to be sent. */
+@Component({
+    selector: 'page-addon-mod-glossary-edit',
+    templateUrl: './edit.html',
+    changeDetection: ChangeDetectionStrategy.OnPush,
+    imports: [
+        CoreAttachmentsComponent,
+        CoreEditorComponentsModule,
+        CorePageComponent,
+        IonButton,
+        ReactiveFormsModule,
+        TranslatePipe,
+    ],
+})
+export class AddonModGlossaryEditPage implements OnInit {
+    readonly courseId = input.required({ transform: Number });
+    readonly cmId = input.required({ transform: Number });
+    /** The waiting entry that is changed; nothing for a new one. */
+    readonly waiting = input<AddonModGlossaryWaitingEntry>();
+
+    private readonly app = inject(CoreAppProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
+    private readonly glossaries = inject(AddonModGlossaryProvider);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly sync = inject(AddonModGlossarySyncProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+
+    protected readonly component = AddonModGlossaryProvider.COMPONENT;
+    protected readonly glossary = signal<AddonModGlossaryGlossary | undefined>(undefined);
+    protected readonly categories = signal<AddonModGlossaryCategory[]>([]);
+    protected readonly form = new FormGroup({
+        concept: new FormControl('', { nonNullable: true }),
+        definition: new FormControl<string | null>(''),
+        aliases: new FormControl('', { nonNullable: true }),
+        categories: new FormControl<number[]>([], { nonNullable: true }),
+        usedynalink: new FormControl(false, { nonNullable: true }),
+        casesensitive: new FormControl(false, { nonNullable: true }),
+        fullmatch: new FormControl(false, { nonNullable: true }),
+    });
+    protected readonly work = new CoreCourseActivityForm<AddonModGlossaryWaitingEntry>({
+        control: this.form,
+        element: this.formElement,
+        outbox: this.sync.outbox,
+        outboxFiles: this.sync.files,
+    });
+
+    ngOnInit(): Promise<void> {
+        return this.work.open(this.waiting(), async (entry) => {
+            const options = { cmId: this.cmId(), siteId: this.work.siteId };
+            const glossary = await this.glossaries.records.get(this.courseId(), this.cmId(), options);
+            this.glossary.set(glossary);
+            // Without them an entry can still be written.
+            this.categories.set(await this.glossaries.getAllCategories(glossary.id, options).catch(() => []));
+            if (entry) {
+                this.form.patchValue({ concept: entry.concept, definition: entry.definition, ...entry.options });
+            }
+        });
+    }
+
+    ionViewCanLeave(): Promise<boolean> {
+        return this.work.canLeave();
+    }
+
+    protected toggleCategory(id: number): void {
+        const control = this.form.controls.categories;
+        control.setValue(
+            control.value.includes(id) ? control.value.filter((other) => other !== id) : [...control.value, id],
+        );
+    }
+
+    protected async send(): Promise<void> {
+        const { concept, definition, aliases, categories, usedynalink, casesensitive, fullmatch } = this.form.getRawValue();
+        if (!concept.trim() || !definition?.trim()) {
+            void this.domUtils.showErrorModal('addon.mod_glossary.fillfields', true);
+
+            return;
+        }
+        const glossary = this.glossary()!;
+        const entry = {
+            glossaryid: glossary.id,
+            userid: (await this.sites.getSite(this.work.siteId)).getUserId(),
+            timecreated: this.waiting()?.timecreated ?? Date.now(),
+            concept,
+            definition: this.textUtils.formatHtmlLines(definition),
+            options: {
+                aliases,
+                categories,
+                ...(Number(glossary.usedynalink) && { usedynalink, ...(usedynalink && { casesensitive, fullmatch }) }),
+            },
+        };
+        // With a connection the site says so itself.
+        if (
+            !this.app.isOnline() &&
+            !Number(glossary.allowduplicatedentries) &&
+            (await this.sync.isConceptUsed(entry, this.work.siteId))
+        ) {
+            void this.domUtils.showErrorModal('addon.mod_glossary.errconceptalreadyexists', true);
+
+            return;
+        }
+        await this.work.send(entry, {
+            module: { id: this.cmId(), modname: 'glossary' },
+            courseId: this.courseId(),
+            errorMessage: 'addon.mod_glossary.cannoteditentry',
+        });
+    }
+}

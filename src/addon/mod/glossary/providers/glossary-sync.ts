@@ -1,0 +1,170 @@
+import { inject, Service } from '@angular/core';
+
+import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import { CoreOutboxFiles } from '@core/fileuploader/classes/outbox-files';
+import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
+import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
+import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
+import type { CoreSitesReadingStrategy } from '@providers/sites';
+import { isSameWriting } from '@providers/sync/arrival';
+import type { CoreSyncResult } from '@providers/sync/base-sync';
+import { CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
+import type { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import { getLastSecond } from '@providers/utils/time';
+
+import { BROWSE_BY_LETTER, NEWEST_FIRST } from './browse-modes';
+import { AddonModGlossaryNewEntry, AddonModGlossaryProvider } from './glossary';
+import type { AddonModGlossaryEntries, AddonModGlossaryEntry } from './records';
+
+export type AddonModGlossaryWaitingEntry = CoreOfflineRow<AddonModGlossarySyncProvider['entries']>;
+
+/** Keeps new entries until the site has them. */
+@Service()
+export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProvider {
+    static readonly AUTO_SYNCED = 'addon_mod_glossary_autom_synced';
+    /** What ratings in glossaries are about. */
+    static readonly RATED = { component: 'mod_glossary', ratingArea: 'entry', contextLevel: 'module' };
+
+    readonly entries = new CoreOfflineTable(
+        'addon_mod_glossary_entries',
+        {
+            glossaryid: integer,
+            userid: integer,
+            /** Milliseconds. */
+            timecreated: integer,
+            concept: text,
+            definition: text,
+            options: json<AddonModGlossaryNewEntry['options']>(),
+            files: json<CoreFileUploaderOfflineFiles>(),
+        },
+        // People may change the concept while the entry waits.
+        ['glossaryid', 'timecreated'],
+    );
+    readonly files = new CoreOutboxFiles(this.entries, AddonModGlossaryProvider.COMPONENT, ({ glossaryid }) => glossaryid);
+
+    private readonly glossaries = inject(AddonModGlossaryProvider);
+    private readonly offlineRatings = inject(CoreRatingOfflineProvider);
+    private readonly ratings = inject(CoreRatingSyncProvider);
+
+    readonly outbox = this.createActivityOutbox<AddonModGlossaryWaitingEntry, number>({
+        table: this.entries,
+        files: this.files,
+        getItemId: ({ glossaryid, timecreated }) => `${glossaryid}#${timecreated}`,
+        getActivityId: ({ glossaryid }) => glossaryid,
+        send: async (entry, sending) => {
+            const hasFiles = entry.files.offline > 0 || entry.files.online.length > 0;
+            const attachmentsId = hasFiles ? await this.files.upload(entry, sending) : 0;
+
+            return this.glossaries.addEntryOnline(entry, attachmentsId, sending.siteId);
+        },
+        findOnSite: (entry, options) => this.findEntries(entry, options),
+        updateStored: (entry, stored) => this.enterEntry(entry, stored),
+        describe: ({ concept, definition }) => ({ name: concept, text: definition }),
+        refresh: ([{ glossaryid }], siteId) => this.glossaries.records.invalidateAnswers(glossaryid, siteId),
+        event: AddonModGlossarySyncProvider.AUTO_SYNCED,
+    });
+
+    constructor() {
+        super('AddonModGlossarySyncProvider', AddonModGlossaryProvider.COMPONENT, 'glossary');
+        this.ratings.registerStoredAnswers(AddonModGlossarySyncProvider.RATED.component, ({ itemid }) => [
+            this.glossaries.getEntryKey(itemid),
+        ]);
+    }
+
+    /** What the user has written and the site does not have yet, by concept. */
+    async getWaiting(glossaryid: number, siteId?: string): Promise<AddonModGlossaryWaitingEntry[]> {
+        const userid = (await this.sitesProvider.getSite(siteId)).getUserId();
+        const entries = await this.entries.getAll({ glossaryid, userid }, siteId);
+
+        return entries.sort((a, b) => a.concept.localeCompare(b.concept));
+    }
+
+    /** Whether a concept is in a glossary already, as far as the device knows. */
+    async isConceptUsed(entry: Pick<AddonModGlossaryWaitingEntry, 'glossaryid' | 'concept' | 'timecreated'>, siteId?: string) {
+        const { glossaryid, concept, timecreated } = entry;
+        const waiting = await this.entries.getAll({ glossaryid, concept }, siteId);
+
+        return (
+            waiting.some((other) => other.timecreated !== timecreated) ||
+            this.glossaries.isConceptStored(glossaryid, concept, siteId)
+        );
+    }
+
+    /** Ratings of entries wait for themselves, yet belong to the glossary. */
+    override async hasOfflineWork(glossaryId: number, siteId?: string): Promise<boolean> {
+        return (
+            (await super.hasOfflineWork(glossaryId, siteId)) ||
+            this.offlineRatings.hasRatings(await this.getRatedEntries(glossaryId, siteId), siteId)
+        );
+    }
+
+    override async syncActivity(glossaryId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
+        const [entries, ratings] = await Promise.all([
+            super.syncActivity(glossaryId, siteId),
+            this.getRatedEntries(glossaryId, siteId).then((filter) => this.ratings.syncRatings(filter, siteId)),
+        ]);
+        const results = [entries, ...ratings];
+
+        return {
+            warnings: results.flatMap(({ warnings }) => warnings),
+            updated: results.some(({ updated }) => updated),
+            remains: results.some(({ remains }) => remains),
+        };
+    }
+
+    private async getRatedEntries(glossaryId: number, siteId?: string) {
+        const { id: instanceId } = await this.courseProvider.getModuleBasicInfoByInstance(glossaryId, 'glossary', siteId);
+
+        return { ...AddonModGlossarySyncProvider.RATED, instanceId };
+    }
+
+    private async findEntries(
+        { glossaryid, userid, concept, definition }: AddonModGlossaryWaitingEntry,
+        options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
+    ): Promise<CoreOutboxEntry<number>[]> {
+        const { entries } = await this.glossaries.getEntries(glossaryid, NEWEST_FIRST, 0, options);
+
+        return entries.map((entry) => ({
+            id: Number(entry.id),
+            isSame:
+                Number(entry.userid) === userid &&
+                isSameWriting(concept, entry.concept) &&
+                isSameWriting(definition, entry.definition),
+            answer: Number(entry.id),
+        }));
+    }
+
+    /** Puts it where people look for it. Pages stay as long as they are, so that those after them are still found. */
+    private async enterEntry(
+        row: AddonModGlossaryWaitingEntry,
+        { siteId, answer, change }: CoreOutboxStoredAnswers<number>,
+    ): Promise<void> {
+        if (!answer) {
+            return;
+        }
+        const info = (await this.sitesProvider.getSite(siteId)).getInfo();
+        const entry: AddonModGlossaryEntry = {
+            id: answer,
+            glossaryid: row.glossaryid,
+            concept: row.concept,
+            definition: row.definition,
+            userid: row.userid,
+            userfullname: info?.fullname,
+            userpictureurl: info?.userpictureurl,
+            timecreated: getLastSecond(),
+            timemodified: getLastSecond(),
+        };
+        const { compare } = new Intl.Collator();
+        const keyOf = ({ method }: { method: string }) => this.glossaries.records.getAnswerKey(row.glossaryid, method);
+        let isEntered = false;
+        change<AddonModGlossaryEntries>(keyOf(BROWSE_BY_LETTER), ({ entries, count }) => {
+            const place = entries.findIndex(({ concept }) => compare(concept, entry.concept) > 0);
+            const isWhole = entries.length >= Number(count);
+            // Of several pages it is the one that has words before and after it.
+            if (!isEntered && (place > 0 || isWhole) && !entries.some(({ id }) => Number(id) === answer)) {
+                entries.splice(place < 0 ? entries.length : place, 0, entry);
+                isEntered = true;
+            }
+        });
+    }
+}
