@@ -22,7 +22,7 @@ test('a class explains its words: they are browsed, found while one types, and a
     await expect(entry(app).getByText('A row of posts or stones')).toBeVisible();
     await entry(app).locator('core-back-button').getByRole('button').click();
 
-    await page.getByRole('searchbox').pressSequentially('tid');
+    await page.getByRole('searchbox').fill('tid');
     await expect(page.getByRole('button', { name: 'Neap tide' })).toBeVisible();
     await expect(page.getByRole('button', { name: 'Groyne' })).toBeHidden();
     await page.getByRole('button', { name: 'Clear' }).click();
@@ -50,4 +50,24 @@ test('a class explains its words: they are browsed, found while one types, and a
     await expect(page.getByText('Not sent yet')).toBeHidden();
     await page.getByRole('searchbox').fill('sea fog');
     await expect(page.getByRole('button', { name: 'Sea fog' })).toBeVisible();
+});
+
+test('a word of a text leads to what it means, and a downloaded glossary is there as a whole without a connection', async ({
+    app,
+    site,
+}) => {
+    await logInAs(app, site);
+    const page = await openActivity(app, site, 'A glossary');
+    await page.locator('core-context-menu').getByRole('button').click();
+    await app.locator('ion-popover').getByText('Download', { exact: true }).click();
+    // The menu closes when it is done.
+    await expect(app.locator('ion-popover')).toHaveCount(0);
+
+    const text = await openActivity(app, site, 'A page');
+    await goOffline(app);
+    await text.getByRole('link', { name: 'groyne' }).click();
+    await expect(entry(app).getByText('A row of posts or stones')).toBeVisible();
+    await expect(entry(app).getByText('groynes.pdf')).toBeVisible();
+    const isDrawn = (pictures: HTMLImageElement[]) => pictures.map(({ naturalWidth }) => naturalWidth > 0);
+    await expect.poll(() => entry(app).locator('core-format-text img').evaluateAll(isDrawn)).toEqual([true, true]);
 });

@@ -63,7 +63,9 @@ function show(
 
     return {
         count: readable.length,
-        entries: readable.slice(from, from + limit).map(({ entry, more }) => ({ ...describeEntry(call, module, entry), ...more })),
+        entries: readable
+            .slice(from, from + limit)
+            .map(({ entry, more }) => ({ ...describeEntry(call, module, entry), ...more })),
         warnings: [],
     };
 }
@@ -188,8 +190,7 @@ export const mod_glossary_get_categories = fn({ id: int, ...paging }, (call, { i
 
 function findEntry(call: Call, id: number): { module: Module; entry: Entry } {
     for (const module of call.site.modules.values()) {
-        const entry =
-            module.modname === 'glossary' ? entriesOf(call.site, module).find((other) => other.id === id) : undefined;
+        const entry = module.modname === 'glossary' ? entriesOf(call.site, module).find((other) => other.id === id) : undefined;
         if (entry) {
             call.module(module.id);
             if (!canRead(call, module, entry)) {

@@ -1,6 +1,7 @@
 // The glossaries of the school: one that a class writes, one for a language, and one that nobody can read from end to end.
 import { CompletionTracking } from '../../../src/core/course/constants.ts';
-import type { School } from '../../school/build.ts';
+import type { Attachment, School } from '../../school/build.ts';
+import { pdf } from '../../school/documents.ts';
 import { postcard } from '../../school/drawings.ts';
 import { p } from '../../school/text.ts';
 import { day, hour, now, type Module } from '../../state.ts';
@@ -42,7 +43,7 @@ const coast: Word[] = [
 
 const change: Word[] = [
     ['Slope', p('How many steps up for one step to the right: \\(m = \\frac{\\Delta y}{\\Delta x}\\).')],
-    ['Derivative', p('The slope at one point: \\[ f\'(x) = \\lim_{h \\to 0} \\frac{f(x+h) - f(x)}{h} \\]')],
+    ['Derivative', p("The slope at one point: \\[ f'(x) = \\lim_{h \\to 0} \\frac{f(x+h) - f(x)}{h} \\]")],
     ['Vertex', p('The point where a parabola turns.')],
 ];
 
@@ -57,6 +58,11 @@ const FIRST = ['Aft', 'Bow', 'Cape', 'Deep', 'Ebb', 'Fog', 'Gale', 'Hull', 'Ice'
 const SECOND = ['anchor', 'board', 'current', 'drift', 'eddy', 'foam', 'guard', 'haul', 'island', 'knot'];
 const THIRD = ['at dawn', 'by day', 'close in', 'down south', 'far out'];
 const FOURTH = ['', ', calm', ', rough', ', old style'];
+
+/** A word in a text, as the site links it to what its glossary says. */
+const linkWord = (module: Module, { id, concept }: Entry): string =>
+    `<a href="@@SITE@@/mod/glossary/showentry.php?eid=${id}&amp;displayformat=-1" title="${module.name}: ${concept}" ` +
+    `class="glossary autolink concept glossaryid${module.instance}">${concept.toLowerCase()}</a>`;
 
 export function fillSchool(school: School): void {
     const { site } = school;
@@ -102,10 +108,12 @@ export function fillSchool(school: School): void {
     };
 
     const { module, entries } = fill('A glossary', coast, COAST);
-    const { content, mimetype } = photo;
-    for (const name of ['entry', 'attachment'] as const) {
-        site.addFile({ area: areaOf(module, entries[1].id, name), filepath: '/', filename: photo.name, mimetype, content });
-    }
+    const add = (place: 'entry' | 'attachment', { name, mimetype, content }: Attachment) =>
+        site.addFile({ area: areaOf(module, entries[1].id, place), filepath: '/', filename: name, mimetype, content });
+    add('entry', photo);
+    add('attachment', postcard(5));
+    add('attachment', pdf('groynes.pdf', 'Groynes of our beach', ['North of the pier: 12', 'South of the pier: 7']));
+    school.activity('A page').content += p(`At the ${linkWord(module, entries[1])} you may find a starfish.`);
     fill('Words of change', change, { displayformat: 'faq', browsemodes: ['letter'], allowduplicatedentries: true });
     fill('Our dictionary', german, { approval: true });
 

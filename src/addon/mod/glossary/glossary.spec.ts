@@ -84,7 +84,11 @@ describe('Glossaries', () => {
             entries.map((entry) => ({ title: '', entry, ...entry }) as unknown as AddonModGlossaryListedEntry);
         const words = list({ title: 'ebb' }, { title: 'Émile' }, { title: 'Eel' }, { title: '', concept: '<img>' });
         expect(findDividers(words, 'letter')).toEqual(['E', undefined, undefined, '<']);
-        const people = list({ userid: 1, userfullname: 'Kim' }, { userid: 1, userfullname: 'Kim' }, { userid: 2, userfullname: 'Kim' });
+        const people = list(
+            { userid: 1, userfullname: 'Kim' },
+            { userid: 1, userfullname: 'Kim' },
+            { userid: 2, userfullname: 'Kim' },
+        );
         expect(findDividers(people, 'author')).toEqual(['Kim', undefined, 'Kim']);
     });
 });

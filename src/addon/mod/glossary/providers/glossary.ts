@@ -88,9 +88,7 @@ export class AddonModGlossaryProvider {
         const entries = [...first.entries];
         for (let page = 1; page < pages; page += PARALLEL) {
             const numbers = Array.from({ length: Math.min(PARALLEL, pages - page) }, (_, index) => page + index);
-            const answers = await Promise.all(
-                numbers.map((number) => this.getEntries(glossaryId, listing, number, options)),
-            );
+            const answers = await Promise.all(numbers.map((number) => this.getEntries(glossaryId, listing, number, options)));
             entries.push(...answers.flatMap((answer) => answer.entries));
         }
 

@@ -87,6 +87,8 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     protected readonly list = computed(() => this.found()?.list ?? this.browsed());
     protected readonly canAdd = computed(() => !!this.activity() && this.glossaries.canAddEntries(this.activity()!));
     protected readonly modes = computed(() => getBrowseModes(this.activity()?.browsemodes));
+    /** A glossary is opened by alphabet even if it is not meant to be browsed so. */
+    protected readonly hasOtherModes = computed(() => this.modes().some((mode) => mode !== this.mode()));
     protected readonly rows = computed(() => {
         const entries = this.list().entries();
         const divider = this.found() ? undefined : this.mode().divider;

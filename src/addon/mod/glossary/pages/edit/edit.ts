@@ -82,9 +82,7 @@ export class AddonModGlossaryEditPage implements OnInit {
 
     protected toggleCategory(id: number): void {
         const control = this.form.controls.categories;
-        control.setValue(
-            control.value.includes(id) ? control.value.filter((other) => other !== id) : [...control.value, id],
-        );
+        control.setValue(control.value.includes(id) ? control.value.filter((other) => other !== id) : [...control.value, id]);
     }
 
     protected async send(): Promise<void> {

@@ -14,6 +14,7 @@ import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CorePageContent } from '@navigation/page-content';
+import { CoreScreen } from '@navigation/screen';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -60,6 +61,7 @@ export class AddonModGlossaryEntryPage implements OnInit {
 
     private readonly events = inject(CoreEventsProvider);
     private readonly glossaries = inject(AddonModGlossaryProvider);
+    private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
     protected readonly component = AddonModGlossaryProvider.COMPONENT;
@@ -95,7 +97,14 @@ export class AddonModGlossaryEntryPage implements OnInit {
         const answer = await this.glossaries.getEntry(this.entryId(), { siteId: this.siteId });
         const glossary = await this.glossaries.records
             .find(this.courseId(), 'id', answer.entry.glossaryid, { siteId: this.siteId })
-            .catch(() => undefined);
+            .catch((error) => {
+                const known = this.content.value()?.glossary;
+                if (!known) {
+                    this.screen.showError(error, 'addon.mod_glossary.errorloadingentry');
+                }
+
+                return known;
+            });
 
         return { ...answer, glossary };
     }
