@@ -1,4 +1,4 @@
-import { expect, goOffline, logInAs, openActivity, test } from './support.ts';
+import { expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 test('three people talk on a network that comes and goes: all arrives once and in order, and nothing disturbs who types', async ({
     app,
@@ -61,6 +61,25 @@ test('three people talk on a network that comes and goes: all arrives once and i
         .first()
         .click();
     await expect(room.getByText(/Amara Okafor beeps /)).toBeVisible();
+});
+
+test('what somebody was writing in a chat is there when they come back', async ({ app, site }) => {
+    await logInAs(app, site);
+    const field = app.locator('page-addon-mod-chat-chat').getByPlaceholder('Write a message');
+    const enter = async () => (await openActivity(app, site, 'A chat')).getByRole('button', { name: 'Enter the chat' }).click();
+    await enter();
+    await field.fill('Has anybody seen');
+    await app.locator('page-addon-mod-chat-chat').getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(field).toHaveCount(0);
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await enter();
+    await expect(field).toHaveValue('Has anybody seen');
+    await field.press('End');
+    await field.pressSequentially(' my boat?');
+    await app.getByRole('button', { name: 'Send', exact: true }).click();
+    await expect(app.locator('.addon-chat-bubble').getByText('Has anybody seen my boat?')).toBeVisible();
+    await expect(field).toHaveValue('');
 });
 
 test('what was said before is there without a network once the chat was downloaded', async ({ app, site }) => {

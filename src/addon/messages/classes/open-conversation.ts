@@ -1,5 +1,6 @@
 import { computed, inject, signal } from '@angular/core';
 
+import type { CoreEditorMessageDraft } from '@core/editor/classes/message-draft';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
@@ -12,7 +13,6 @@ import { AddonMessagesProvider } from '../providers/messages';
 import { AddonMessagesOfflineProvider } from '../providers/messages-offline';
 import { AddonMessagesSyncProvider } from '../providers/messages-sync';
 import type { AddonMessagesConversation, AddonMessagesDiscussionMessage, AddonMessagesMember } from '../providers/records';
-import type { AddonMessagesDraft } from './draft';
 import { getFooter, hasAsked } from './footer';
 import { findListedConversation, getNewestMessages } from './listed-conversation';
 import { AddonMessagesReadMarks } from './read-marks';
@@ -178,7 +178,7 @@ export class AddonMessagesOpenConversation {
     }
 
     /** Shows a message, and sends it or keeps it. Fails if the site refuses it. */
-    async send(text: string, draft: AddonMessagesDraft): Promise<void> {
+    async send(text: string, draft: CoreEditorMessageDraft): Promise<void> {
         const shown = this.timeline.startSending(text, this.currentUserId);
         let newConversationId: number | undefined;
         this.sendingCount++;

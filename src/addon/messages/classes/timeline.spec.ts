@@ -37,8 +37,11 @@ describe('AddonMessagesTimeline', () => {
     it('shows what is written once, in one place, until the site has it', () => {
         const timeline = new AddonMessagesTimeline();
         timeline.showNewest({ messages: [message(1)], canLoadMore: false });
+        // Both within a moment, however busy the machine is.
+        const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
         const first = timeline.startSending('ok', 2);
         const second = timeline.startSending('ok', 2);
+        clock.mockRestore();
         const toRow = (timecreated: number) => ({ text: 'ok', useridfrom: 2, conversationid: 5, timecreated, pending: true });
         const rows = [toRow(first.timecreated), toRow(first.timecreated + 1)];
         timeline.showWaiting(rows);

@@ -3,6 +3,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
@@ -28,6 +29,9 @@ const RESOURCES = 'resources';
     template: `
         <h2 class="core-block-title">{{ title() | translate }}</h2>
         <core-loading [hideUntil]="loaded()">
+            @if (screen.loadError()) {
+                <core-load-error [message]="screen.loadError()" inline (retry)="$event(refreshContent())" />
+            }
             @for (entry of entries(); track entry.modName) {
                 <ion-item button [detail]="false" lines="none" (click)="open(entry)">
                     <img slot="start" core-external-content [src]="entry.icon" alt="" width="24" height="24" />
@@ -49,7 +53,7 @@ const RESOURCES = 'resources';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreExternalContentDirective, CoreLoadingComponent, IonItem, IonLabel, TranslatePipe],
+    imports: [CoreExternalContentDirective, CoreLoadErrorComponent, CoreLoadingComponent, IonItem, IonLabel, TranslatePipe],
 })
 export class AddonBlockActivityModulesComponent extends CoreBlockBaseComponent {
     protected readonly entries = signal<Entry[]>([]);
@@ -67,6 +71,10 @@ export class AddonBlockActivityModulesComponent extends CoreBlockBaseComponent {
 
     override invalidateContent(): Promise<void> {
         return this.courseProvider.invalidateSections(this.getCourseId());
+    }
+
+    protected override showLoadError(error: unknown): void {
+        this.screen.showLoadError(error, this.fetchContentDefaultError, this.entries().length > 0);
     }
 
     protected override async fetchContent(): Promise<void> {
@@ -90,6 +98,7 @@ export class AddonBlockActivityModulesComponent extends CoreBlockBaseComponent {
                 entries.set(modname, { icon, name: modplural, modName: modname });
             }
         }
+        this.screen.loadError.set('');
         this.entries.set([...entries.values()].sort((one, other) => (one.name < other.name ? -1 : 1)));
     }
 

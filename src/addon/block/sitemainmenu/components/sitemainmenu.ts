@@ -1,6 +1,7 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, inject, input, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
 import { CoreCourseModuleComponent } from '@core/course/components/module/module';
@@ -17,6 +18,9 @@ import { CoreSitesProvider } from '@providers/sites';
     template: `
         <h2 class="core-block-title">{{ title() | translate }}</h2>
         <core-loading [hideUntil]="loaded()">
+            @if (screen.loadError()) {
+                <core-load-error [message]="screen.loadError()" inline (retry)="$event(refreshContent())" />
+            }
             @if (section(); as section) {
                 @if (section.summary) {
                     <core-format-text
@@ -49,7 +53,7 @@ import { CoreSitesProvider } from '@providers/sites';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreCourseModuleComponent, CoreFormatTextDirective, CoreLoadingComponent, TranslatePipe],
+    imports: [CoreCourseModuleComponent, CoreFormatTextDirective, CoreLoadErrorComponent, CoreLoadingComponent, TranslatePipe],
 })
 export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
     /** Whether the page offers downloads. */
@@ -75,12 +79,17 @@ export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
         ]);
     }
 
+    protected override showLoadError(error: unknown): void {
+        this.screen.showLoadError(error, this.fetchContentDefaultError, !!this.section());
+    }
+
     protected override async fetchContent(): Promise<void> {
         const sections = await this.courseProvider.getSections(this.siteHomeId, false, true);
         const section = sections.find((candidate) => candidate.section === 0);
         if (section) {
             this.courseHelper.addHandlerDataForModules([section], this.siteHomeId, undefined, undefined, true);
         }
+        this.screen.loadError.set('');
         this.section.set(section);
     }
 }

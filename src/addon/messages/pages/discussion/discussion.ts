@@ -19,6 +19,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { CoreEditorMessageDraft } from '@core/editor/classes/message-draft';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
@@ -39,7 +40,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { AddonMessagesDraft } from '../../classes/draft';
 import { AddonMessagesOpenConversation } from '../../classes/open-conversation';
 import { AddonMessagesShownMessage } from '../../classes/timeline';
 import { AddonMessagesGroupPictureComponent } from '../../components/group-picture/group-picture';
@@ -99,7 +99,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     protected readonly isLoaded = signal(false);
     protected readonly screen = new CoreScreen();
     protected readonly loadMoreError = signal(false);
-    protected readonly draft = new AddonMessagesDraft(this.siteId);
+    protected readonly draft = new CoreEditorMessageDraft(this.siteId);
     protected readonly isDeleting = signal(false);
     protected readonly canDelete = computed(() => this.talk.timeline.messages().some(({ sending }) => !sending));
     protected readonly hasInfo = signal(true);
@@ -261,10 +261,9 @@ export class AddonMessagesDiscussionPage implements OnInit {
     }
 
     private restoreDraft(): Promise<void> {
-        return this.draft.restore({
-            userId: this.talk.isGroup() ? undefined : this.talk.userId(),
-            conversationId: this.talk.isGroup() ? this.talk.conversation()?.id : undefined,
-        });
+        return this.talk.isGroup()
+            ? this.draft.restore('conversation', this.talk.conversation()?.id)
+            : this.draft.restore('user', this.talk.userId());
     }
 
     /** Looks for what is new while somebody is looking. */

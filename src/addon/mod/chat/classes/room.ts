@@ -33,8 +33,6 @@ interface Delivery extends AddonModChatPending {
     known: ReadonlySet<string>;
     /** "unsure": the connection broke, and it may have arrived or not. */
     state: 'sending' | 'sent' | 'unsure';
-    /** Whether it has been tried with a new login. */
-    isRenewed?: boolean;
     end: PromiseWithResolvers<void>;
 }
 
@@ -136,6 +134,7 @@ export class AddonModChatRoom {
     }
 
     private async deliver(delivery: Delivery): Promise<void> {
+        const isRepeated = delivery.state === 'unsure';
         delivery.state = 'sending';
         try {
             await this.renewed(() => this.chat.sendMessage(this.sessionId, delivery.text, delivery.beep, this.siteId));
@@ -148,6 +147,10 @@ export class AddonModChatRoom {
                 return;
             }
             delivery.state = 'unsure';
+            if (isRepeated) {
+                // A site in trouble is not asked without a pause: the next question comes by itself.
+                return;
+            }
         }
         await this.poll();
     }

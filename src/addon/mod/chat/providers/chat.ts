@@ -7,6 +7,7 @@ import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreWSError } from '@providers/ws';
 
 import type { AddonModChatChat, AddonModChatMessage, AddonModChatSession, AddonModChatUser } from './records';
 
@@ -43,7 +44,7 @@ export class AddonModChatProvider {
         const site = await this.sites.getSite(siteId);
         const { chatsid } = await site.write<{ chatsid: string }>('mod_chat_login_user', { chatid: chatId });
         if (!chatsid) {
-            throw new Error();
+            throw CoreWSError.refused();
         }
 
         return chatsid;
@@ -58,7 +59,7 @@ export class AddonModChatProvider {
         const params = { chatsid: sessionId, messagetext: message, beepid: beepUserId };
         const { messageid } = await site.write<{ messageid: number }>('mod_chat_send_chat_message', params);
         if (!messageid) {
-            throw new Error();
+            throw CoreWSError.refused();
         }
     }
 

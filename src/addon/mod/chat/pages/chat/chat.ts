@@ -25,6 +25,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreSendMessageFormComponent } from '@components/send-message-form/send-message-form';
+import { CoreEditorMessageDraft } from '@core/editor/classes/message-draft';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { CoreScreen } from '@navigation/screen';
@@ -72,7 +73,7 @@ export class AddonModChatChatPage implements OnInit {
     protected readonly screen = new CoreScreen();
     protected readonly loaded = signal(false);
     /** What is being written. Nothing that happens in the chat touches it. */
-    protected readonly newMessage = signal<string | undefined>('');
+    protected readonly draft = new CoreEditorMessageDraft(this.room.siteId);
     /** Whether something was said further down than the user is looking. */
     protected readonly hasHidden = signal(false);
     protected readonly refusal = computed(() => {
@@ -100,6 +101,8 @@ export class AddonModChatChatPage implements OnInit {
     }
 
     ngOnInit(): Promise<void> {
+        void this.draft.restore('module', this.cmId());
+
         return this.open();
     }
 
@@ -129,12 +132,8 @@ export class AddonModChatChatPage implements OnInit {
     protected async sendMessage(html: string, beep: number | string = 0): Promise<void> {
         this.scrollToEnd();
         try {
-            await this.room.send(html, beep);
+            await (beep ? this.room.send(html, beep) : this.draft.send(html, () => this.room.send(html)));
         } catch (error) {
-            if (!beep) {
-                const text = this.textUtils.decodeHTML(html.replaceAll('<br>', '\n'));
-                this.newMessage.update((newer) => [text, newer].filter(Boolean).join('\n'));
-            }
             this.screen.showError(error, 'addon.mod_chat.errorwhilesendingmessage');
         }
     }
@@ -146,7 +145,7 @@ export class AddonModChatChatPage implements OnInit {
             { lateral: true },
         );
         if (result?.talkTo) {
-            this.newMessage.update((text) => `To ${result.talkTo}: ${text ?? ''}`);
+            this.draft.text.update((text) => `To ${result.talkTo}: ${text ?? ''}`);
         } else if (result?.beepTo) {
             await this.sendMessage('', result.beepTo);
         }

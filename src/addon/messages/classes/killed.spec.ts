@@ -1,7 +1,6 @@
-import { createEnvironmentInjector, EnvironmentInjector, runInInjectionContext } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
-import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
+import { CoreEditorMessageDraft } from '@core/editor/classes/message-draft';
 import { useActivities } from '@testing/activities';
 import { killInEachStep } from '@testing/killed';
 
@@ -9,7 +8,6 @@ import { AddonMessagesModule } from '../messages.module';
 import { AddonMessagesProvider } from '../providers/messages';
 import { AddonMessagesSyncProvider } from '../providers/messages-sync';
 import type { AddonMessagesSiteMessage } from '../providers/records';
-import { AddonMessagesDraft } from './draft';
 import { AddonMessagesOpenConversation } from './open-conversation';
 
 const MATEO = 11;
@@ -32,11 +30,11 @@ describe('A message', () => {
             activityId: TestBed.inject(AddonMessagesSyncProvider).getSyncId(id),
             async write(text) {
                 const [draft, talk] = TestBed.runInInjectionContext(
-                    () => [new AddonMessagesDraft(tests.siteId), new AddonMessagesOpenConversation(tests.siteId)] as const,
+                    () => [new CoreEditorMessageDraft(tests.siteId), new AddonMessagesOpenConversation(tests.siteId)] as const,
                 );
                 await talk.showStored(undefined, MATEO);
                 await talk.load();
-                await draft.restore({ userId: MATEO });
+                await draft.restore('user', MATEO);
                 draft.text.set(text);
                 await draft.save();
 
@@ -58,42 +56,5 @@ describe('A message', () => {
         expect(places.length).toBeGreaterThan(1);
         // Of what is refused, the draft may be there beside the notice.
         expect(words === 'Spam' ? places.map((count) => Math.min(count, 1)) : places).toEqual(places.map(() => 1));
-    });
-
-    it('that was begun is kept, though its writer leaves before an earlier draft was found', async () => {
-        const page = createEnvironmentInjector([], TestBed.inject(EnvironmentInjector));
-        const draft = runInInjectionContext(page, () => new AddonMessagesDraft(tests.siteId));
-        const restored = draft.restore({ userId: MATEO });
-        draft.text.set('See you');
-        page.destroy();
-        await restored;
-
-        const stored = await TestBed.inject(CoreEditorOfflineProvider).getDraft('user', MATEO, 'message');
-        expect(stored.drafttext).toBe('See you');
-    });
-
-    it('that was begun is gone on with where the same conversation is open twice', async () => {
-        const open = async () => {
-            const draft = TestBed.runInInjectionContext(() => new AddonMessagesDraft(tests.siteId));
-            await draft.restore({ userId: MATEO });
-
-            return draft;
-        };
-        // Screens are told apart by when they opened.
-        vi.spyOn(Date, 'now').mockReturnValueOnce(1);
-        const below = await open();
-        below.text.set('See you');
-        below.leave();
-        const above = await open();
-        expect(above.text()).toBe('See you');
-        above.text.set('See you at six');
-        await above.save();
-
-        await below.takeBack();
-        expect(below.text()).toBe('See you at six');
-        below.text.set('See you at seven');
-        await below.save();
-        const stored = await TestBed.inject(CoreEditorOfflineProvider).getDraft('user', MATEO, 'message');
-        expect(stored.drafttext).toBe('See you at seven');
     });
 });

@@ -1,24 +1,19 @@
 import { DestroyRef, effect, inject, signal } from '@angular/core';
 
-import { CoreEditorDrafts } from '@core/editor/providers/drafts';
-import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreEditorDrafts } from '../providers/drafts';
+import { CoreEditorOfflineProvider } from '../providers/editor-offline';
+
 /** How long the user rests before what they have written is stored, in milliseconds. */
 const REST_TIME = 1000;
-
-/** What tells a draft from others: who or what it is for. */
-interface Addressee {
-    userId?: number;
-    conversationId?: number;
-}
 
 type DraftAddress = readonly [contextLevel: string, contextInstanceId: number, elementId: string, extraParams: undefined];
 
 /** What is being written in a conversation. It is still there when the user comes back. To be made in a field of the screen. */
-export class AddonMessagesDraft {
+export class CoreEditorMessageDraft {
     readonly text = signal<string | undefined>('');
 
     private readonly destroyRef = inject(DestroyRef);
@@ -50,17 +45,15 @@ export class AddonMessagesDraft {
     }
 
     /** Brings back what was written before, once it is known to whom. */
-    async restore({ userId, conversationId }: Addressee): Promise<void> {
-        if (this.isRestoring || this.address || !(userId || conversationId)) {
+    async restore(contextLevel: string, contextInstanceId?: number): Promise<void> {
+        if (this.isRestoring || this.address || !contextInstanceId) {
             return;
         }
         if (this.destroyRef.destroyed && !this.text()) {
             // The draft may be open again elsewhere by now, and would be taken from there.
             return;
         }
-        const address: DraftAddress = userId
-            ? ['user', userId, 'message', undefined]
-            : ['conversation', conversationId!, 'message', undefined];
+        const address: DraftAddress = [contextLevel, contextInstanceId, 'message', undefined];
         this.isRestoring = true;
         const draft = await this.utils.ignoreErrors(
             this.store.resumeDraft(...address, this.pageInstance, undefined, this.siteId),

@@ -1,0 +1,50 @@
+import { createEnvironmentInjector, EnvironmentInjector, runInInjectionContext } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+
+import { useActivities } from '@testing/activities';
+
+import { CoreEditorOfflineProvider } from '../providers/editor-offline';
+import { CoreEditorMessageDraft } from './message-draft';
+
+const MATEO = 11;
+
+describe('A message', () => {
+    const tests = useActivities();
+
+    it('that was begun is kept, though its writer leaves before an earlier draft was found', async () => {
+        const page = createEnvironmentInjector([], TestBed.inject(EnvironmentInjector));
+        const draft = runInInjectionContext(page, () => new CoreEditorMessageDraft(tests.siteId));
+        const restored = draft.restore('user', MATEO);
+        draft.text.set('See you');
+        page.destroy();
+        await restored;
+
+        const stored = await TestBed.inject(CoreEditorOfflineProvider).getDraft('user', MATEO, 'message');
+        expect(stored.drafttext).toBe('See you');
+    });
+
+    it('that was begun is gone on with where the same conversation is open twice', async () => {
+        const open = async () => {
+            const draft = TestBed.runInInjectionContext(() => new CoreEditorMessageDraft(tests.siteId));
+            await draft.restore('user', MATEO);
+
+            return draft;
+        };
+        // Screens are told apart by when they opened.
+        vi.spyOn(Date, 'now').mockReturnValueOnce(1);
+        const below = await open();
+        below.text.set('See you');
+        below.leave();
+        const above = await open();
+        expect(above.text()).toBe('See you');
+        above.text.set('See you at six');
+        await above.save();
+
+        await below.takeBack();
+        expect(below.text()).toBe('See you at six');
+        below.text.set('See you at seven');
+        await below.save();
+        const stored = await TestBed.inject(CoreEditorOfflineProvider).getDraft('user', MATEO, 'message');
+        expect(stored.drafttext).toBe('See you at seven');
+    });
+});
