@@ -82,6 +82,17 @@ test('plug-ins of a site take part in quizzes and assignments', async ({ app, si
     const review = app.locator('page-addon-mod-quiz-review');
     await expect(review).toContainText(/Question 1\s*Correct/);
 
+    const dark = await openActivity(app, site, 'Explained in the dark');
+    await dark.locator('addon-mod-workshop-assessment').first().click();
+    const judged = app.locator('page-addon-mod-workshop-submission');
+    const saveAssessment = () => judged.getByRole('button', { name: 'Save your assessment' }).click();
+    await saveAssessment();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(judged).toContainText('Light at least one.');
+    await judged.getByLabel('How many lanterns does it light?').fill('4');
+    await saveAssessment();
+    await expect(dark.locator('addon-mod-workshop-assessment').first()).toContainText('Grade (of 80): 64');
+
     const name = 'How deep is the harbour?';
     const { userid } = (await site.control.act('student', 'core_webservice_get_site_info')) as { userid: number };
     const { courses } = (await site.control.act('teacher', 'mod_assign_get_assignments')) as AssignmentsAnswer;

@@ -1,4 +1,5 @@
-import { dialog, expect, goOffline, logInAs, openActivity, test } from './support.ts';
+import { WorkshopPhase } from '../src/addon/mod/workshop/constants.ts';
+import { dialog, expect, goOffline, leaveAccount, logInAs, openActivity, test } from './support.ts';
 
 const writes = (site: { control: { requests(): { functions: string[] }[] } }, name: string) =>
     site.control
@@ -51,4 +52,114 @@ test('people hand in a work and assess those of others, with a connection and wi
     await context.setOffline(false);
     await expect(toAssess.first()).toContainText('Grade (of 80): 80');
     expect(writes(site, 'mod_workshop_update_assessment')).toBe(1);
+});
+
+test('a workshop goes through its phases with a teacher and four learners', async ({ app, site }) => {
+    const name = 'Still being prepared';
+    const id = site.control.findModule(name);
+    const learners = ['student', 'member1', 'member2', 'member4'];
+    const { workshops } = (await site.control.act('teacher', 'mod_workshop_get_workshops_by_courses')) as {
+        workshops: { id: number; coursemodule: number }[];
+    };
+    const workshopid = workshops.find(({ coursemodule }) => coursemodule === id)!.id;
+    const goTo = (phase: number) => site.control.changeModule(id, { settings: { phase } });
+    goTo(WorkshopPhase.setup);
+    await logInAs(app, site, 'teacher');
+    let workshop = await openActivity(app, site, name);
+    await expect(workshop.getByText('Make the assessment form')).toBeVisible();
+    await expect(workshop.locator('addon-mod-workshop-submission')).toHaveCount(0);
+
+    // One of them is late, which this workshop allows.
+    goTo(WorkshopPhase.submission);
+    for (const username of learners) {
+        if (username === 'member4') {
+            site.control.changeModule(id, { settings: { submissionend: 1, latesubmissions: true } });
+        }
+        await site.control.act(username, 'mod_workshop_add_submission', {
+            workshopid,
+            title: `By ${username}`,
+            content: '<p>o</p>',
+        });
+    }
+    goTo(WorkshopPhase.assessment);
+    for (const username of learners) {
+        const { assessments } = (await site.control.act(username, 'mod_workshop_get_reviewer_assessments', { workshopid })) as {
+            assessments: { id: number }[];
+        };
+        for (const { id: assessmentid } of assessments) {
+            const { fields } = (await site.control.act(username, 'mod_workshop_get_assessment_form_definition', {
+                assessmentid,
+            })) as { fields: { name: string; value: string }[] };
+            const grades = [
+                { name: 'grade__idx_0', value: '10' },
+                { name: 'grade__idx_1', value: '3' },
+                { name: 'nodims', value: '2' },
+            ];
+            const data = [...fields.filter((field) => field.name.startsWith('dimensionid')), ...grades];
+            await site.control.act(username, 'mod_workshop_update_assessment', { assessmentid, data });
+        }
+    }
+
+    goTo(WorkshopPhase.evaluation);
+    workshop = await openActivity(app, site, name);
+    await workshop.locator('addon-mod-workshop-submission', { hasText: 'By student' }).click();
+    const work = app.locator('page-addon-mod-workshop-submission');
+    await work.locator('addon-mod-workshop-assessment').first().click();
+    const assessment = app.locator('page-addon-mod-workshop-assessment');
+    await expect(assessment).toContainText('Grade for Criterion 1: 10 / 10');
+    await assessment.getByLabel('Weight of this assessment').selectOption('2');
+    await assessment.getByLabel('Grade for assessing').selectOption('0 / 20');
+    await assessment.getByRole('button', { name: 'Save your evaluation' }).click();
+    await expect(work.locator('addon-mod-workshop-assessment', { hasText: 'Weight: 2' }).locator('ins')).toHaveText('0');
+    await work.getByLabel('Let everybody see this work').check();
+    await work.getByLabel('Grade in place').selectOption('79 / 80');
+    await work.locator('[contenteditable=true]').click();
+    await app.keyboard.type('Nearly perfect.');
+    await work.getByRole('button', { name: 'Save your evaluation' }).click();
+    await expect(workshop.locator('addon-mod-workshop-submission', { hasText: 'By student' }).locator('ins')).toHaveText('79');
+
+    goTo(WorkshopPhase.closed);
+    await leaveAccount(app);
+    await logInAs(app, site);
+    workshop = await openActivity(app, site, name);
+    await expect(workshop.getByText('79 / 80')).toBeVisible();
+    await workshop.locator('addon-mod-workshop-submission', { hasText: 'By student' }).first().click();
+    await expect(work).toContainText('Nearly perfect.');
+    await expect(work.locator('addon-mod-workshop-assessment')).toHaveCount(2);
+});
+
+test('what a reviewer is entering outlives a refresh and a synchronisation, and nobody leaves it by accident', async ({
+    app,
+    site,
+    context,
+}) => {
+    await logInAs(app, site);
+    const workshop = await openActivity(app, site, 'Tell me what you did not understand');
+    await workshop.locator('addon-mod-workshop-assessment').first().click();
+    const page = app.locator('page-addon-mod-workshop-submission');
+    const comment = page.getByLabel('Comment on Criterion 1');
+    await comment.fill('At the corners.');
+    const id = site.control.findModule('Tell me what you did not understand');
+    site.control.changeModule(id, { settings: { instructreviewers: '<p>Be kind.</p>' } });
+    await goOffline(app);
+    await context.setOffline(false);
+    await page
+        .locator('core-refresher')
+        .evaluate((element) =>
+            element
+                .querySelector('ion-refresher')
+                ?.dispatchEvent(new CustomEvent('ionRefresh', { detail: { complete: () => undefined } })),
+        );
+    await expect(comment).toHaveValue('At the corners.');
+    await page.getByRole('button', { name: 'Back' }).click();
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    await expect(comment).toHaveValue('At the corners.');
+    await page.getByLabel('Comment on Criterion 2').fill('The picture.');
+    await page.getByRole('button', { name: 'Save your assessment' }).click();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(page.locator('core-input-errors', { hasText: 'Please fill this in.' })).toBeVisible();
+    await page.locator('[contenteditable=true]').click();
+    await app.keyboard.type('Thank you.');
+    await page.getByRole('button', { name: 'Save your assessment' }).click();
+    await expect(workshop.locator('addon-mod-workshop-assessment').first()).toContainText('Assess again');
 });

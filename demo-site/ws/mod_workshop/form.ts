@@ -114,9 +114,11 @@ export function readFindings(call: Call, module: Module, data: { name: string; v
 
 function readGrade(module: Module, { max, scale, levels }: Dimension, index: number, value: string | undefined): number {
     const { strategy } = settingsOf(module);
+    const givePoints = () =>
+        scale ? scale.map((_, place) => place + 1) : Array.from({ length: max! + 1 }, (_, points) => points);
     const allowed: Record<string, () => number[]> = {
-        accumulative: () =>
-            scale ? scale.map((_, place) => place + 1) : Array.from({ length: max! + 1 }, (_, points) => points),
+        accumulative: givePoints,
+        lanterns: givePoints,
         numerrors: () => [-1, 1],
         rubric: () => levels!.map((_, level) => levelId(module, index, level)),
     };

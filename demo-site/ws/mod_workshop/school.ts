@@ -51,15 +51,19 @@ const checks: Dimension[] = [
     { description: p('All signs are explained.'), no: 'Some are not', yes: 'All are' },
 ];
 
+/** Three learners besides the one whose account people try out. */
+const findOthers = (school: School, module: Module): number[] =>
+    studentsOf(school.site, module)
+        .filter((id) => id !== school.user('student').id)
+        .slice(4, 7);
+
 /** Has people hand in a work, and assess each other as far as the workshop has come. */
-function fill(school: School, name: string, everybody = true): void {
+export function fillWorkshop(school: School, name: string, people?: number[]): void {
     const { site } = school;
     const module = school.activity(name);
     const { phase, dimensions, strategy } = settingsOf(module);
     const own = school.user('student').id;
-    const others = studentsOf(site, module).filter((id) => id !== own);
-    const people = everybody ? [own, ...others.slice(4, 7)] : others.slice(4, 7);
-    people.forEach((author, index) => handIn(school, module, author, index));
+    (people ?? [own, ...findOthers(school, module)]).forEach((author, index) => handIn(school, module, author, index));
     allocate(site, module);
     let number = 0;
     for (const assessment of memoryOf(site, module).assessments.values()) {
@@ -139,8 +143,9 @@ export function fillSchool(school: School): void {
             settings: { ...settings },
         });
     }
-    fill(school, 'Explain an idea with pebbles', false);
+    const pebbles = 'Explain an idea with pebbles';
+    fillWorkshop(school, pebbles, findOthers(school, school.activity(pebbles)));
     for (const name of Object.keys(workshops).slice(1, 5)) {
-        fill(school, name);
+        fillWorkshop(school, name);
     }
 }

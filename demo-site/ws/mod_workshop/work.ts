@@ -196,7 +196,7 @@ const percent = (value: number): number => Math.round(value * 1e5) / 1e5;
 /** What the findings of a reviewer give. */
 export function gradeFindings(module: Module, findings: Finding[]): number {
     const { strategy, dimensions } = settingsOf(module);
-    if (!['accumulative', 'numerrors', 'rubric'].includes(strategy)) {
+    if (strategy === 'comments') {
         return 100;
     }
     const parts = dimensions.map(({ weight = 1, max = 0, scale, levels }, index) => {

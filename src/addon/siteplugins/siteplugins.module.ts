@@ -2,7 +2,7 @@ import { inject, NgModule } from '@angular/core';
 
 import { CoreSitePluginsKindsProvider } from '@core/siteplugins/providers/kinds';
 
-/** Lets plug-ins of sites extend assignments, quizzes and notifications. */
+/** Lets plug-ins of sites extend assignments, quizzes, workshops and notifications. */
 @NgModule()
 export class AddonSitePluginsModule {
     constructor() {

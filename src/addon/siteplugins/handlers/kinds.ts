@@ -2,11 +2,13 @@ import { AddonMessageOutputDelegate } from '@addon/messageoutput/providers/deleg
 import { AddonModAssignFeedbackDelegate } from '@addon/mod/assign/providers/feedback-delegate';
 import { AddonModAssignSubmissionDelegate } from '@addon/mod/assign/providers/submission-delegate';
 import { AddonModQuizAccessRuleDelegate } from '@addon/mod/quiz/providers/access-rules-delegate';
+import { AddonWorkshopAssessmentStrategyDelegate } from '@addon/mod/workshop/providers/strategy-delegate';
 import type { CoreSitePluginsKinds } from '@core/siteplugins/providers/kinds';
 
 import { CoreSitePluginsAssignFeedbackHandler, CoreSitePluginsAssignSubmissionHandler } from './assign-handlers';
 import { CoreSitePluginsMessageOutputHandler } from './message-output-handler';
 import { CoreSitePluginsQuizAccessRuleHandler } from './quiz-access-rule-handler';
+import { CoreSitePluginsWorkshopAssessmentStrategyHandler } from './workshop-strategy-handler';
 
 /** What plug-ins can add to activities and notifications, by the names of their delegates. */
 export const ADDON_SITE_PLUGINS_KINDS: CoreSitePluginsKinds = {
@@ -32,5 +34,11 @@ export const ADDON_SITE_PLUGINS_KINDS: CoreSitePluginsKinds = {
         prefix: 'assignsubmission_',
         needs: 'method',
         createHandler: (origin) => new CoreSitePluginsAssignSubmissionHandler(origin),
+    },
+    AddonWorkshopAssessmentStrategyDelegate: {
+        delegate: AddonWorkshopAssessmentStrategyDelegate,
+        prefix: 'workshopform_',
+        needs: 'method',
+        createHandler: (origin) => new CoreSitePluginsWorkshopAssessmentStrategyHandler(origin),
     },
 };

@@ -175,7 +175,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         const feedback = row?.inputdata.feedbackauthor ?? assessment.feedbackauthor;
         this.form.setValue({ feedback: String(feedback ?? '') });
         this.siteModified = row?.sitemodified ?? Number(assessment.timemodified ?? 0);
-        this.originalValues = structuredClone(values);
+        this.originalValues = this.utils.clone(values);
         this.hasOffline.set(!!row);
         this.values.set(values);
         this.assessment.set({ ...assessment, form });

@@ -10,6 +10,7 @@ import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 
 import { AddonModWorkshopWork, canAssess, canSubmit, rowToWork, toWork } from '../../classes/work';
 import { REPORT_PAGE_SIZE, WorkshopPhase } from '../../constants';
@@ -107,6 +108,11 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         // Much of a workshop is done on the site, for which the user leaves the app.
         const subscription = inject(Platform).resume.subscribe(() => void this.refreshContent(false));
         inject(DestroyRef).onDestroy(() => subscription.unsubscribe());
+    }
+
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
+        await this.utils.ignoreErrors(this.checkPhase());
     }
 
     protected async loadActivity(workshop: AddonModWorkshopData): Promise<void> {
@@ -212,6 +218,18 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
             submissionId: submissionid,
             assessmentId: id,
         });
+    }
+
+    /** A teacher may have gone on to the next phase since this was stored, after which everything is different. */
+    private async checkPhase(): Promise<void> {
+        const shown = this.activity();
+        const options = { siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        if (shown && this.isOnline()) {
+            const { phase } = await this.workshops.getWorkshop(this.courseId(), shown.coursemodule, options);
+            if (phase !== shown.phase && !this.isDestroyed) {
+                await this.refreshContent(false);
+            }
+        }
     }
 
     private async loadReport(workshop: AddonModWorkshopData): Promise<void> {

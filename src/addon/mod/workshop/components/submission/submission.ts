@@ -48,7 +48,7 @@ import { AddonModWorkshopGradeComponent } from '../grade/grade';
                 @if (shown.received !== undefined && shown.id) {
                     <p>{{ 'addon.mod_workshop.receivedassessments' | translate: { $a: shown.received } }}</p>
                 }
-                @if (shown.given !== undefined) {
+                @if (shown.given || (shown.given === 0 && shown.id)) {
                     <p>{{ 'addon.mod_workshop.givenassessments' | translate: { $a: shown.given } }}</p>
                 }
                 @if (shown.isWaiting || shown.isDeleted) {

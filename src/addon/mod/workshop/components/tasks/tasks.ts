@@ -13,7 +13,7 @@ import type { AddonModWorkshopTask } from '../../providers/records';
 const MARKS = {
     todo: { icon: 'ellipse-outline', color: 'medium', text: 'addon.mod_workshop.tasktodo' },
     fail: { icon: 'close-circle-outline', color: 'danger', text: 'addon.mod_workshop.taskfail' },
-    info: { icon: 'information-circle-outline', color: 'primary', text: '' },
+    info: { icon: 'information-circle-outline', color: 'medium', text: '' },
     done: { icon: 'checkmark-circle', color: 'success', text: 'addon.mod_workshop.taskdone' },
 };
 

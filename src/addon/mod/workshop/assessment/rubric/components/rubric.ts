@@ -43,6 +43,7 @@ import { AddonModWorkshopCriterionComponent } from '../../../components/criterio
             </addon-mod-workshop-criterion>
         }
     `,
+    styleUrl: '../../choices.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [AddonModWorkshopCriterionComponent, CoreFormatTextDirective, CoreInputErrorsComponent, TranslatePipe],
 })

@@ -1,0 +1,266 @@
+import { TestBed } from '@angular/core/testing';
+
+import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
+import { CoreAppProvider } from '@providers/app';
+import { CoreFileProvider } from '@providers/file';
+import { CoreSyncProvider } from '@providers/sync';
+import { useActivities } from '@testing/activities';
+
+import { AddonModWorkshopAssessmentStrategyModule } from './assessment/assessment.module';
+import { parseFields } from './classes/form-fields';
+import { canSubmit, rowToWork, toPoints } from './classes/work';
+import { AddonModWorkshopIndexComponent } from './components/index/index';
+import { ExamplesMode, WorkshopPhase } from './constants';
+import type { AddonModWorkshopAccess, AddonModWorkshopData, AddonModWorkshopSubmission } from './providers/records';
+import { AddonWorkshopAssessmentStrategyDelegate } from './providers/strategy-delegate';
+import { AddonModWorkshopProvider } from './providers/workshop';
+import { AddonModWorkshopPrefetchHandler } from './providers/workshop-download';
+import { AddonModWorkshopHelperProvider } from './providers/workshop-helper';
+import { AddonModWorkshopOfflineProvider, AddonModWorkshopOfflineSubmission } from './providers/workshop-offline';
+import { AddonModWorkshopSyncProvider } from './providers/workshop-sync';
+import { AddonModWorkshopModule } from './workshop.module';
+
+describe('Workshops', () => {
+    const tests = useActivities(AddonModWorkshopModule, AddonModWorkshopAssessmentStrategyModule);
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const syncNow = () => TestBed.inject(AddonModWorkshopSyncProvider).syncWaiting(tests.siteId);
+    const getWorkshop = async (name = 'Explain an idea with pebbles') => {
+        const { id, course } = await tests.getModule(name);
+
+        return TestBed.inject(AddonModWorkshopProvider).getWorkshop(course!, id);
+    };
+    const readSite = async (workshopid: number, username: 'student' | 'teacher' = 'student') => {
+        const answer = await tests.site.control.act(username, 'mod_workshop_get_submissions', { workshopid });
+
+        return (answer as { submissions: AddonModWorkshopSubmission[] }).submissions;
+    };
+    const countCalls = (name: string) =>
+        tests.site.control
+            .requests()
+            .flatMap(({ functions }) => functions)
+            .filter((called) => called === `mod_workshop_${name}`).length;
+    const readRefused = async (activityId: number) =>
+        (await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModWorkshopProvider.COMPONENT, { activityId })).map(
+            ({ warning, text }) => `${warning} ${text}`,
+        );
+
+    /** Stores a change of a work as its form does, and sends it if that can be. */
+    const submit = async (
+        { id, course }: AddonModWorkshopData,
+        values: Partial<AddonModWorkshopOfflineSubmission>,
+        files: CoreAttachment[] = [],
+    ) => {
+        const row = await TestBed.inject(AddonModWorkshopOfflineProvider).submissionFiles.store(
+            {
+                workshopid: id,
+                submissionid: -7,
+                action: 'add',
+                courseid: course,
+                title: 'Pebbles',
+                content: '<p>One, two.</p>',
+                sitemodified: 0,
+                timemodified: 7,
+                ...values,
+            },
+            files,
+            tests.siteId,
+        );
+
+        return TestBed.inject(AddonModWorkshopSyncProvider).submissions.submit(row, tests.siteId);
+    };
+
+    it('get a work with its files that was written and changed offline once, also if the answer got lost', async () => {
+        const workshop = await getWorkshop();
+        await readSite(workshop.id);
+        setOnline(false);
+        await submit(workshop, { title: 'Draft' });
+        const file = await TestBed.inject(CoreFileProvider).writeFile('tmp/stones.txt', 'o o o');
+        expect(await submit(workshop, {}, [file])).toEqual({ sent: false });
+
+        setOnline(true);
+        tests.site.control.fail('truncated', 'mod_workshop_add_submission', 1);
+        await syncNow().catch(() => undefined);
+        await syncNow();
+        expect(countCalls('add_submission')).toBe(1);
+        const [own, ...others] = await readSite(workshop.id);
+        expect(others).toEqual([]);
+        expect([own.title, own.attachmentfiles?.map(({ filename }) => filename)]).toEqual(['Pebbles', ['stones.txt']]);
+
+        setOnline(false);
+        const helper = TestBed.inject(AddonModWorkshopHelperProvider);
+        expect((await helper.getUserSubmission(workshop.id))?.title).toBe('Pebbles');
+    });
+
+    it('keep what changed on the site meanwhile, and give people back what they wrote', async () => {
+        const workshop = await getWorkshop();
+        await submit(workshop, {});
+        const [{ id: submissionid, timemodified: sitemodified }] = await readSite(workshop.id);
+        setOnline(false);
+        // The clock of the device does not matter.
+        await submit(workshop, { submissionid, action: 'update', title: 'From the train', sitemodified, timemodified: 9e9 });
+        const elsewhere = { submissionid, title: 'From home', content: '<p>Three.</p>' };
+        await tests.site.control.act('student', 'mod_workshop_update_submission', elsewhere);
+
+        setOnline(true);
+        await syncNow();
+        expect((await readSite(workshop.id))[0].title).toBe('From home');
+        const refused = await readRefused(workshop.id);
+        expect(refused).toHaveLength(1);
+        expect(refused[0]).toMatch(/changed or deleted on the site meanwhile.*From the train/s);
+    });
+
+    it('delete a work without a word about changes of it that still wait', async () => {
+        const workshop = await getWorkshop();
+        await submit(workshop, {});
+        const [{ id: submissionid, timemodified: sitemodified }] = await readSite(workshop.id);
+        const { screen } = await tests.open<AddonModWorkshopIndexComponent>(workshop.name);
+        setOnline(false);
+        await submit(workshop, { submissionid, action: 'update', title: 'Other', sitemodified });
+        await submit(workshop, { submissionid, action: 'delete', sitemodified });
+        await screen.doRefresh();
+        expect(screen['work']()).toMatchObject({ title: 'Other', isWaiting: true, isDeleted: true });
+
+        setOnline(true);
+        tests.site.control.fail('truncated', 'mod_workshop_delete_submission', 1);
+        await syncNow().catch(() => undefined);
+        await syncNow();
+        expect(await readSite(workshop.id)).toEqual([]);
+        expect([countCalls('update_submission'), await readRefused(workshop.id)]).toEqual([0, []]);
+        expect(await TestBed.inject(AddonModWorkshopSyncProvider).hasOfflineWork(workshop.id)).toBe(false);
+    });
+
+    it('tell what a site does not take, rather than trying again for ever', async () => {
+        const workshop = await getWorkshop();
+        await expect(submit(workshop, { content: '' })).rejects.toMatchObject({
+            message: 'You need to write something or add a file.',
+        });
+
+        setOnline(false);
+        await submit(workshop, {});
+        tests.site.control.changeModule(tests.site.control.findModule(workshop.name), { settings: { submissionend: 1 } });
+        setOnline(true);
+        await syncNow();
+        expect((await readRefused(workshop.id)).join()).toMatch(/takes no more submissions.*One, two/s);
+        expect(await TestBed.inject(AddonModWorkshopSyncProvider).hasOfflineWork(workshop.id)).toBe(false);
+    });
+
+    it('send what a reviewer found once, and show it without a network after that', async () => {
+        const workshop = await getWorkshop('Numbers in nature');
+        tests.site.control.changeModule(tests.site.control.findModule(workshop.name), {
+            settings: { phase: WorkshopPhase.assessment },
+        });
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        const delegate = TestBed.inject(AddonWorkshopAssessmentStrategyDelegate);
+        const sync = TestBed.inject(AddonModWorkshopSyncProvider);
+        const [assessment] = await workshops.getReviewerAssessments(workshop.id);
+        const form = await workshops.getAssessmentForm(workshop.id, assessment.id);
+        const values = await delegate.getOriginalValues('accumulative', form, workshop.id);
+        values[0]['grade'] = 0;
+        values[1]['grade'] = 1;
+        const data = await delegate.prepareAssessmentData('accumulative', values, form);
+        setOnline(false);
+        await sync.assessments.submit({
+            workshopid: workshop.id,
+            assessmentid: assessment.id,
+            courseid: workshop.course,
+            inputdata: { ...data, feedbackauthor: '<p>Hm.</p>', feedbackauthorattachmentsid: 0, nodims: form.dimenssionscount },
+            files: { online: [], offline: 0 },
+            sitemodified: assessment.timemodified,
+            timemodified: 7,
+        });
+
+        setOnline(true);
+        tests.site.control.fail('truncated', 'mod_workshop_update_assessment', 1);
+        await syncNow().catch(() => undefined);
+        await syncNow();
+        expect([countCalls('update_assessment'), await readRefused(workshop.id)]).toEqual([1, []]);
+        setOnline(false);
+        const stored = await workshops.getAssessment(workshop.id, assessment.id);
+        expect([stored.grade, stored.feedbackauthor]).toEqual([0, '<p>Hm.</p>']);
+        const { current } = await workshops.getAssessmentForm(workshop.id, assessment.id);
+        expect(current.map(({ grade }) => String(grade))).toEqual(['0', '1']);
+    });
+
+    it('open in all parts without a network once they were downloaded', async () => {
+        const module = await tests.getModule('A proof without words');
+        const download = TestBed.inject(AddonModWorkshopPrefetchHandler);
+        expect(await download.isDownloadable(await tests.getModule('Still being prepared'), module.course!)).toBe(false);
+        await download.prefetch(module, module.course);
+
+        setOnline(false);
+        const { screen } = await tests.open<AddonModWorkshopIndexComponent>(module.name);
+        expect(screen.loadError()).toBe('');
+        const [assessment] = screen['assessments']()!;
+        expect(assessment.submission?.title).toBe('Why angles make a straight line');
+        const { fields } = await TestBed.inject(AddonModWorkshopProvider).getAssessmentForm(
+            Number(module.instance),
+            assessment.id,
+        );
+        expect(fields[0].fields).toHaveLength(3);
+    });
+
+    it.each([
+        [
+            'accumulative',
+            { grade: -1 },
+            { grade_0: 'Please choose a grade.' },
+            { grade: 0 },
+            { grade__idx_0: 0, weight__idx_0: 2 },
+        ],
+        [
+            'comments',
+            { peercomment: '' },
+            { peercomment_0: 'Please fill this in.' },
+            { peercomment: ' ' },
+            { peercomment__idx_0: ' ' },
+        ],
+        ['numerrors', { grade: '0' }, { grade_0: 'Required' }, { grade: '-1' }, { grade__idx_0: -1, weight__idx_0: 2 }],
+        ['rubric', {}, { chosenlevelid_0: 'Please choose what fits.' }, { chosenlevelid: '31' }, { chosenlevelid__idx_0: 31 }],
+    ])('ask for what is missing in an assessment by %s, and send the rest', async (strategy, missing, errors, found, sent) => {
+        const delegate = TestBed.inject(AddonWorkshopAssessmentStrategyDelegate);
+        const field = { number: 1, dimensionid: '5', weight: '2', grade: '10' };
+        // The site tells of a second criterion, but uses one.
+        const form = { dimenssionscount: 1, options: {}, fields: [field, { ...field, number: 2 }], current: [] };
+        const original = await delegate.getOriginalValues(strategy, form, 1);
+        expect(original).toHaveLength(2);
+        await expect(delegate.prepareAssessmentData(strategy, [missing], form)).rejects.toEqual(errors);
+        expect(await delegate.prepareAssessmentData(strategy, [found], form)).toEqual({
+            ...sent,
+            gradeid__idx_0: 0,
+            dimensionid__idx_0: 5,
+        });
+        const workshop = { strategy } as AddonModWorkshopData;
+        expect(delegate.hasDataChanged(workshop, [found], [{ ...found }])).toBe(false);
+        expect(delegate.hasDataChanged(workshop, [missing], [found])).toBe(true);
+    });
+
+    it('read forms, points and rights as sites write them', () => {
+        const entries = ['grade__idx_0', 'levelid__idx_2__idx_1', 'plain', 'x__idx_99999999999'].map((name) => ({
+            name,
+            value: '7',
+        }));
+        const fields = parseFields(entries);
+        expect([fields[0], 1 in fields, fields[2]?.fields?.[1]]).toEqual([
+            { number: 1, grade: '7' },
+            false,
+            { number: 2, levelid: '7' },
+        ]);
+        expect(fields).toHaveLength(3);
+
+        expect([toPoints(0, 80), toPoints(null, 80), toPoints('', 80), toPoints('33.33333', 20, 1)]).toEqual([
+            0,
+            undefined,
+            undefined,
+            6.7,
+        ]);
+        const workshop = {
+            phase: WorkshopPhase.assessment,
+            useexamples: 1,
+            examplesmode: ExamplesMode.beforeSubmission,
+        } as AddonModWorkshopData;
+        expect(rowToWork({ userid: 3, reviewerof: [{ grade: 0 }, { grade: null }] }, workshop)).toMatchObject({ given: 1 });
+        const access = { cansubmit: true, canmanageexamples: false } as AddonModWorkshopAccess;
+        const examples = (completed: string | null) => [{ code: 'examples', title: '', completed }];
+        expect([examples(null), examples('1')].map((tasks) => canSubmit(workshop, access, tasks))).toEqual([false, true]);
+    });
+});
