@@ -9,11 +9,14 @@ import type { AddonModWorkshopAssessment, AddonModWorkshopData, AddonModWorkshop
 import { AddonModWorkshopProvider } from './workshop';
 import { AddonModWorkshopOfflineProvider, AddonModWorkshopOfflineSubmission } from './workshop-offline';
 
-/** An assessment that the user has to make, with the work that it is about, if that can be read. */
-export type AddonModWorkshopOwnAssessment = AddonModWorkshopAssessment & {
-    submission?: AddonModWorkshopSubmission;
+/** An assessment as lists show it. */
+export type AddonModWorkshopShownAssessment = AddonModWorkshopAssessment & {
+    /** Whether something of it is on this device only. */
     isWaiting: boolean;
 };
+
+/** An assessment that the user has to make, with the work that it is about, if that can be read. */
+export type AddonModWorkshopOwnAssessment = AddonModWorkshopShownAssessment & { submission?: AddonModWorkshopSubmission };
 
 /** Brings together what the site has and what waits on the device. */
 @Service()
@@ -34,17 +37,55 @@ export class AddonModWorkshopHelperProvider {
         return submissions.find(({ authorid }) => Number(authorid) === userId);
     }
 
-    /** The same as lists show it, with the changes that wait. Nothing else can belong to a work that the site does not have yet. */
+    /** The same as lists show it, with the changes that wait. */
     async getUserWork(
         workshop: AddonModWorkshopData,
         waiting: AddonModWorkshopOfflineSubmission[],
         options: CoreActivityWSOptions,
     ): Promise<AddonModWorkshopWork | undefined> {
         const submission = await this.getUserSubmission(workshop.id, options);
-        const rows = waiting.filter(({ submissionid }) => (submission ? submissionid === submission.id : submissionid < 0));
         const authorid = (await this.sites.getSite(options.siteId)).getUserId();
 
-        return this.applyOfflineData(submission && toWork(submission, workshop), rows, authorid);
+        return this.applyOwnChanges(submission && toWork(submission, workshop), waiting, authorid);
+    }
+
+    /** What the user has handed in, with the changes that wait, of which there are none for the works of others. */
+    applyOwnChanges(
+        work: AddonModWorkshopWork | undefined,
+        waiting: AddonModWorkshopOfflineSubmission[],
+        userId: number,
+    ): AddonModWorkshopWork | undefined {
+        const rows = waiting.filter(({ submissionid }) => (work ? submissionid === work.id : submissionid < 0));
+
+        return this.applyOfflineData(work, rows, userId);
+    }
+
+    /** Works with the grades that a teacher gave and that the site does not know yet. */
+    async applyGrades(works: AddonModWorkshopWork[], workshopId: number, siteId: string): Promise<AddonModWorkshopWork[]> {
+        const rows = await this.offline.submissionEvaluations.getAll({ workshopid: workshopId }, siteId);
+
+        return works.map((work) => {
+            const row = rows.find(({ submissionid }) => submissionid === work.id);
+
+            return row ? { ...work, gradeover: row.gradeover < 0 ? undefined : row.gradeover, isWaiting: true } : work;
+        });
+    }
+
+    /** Assessments with what a teacher made of them and the site does not know yet. */
+    async applyAssessmentGrades(
+        assessments: AddonModWorkshopAssessment[],
+        { id, gradinggrade }: AddonModWorkshopData,
+        siteId: string,
+    ): Promise<AddonModWorkshopShownAssessment[]> {
+        const rows = await this.offline.assessmentEvaluations.getAll({ workshopid: id }, siteId);
+
+        return assessments.map((assessment) => {
+            const row = rows.find(({ assessmentid }) => assessmentid === assessment.id);
+            const points = row?.gradinggradeover ?? -1;
+            const changes = row && { weight: row.weight, gradinggradeover: points < 0 ? null : (points * 100) / gradinggrade };
+
+            return { ...assessment, ...changes, isWaiting: !!row };
+        });
     }
 
     /** A work as it will be once the site has what waits. */

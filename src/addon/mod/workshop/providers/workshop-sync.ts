@@ -123,8 +123,6 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         if (action === 'delete') {
             await this.checkUnchanged('submission', read, sitemodified);
             await this.workshops.deleteSubmissionOnline(submissionid, siteId);
-            // Nobody needs to hear that the changes of it came too late.
-            await this.offline.submissions.delete({ workshopid, submissionid, action: 'update' }, siteId);
 
             return { id: submissionid };
         }
@@ -199,6 +197,9 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         if (id < 0) {
             return;
         }
+        if (action === 'delete') {
+            await this.dropChanges(workshopid, submissionid, siteId);
+        }
         const userId = (await this.sitesProvider.getSite(siteId)).getUserId();
         const getNew = (old?: AddonModWorkshopSubmission): AddonModWorkshopSubmission =>
             answer?.record ?? { ...old, id, workshopid, authorid: userId, title, content, timemodified: getLastSecond() };
@@ -227,6 +228,15 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
                     .filter(({ code }) => code === 'submit')
                     .forEach((task) => (task.completed = action === 'delete' ? null : '1')),
         );
+    }
+
+    /** Nobody needs to hear that changes of a work came too late when they deleted it themselves. */
+    private async dropChanges(workshopid: number, submissionid: number, siteId: string): Promise<void> {
+        const rows = await this.offline.submissions.getAll({ workshopid, submissionid, action: 'update' }, siteId);
+        for (const row of rows) {
+            await this.offline.submissions.delete({ workshopid, submissionid, action: row.action }, siteId);
+            await this.offline.submissionFiles.remove(row, siteId);
+        }
     }
 
     // Assessments.

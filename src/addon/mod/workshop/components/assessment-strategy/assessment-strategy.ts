@@ -73,6 +73,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     readonly edit = input(false);
 
     protected readonly component = AddonModWorkshopProvider.COMPONENT;
+    /** It stays a form once it is one: the time for assessing may end while the user writes. */
+    protected readonly isEditing = signal(false);
     protected readonly form = new FormGroup({ feedback: new FormControl<string | null>('') });
     protected readonly strategyComponent = signal<Type<unknown> | undefined>(undefined);
     protected readonly assessment = signal<AddonModWorkshopAssessmentWithForm | undefined>(undefined);
@@ -87,7 +89,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         return {
             workshopId: id,
             assessment: this.assessment(),
-            edit: this.edit(),
+            edit: this.isEditing(),
             selectedValues: this.values(),
             fieldErrors: this.fieldErrors(),
             strategy,
@@ -120,13 +122,14 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
 
     async ngOnInit(): Promise<void> {
         const { siteId } = this.work;
-        const waiting = this.edit() && (await this.getWaiting(siteId));
+        this.isEditing.set(this.edit());
+        const waiting = this.isEditing() && (await this.getWaiting(siteId));
         await this.work.open(waiting || undefined, (row) => this.load(row));
     }
 
     /** Asks whether what the user has entered may be lost. */
     canLeave(): Promise<boolean> {
-        return this.edit() ? this.work.canLeave() : Promise.resolve(true);
+        return this.isEditing() ? this.work.canLeave() : Promise.resolve(true);
     }
 
     protected async save(): Promise<void> {
@@ -159,7 +162,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
 
     private async load(row?: AddonModWorkshopOfflineAssessment): Promise<void> {
         const { id, strategy, coursemodule: cmId } = this.workshop();
-        const readingStrategy = this.edit() ? CoreSitesReadingStrategy.PreferNetwork : undefined;
+        const readingStrategy = this.isEditing() ? CoreSitesReadingStrategy.PreferNetwork : undefined;
         const options = { cmId, siteId: this.work.siteId, readingStrategy };
         const [component, assessment, form] = await Promise.all([
             this.delegate.getComponentForPlugin(strategy),

@@ -23,6 +23,7 @@ import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import type { CoreGradesMenuItem } from '@core/grades/providers/records';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { getLastSecond } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { toPoints } from '../../classes/work';
 import { MAX_WEIGHT } from '../../constants';
@@ -71,6 +72,8 @@ export class AddonModWorkshopEvaluationComponent implements OnInit {
 
     protected readonly component = AddonModWorkshopProvider.COMPONENT;
     protected readonly weights = WEIGHTS;
+    /** The page below may have such a form too. */
+    protected readonly id = `addon-mod-workshop-evaluation-${inject(CoreUtilsProvider).getUniqueId('AddonModWorkshopEvaluation')}`;
     protected readonly form = new FormGroup({
         published: new FormControl(false, { nonNullable: true }),
         weight: new FormControl(1, { nonNullable: true }),

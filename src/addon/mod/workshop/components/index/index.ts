@@ -10,7 +10,7 @@ import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
-import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 
 import { AddonModWorkshopWork, canAssess, canSubmit, rowToWork, toWork } from '../../classes/work';
 import { REPORT_PAGE_SIZE, WorkshopPhase } from '../../constants';
@@ -99,6 +99,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
               : undefined;
     });
 
+    private readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();
     private waiting: AddonModWorkshopOfflineSubmission[] = [];
     /** The page or group that was asked for last is the one that is shown. */
     private lastReport = 0;
@@ -232,6 +233,12 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         }
     }
 
+    private applyOwnChanges(work: AddonModWorkshopWork): AddonModWorkshopWork {
+        const isOwn = Number(work.authorid) === this.userId;
+
+        return (isOwn && this.helper.applyOwnChanges(work.id ? work : undefined, this.waiting, this.userId)) || work;
+    }
+
     private async loadReport(workshop: AddonModWorkshopData): Promise<void> {
         const info = await this.groups.getActivityGroupInfo(workshop.coursemodule, false, undefined, this.siteId);
         this.groupInfo.set(info);
@@ -242,12 +249,14 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         const turn = ++this.lastReport;
         const { id, coursemodule: cmId } = workshop;
         const { grades, totalcount } = await this.workshops.getGradesReport(id, { groupId, page, cmId, siteId: this.siteId });
+        const works = grades.map((row) => this.applyOwnChanges(rowToWork(row, workshop)));
+        const graded = await this.helper.applyGrades(works, id, this.siteId);
         if (turn !== this.lastReport) {
             return;
         }
         this.groupId.set(groupId);
         this.report.set({
-            works: grades.map((row) => rowToWork(row, workshop)),
+            works: graded,
             page,
             hasNextPage: grades.length >= REPORT_PAGE_SIZE && (page + 1) * REPORT_PAGE_SIZE < totalcount,
         });

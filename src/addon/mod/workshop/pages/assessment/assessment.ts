@@ -16,6 +16,7 @@ import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation
 import { AddonModWorkshopGradeComponent } from '../../components/grade/grade';
 import { WorkshopPhase } from '../../constants';
 import { AddonModWorkshopProvider } from '../../providers/workshop';
+import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper';
 
 /** An assessment as its reviewer made it. Teachers give it a weight, and the reviewer another grade for it. */
 @Component({
@@ -37,6 +38,11 @@ import { AddonModWorkshopProvider } from '../../providers/workshop';
                                         [override]="points()!.gradinggradeover"
                                         [most]="shown.workshop.gradinggrade"
                                     />
+                                }
+                                @if (isClosed() && !canEvaluate()) {
+                                    <p class="core-quiet">
+                                        {{ 'addon.mod_workshop.weightinfo' | translate: { $a: shown.assessment.weight ?? 1 } }}
+                                    </p>
                                 }
                             </div>
                         </div>
@@ -95,6 +101,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
     readonly submissionId = input.required<number>();
     readonly assessmentId = input.required<number>();
 
+    private readonly helper = inject(AddonModWorkshopHelperProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly workshops = inject(AddonModWorkshopProvider);
     private readonly forms = viewChildren<{ canLeave(): Promise<boolean> }>('form');
@@ -144,10 +151,12 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
     private async read() {
         const options = { cmId: this.module().id, siteId: this.siteId };
         const workshop = await this.workshops.getWorkshop(this.courseId(), this.module().id, options);
-        const [access, assessment] = await Promise.all([
+        const [access, found] = await Promise.all([
             this.workshops.getWorkshopAccessInformation(workshop.id, options),
             this.workshops.getAssessment(workshop.id, this.assessmentId(), options),
         ]);
+
+        const [assessment] = await this.helper.applyAssessmentGrades([found], workshop, this.siteId);
 
         return { workshop, access, assessment };
     }

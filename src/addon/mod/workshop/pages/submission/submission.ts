@@ -37,7 +37,7 @@ import type {
     AddonModWorkshopSubmission,
 } from '../../providers/records';
 import { AddonModWorkshopProvider } from '../../providers/workshop';
-import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper';
+import { AddonModWorkshopHelperProvider, AddonModWorkshopShownAssessment } from '../../providers/workshop-helper';
 import { AddonModWorkshopOfflineProvider, AddonModWorkshopOfflineSubmission } from '../../providers/workshop-offline';
 import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
 
@@ -49,9 +49,9 @@ interface Content {
     submission?: AddonModWorkshopSubmission;
     text: string;
     files: CoreAttachment[];
-    assessments: AddonModWorkshopAssessment[];
-    /** Ids of the assessments whose evaluation waits to be sent. */
-    waiting: number[];
+    /** Whether the text is one that waits to be sent. */
+    isChanged: boolean;
+    assessments: AddonModWorkshopShownAssessment[];
 }
 
 /** A work, and what the user may do with it: assess it, look at its assessments, or, as a teacher, give it another grade. */
@@ -123,6 +123,12 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
     });
     protected readonly profile = injectProfile(
         () => this.content.value()?.work.authorid,
+        () => this.courseId(),
+    );
+
+    /** Who gave the work another grade. */
+    protected readonly evaluator = injectProfile(
+        () => this.content.value()?.submission?.gradeoverby,
         () => this.courseId(),
     );
 
@@ -204,7 +210,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
         const options = { cmId: this.module().id, siteId: this.siteId };
         const workshop = await this.workshops.getWorkshop(this.courseId(), this.module().id, options);
         const { id: workshopid } = workshop;
-        const [access, submission, assessments, rows, evaluations] = await Promise.all([
+        const [access, submission, assessments, rows] = await Promise.all([
             this.workshops.getWorkshopAccessInformation(workshopid, options),
             submissionid > 0 ? this.workshops.getSubmission(workshopid, submissionid, options) : undefined,
             // Most people may not see them before the workshop is closed.
@@ -212,14 +218,14 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
                 ? this.workshops.getSubmissionAssessments(workshopid, submissionid, options).catch(() => [])
                 : [],
             this.offline.submissions.getAll({ workshopid, submissionid }, this.siteId),
-            this.offline.assessmentEvaluations.getAll({ workshopid }, this.siteId),
         ]);
         const changed = rows.find(({ action }) => action !== 'delete');
         const known = submission && toWork(submission, workshop);
-        const work = this.helper.applyOfflineData(known, rows, this.userId);
-        if (!work) {
+        const changedWork = this.helper.applyOfflineData(known, rows, this.userId);
+        if (!changedWork) {
             throw this.translate.instant('addon.mod_workshop.submissiongone');
         }
+        const [work] = await this.helper.applyGrades([changedWork], workshopid, this.siteId);
         this.waiting = rows;
 
         return {
@@ -229,8 +235,8 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
             submission,
             text: changed?.content ?? submission?.content ?? '',
             files: changed ? await this.offline.submissionFiles.read(changed, this.siteId) : (submission?.attachmentfiles ?? []),
-            assessments,
-            waiting: evaluations.map(({ assessmentid }) => assessmentid),
+            isChanged: !!changed,
+            assessments: await this.helper.applyAssessmentGrades(assessments, workshop, this.siteId),
         };
     }
 
