@@ -120,6 +120,7 @@ test('a workshop goes through its phases with a teacher and four learners', asyn
 
     goTo(WorkshopPhase.closed);
     await leaveAccount(app);
+    await app.getByRole('button', { name: 'Add' }).click();
     await logInAs(app, site);
     workshop = await openActivity(app, site, name);
     await expect(workshop.getByText('79 / 80')).toBeVisible();

@@ -3,8 +3,10 @@ import { TestBed } from '@angular/core/testing';
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
+import { logIn } from '@testing/demo-site';
 
 import { AddonModWorkshopAssessmentStrategyModule } from './assessment/assessment.module';
 import { parseFields } from './classes/form-fields';
@@ -179,6 +181,51 @@ describe('Workshops', () => {
         expect([stored.grade, stored.feedbackauthor]).toEqual([0, '<p>Hm.</p>']);
         const { current } = await workshops.getAssessmentForm(workshop.id, assessment.id);
         expect(current.map(({ grade }) => String(grade))).toEqual(['0', '1']);
+    });
+
+    it('take works once the examples are done, and late ones where that is allowed', async () => {
+        const name = 'First the examples';
+        const { screen } = await tests.open<AddonModWorkshopIndexComponent>(name);
+        const change = async (settings: object) => {
+            tests.site.control.changeModule(tests.site.control.findModule(name), { settings });
+            await screen.doRefresh();
+
+            return screen['canSubmitNow']();
+        };
+        expect(screen['canSubmitNow']()).toBe(false);
+        expect(screen['phase']().tasks.find(({ code }) => code === 'examples')?.link).toContain('/mod/workshop/view.php');
+        const userId = (await TestBed.inject(CoreSitesProvider).getSite(tests.siteId)).getUserId();
+        expect(await change({ examplesDone: [userId] })).toBe(true);
+        expect(await change({ submissionend: 1 })).toBe(false);
+        expect(await change({ latesubmissions: true })).toBe(true);
+    });
+
+    it('show teachers the works of a group, and the grades that they give without a connection', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const { screen } = await tests.open<AddonModWorkshopIndexComponent>('Numbers in nature');
+        const { id, course } = screen['activity']()!;
+        const getWorks = () => screen['report']()!.works;
+        const work = getWorks().find(({ grade }) => grade)!;
+        const rest = screen['groupInfo']()!.groups.slice(1);
+        const found: number[] = [];
+        for (const group of rest) {
+            await screen['showReport'](0, group.id);
+            found.push(...getWorks().map(({ authorid }) => authorid));
+        }
+        expect(rest.length).toBeGreaterThan(1);
+        expect(new Set(found).size).toBe(found.length);
+
+        await screen['showReport'](0, 0);
+        setOnline(false);
+        const row = { workshopid: id, submissionid: work.id!, courseid: course, feedbacktext: '', published: 0, gradeover: 0 };
+        const evaluations = TestBed.inject(AddonModWorkshopSyncProvider).submissionEvaluations;
+        await evaluations.submit({ ...row, sitemodified: work.timemodified!, timemodified: 7 }, siteId);
+        await screen.doRefresh();
+        expect(getWorks().find((other) => other.id === work.id)).toMatchObject({ gradeover: 0, isWaiting: true });
+        setOnline(true);
+        await TestBed.inject(AddonModWorkshopSyncProvider).syncWaiting(siteId);
+        await screen.doRefresh();
+        expect(getWorks().find((other) => other.id === work.id)).toEqual({ ...work, gradeover: 0 });
     });
 
     it('open in all parts without a network once they were downloaded', async () => {
