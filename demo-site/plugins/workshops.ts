@@ -11,7 +11,7 @@ const lanterns: SitePlugin = {
     methods: {
         mobile_get_lanterns: () => ({
             templates: template(`
-<section *ngFor="let value of selectedValues; let index = index">
+<section class="core-field" *ngFor="let value of selectedValues; let index = index">
     <label [attr.for]="'lanterns-' + index">{{ 'plugin.workshopform_lanterns.light' | translate }}</label>
     <input type="number" min="1" max="5" [id]="'lanterns-' + index" [disabled]="!edit" [(ngModel)]="value.grade">
     <p *ngIf="fieldErrors['grade_' + index]">{{ fieldErrors['grade_' + index] }}</p>

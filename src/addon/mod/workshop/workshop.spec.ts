@@ -186,7 +186,7 @@ describe('Workshops', () => {
     it('take works once the examples are done, and late ones where that is allowed', async () => {
         const name = 'First the examples';
         const { screen } = await tests.open<AddonModWorkshopIndexComponent>(name);
-        const change = async (settings: object) => {
+        const change = async (settings: Record<string, unknown>) => {
             tests.site.control.changeModule(tests.site.control.findModule(name), { settings });
             await screen.doRefresh();
 
