@@ -29,6 +29,8 @@ interface ShownEntry {
     entry: object;
     mark: Comment;
     places: ShownPlace[];
+    /** What tells whether it is near the screen. */
+    target?: Element;
 }
 
 /** How far from the screen entries are made complete, in pixels. */
@@ -145,23 +147,26 @@ export class AddonModDataTemplateComponent {
         // Into the page first: parts of the toolkit lose their look when they move to another document.
         before.before(...box.childNodes);
         treat();
-        for (const { places: own } of added.filter((entry) => entry.places.length)) {
+        for (const entry of added.filter(({ places: own }) => own.length)) {
             if (this.isList()) {
-                this.waiting.set(own[0].element, own);
-                this.getObserver().observe(own[0].element);
+                // As much as there is of it: a single cell may be scrolled out of sight.
+                const next = entry.mark.nextElementSibling;
+                entry.target = next?.contains(entry.places[0].element) ? next : entry.places[0].element;
+                this.waiting.set(entry.target, entry.places);
+                this.getObserver().observe(entry.target);
             } else {
-                own.forEach((place) => this.connect(place));
+                entry.places.forEach((place) => this.connect(place));
             }
         }
 
         return added;
     }
 
-    private remove({ mark, places }: ShownEntry, end: ChildNode): void {
-        for (const { ref, element } of places) {
-            ref?.destroy();
-            this.waiting.delete(element);
-            this.observer?.unobserve(element);
+    private remove({ mark, places, target }: ShownEntry, end: ChildNode): void {
+        places.forEach(({ ref }) => ref?.destroy());
+        if (target) {
+            this.waiting.delete(target);
+            this.observer?.unobserve(target);
         }
         while (mark.nextSibling && mark.nextSibling !== end) {
             mark.nextSibling.remove();

@@ -1,0 +1,140 @@
+// Databases: collections that a class fills together, also in the field.
+import type { Locator, Page } from '@playwright/test';
+
+import { dialog, expect, expectNames, goOffline, logInAs, openActivity, test } from './support.ts';
+
+const PLANTS = 'Plants of the shore';
+
+const pageOf = (app: Page, name: 'edit' | 'entry' | 'search') => app.locator(`page-addon-mod-data-${name}:not(.ion-page-hidden)`);
+
+const dot = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAYAAACNMs+9AAAAFUlEQVR42mNk+M9Qz0AEYBxVSF+FAAhKDveksOjmAAAAAElFTkSuQmCC',
+    'base64',
+);
+
+async function addPicture(app: Page, form: Locator, name: string): Promise<void> {
+    await form.getByRole('button', { name: 'Add file' }).first().click();
+    const choosing = app.waitForEvent('filechooser');
+    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a file' }).click();
+    await (await choosing).setFiles({ name, mimeType: 'image/png', buffer: dot });
+    await expect(form.getByText(name)).toBeVisible();
+}
+
+/** A draft is looked up before anybody can write. */
+async function write(form: Locator, text: string): Promise<void> {
+    const field = form.getByRole('textbox', { name: 'What it looks like' });
+    await expect(field).toHaveAttribute('contenteditable', 'true');
+    await field.fill(text);
+}
+
+const save = (form: Locator) => form.getByRole('button', { name: 'Save', exact: true }).click();
+
+test('an entry has all that its form asks for, is changed, and found again', async ({ app, site, context }) => {
+    await context.grantPermissions(['geolocation']);
+    await context.setGeolocation({ latitude: -33.86882, longitude: 151.20929 });
+    await logInAs(app, site);
+    const list = await openActivity(app, site, PLANTS);
+    await expect(list.getByRole('img', { name: 'Bladder wrack at low tide' })).toBeVisible();
+    await list.getByRole('button', { name: 'Add an entry' }).click();
+
+    const form = pageOf(app, 'edit');
+    await form.getByLabel('Zone').selectOption('Lower shore');
+    await save(form);
+    await expect(form.getByText('Something has to stand here.')).toBeVisible();
+    await form.getByLabel('Name', { exact: true }).fill('Oarweed {{1+1}} <b>');
+    await addPicture(app, form, 'oarweed.png');
+    await form.getByLabel('What the picture shows').fill('A brown hand');
+    await form.getByLabel('Height (cm)').fill('0');
+    await form.getByRole('button', { name: 'Use my position' }).click();
+    await expect(form.getByLabel('Latitude')).toHaveValue('-33.86882');
+    await form.getByRole('checkbox', { name: 'Autumn' }).check();
+    await form.getByRole('checkbox', { name: 'Winter' }).check();
+    await form.getByLabel('Found on').fill('1970-01-01');
+    await form.getByLabel('Common?').selectOption('Rare');
+    await form.getByRole('checkbox', { name: 'Snails' }).check();
+    await write(form, 'Like fingers.');
+    await form.getByLabel('More about it').fill('https://example.org/oarweed');
+    await expectNames(app);
+    await save(form);
+
+    const row = list.getByRole('row').filter({ hasText: 'Oarweed {{1+1}} <b>' });
+    await expect(row).toContainText('33.8688°S 151.2093°E');
+    await row.getByRole('button', { name: 'A brown hand' }).click();
+    const entry = pageOf(app, 'entry');
+    for (const text of ['Like fingers.', '0 cm', 'Autumn', 'Winter', '1 January 1970', 'Rare', 'Snails', 'Waits for approval']) {
+        await expect(entry.getByText(text).first()).toBeVisible();
+    }
+    await expect(entry.getByRole('link', { name: 'https://example.org/oarweed' })).toBeVisible();
+    await expect(entry.getByRole('img', { name: 'A brown hand' })).toBeVisible();
+
+    await entry.getByRole('button', { name: 'Edit' }).click();
+    await expect(form.getByLabel('Found on')).toHaveValue('1970-01-01');
+    await form.getByLabel('Zone').selectOption('');
+    await save(form);
+    await expect(entry.getByText('Lower shore')).toBeHidden();
+    await expect(entry.getByText('0 cm')).toBeVisible();
+    await entry.getByRole('button', { name: 'Next' }).click();
+    await expect(entry.getByRole('heading', { name: 'Bladder wrack' })).toBeVisible();
+    await entry.getByRole('button', { name: 'Back' }).click();
+
+    await list.getByRole('button', { name: 'Search' }).click();
+    const search = pageOf(app, 'search');
+    await search.getByRole('button', { name: 'In single fields' }).click();
+    await search.getByRole('checkbox', { name: 'Winter' }).check();
+    await search.getByLabel('Common?').selectOption('Rare');
+    await search.getByRole('button', { name: 'Search', exact: true }).last().click();
+    await expect(list.getByText('Entries found: 2 of 7')).toBeVisible();
+    await expect(list.getByRole('row').filter({ hasText: 'Sea lettuce' })).toHaveCount(0);
+    await list.getByRole('button', { name: 'Show all' }).click();
+    await expect(list.getByRole('row').filter({ hasText: 'Sea aster' })).toHaveCount(1);
+});
+
+test('what is written in the field arrives once, and what the site refuses stays at hand', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    const list = await openActivity(app, site, PLANTS);
+    const form = pageOf(app, 'edit');
+    await goOffline(app);
+    const add = async (name: string, text: string) => {
+        await list.getByRole('button', { name: 'Add an entry' }).click();
+        await form.getByLabel('Name', { exact: true }).fill(name);
+        await addPicture(app, form, `${name}.png`);
+        await form.getByLabel('Latitude').fill('0');
+        await form.getByLabel('Longitude').fill('8,5');
+        await write(form, text);
+        await save(form);
+    };
+    await add('Dulse', 'Red.');
+    await add('Laver', 'This is spam.');
+    const dulse = list.getByRole('row').filter({ hasText: 'Dulse' });
+    await expect(dulse).toContainText('0.0000°N 8.5000°E');
+    await dulse.getByRole('button', { name: 'Edit' }).click();
+    await expect(form.getByText('Dulse.png')).toBeVisible();
+    await write(form, 'Dark red.');
+    await save(form);
+    await dulse.getByRole('button', { name: 'Show the entry' }).click();
+    const entry = pageOf(app, 'entry');
+    await expect(entry.getByText('Dark red.')).toBeVisible();
+
+    await context.setOffline(false);
+    // The open entry goes on as the one that the site has.
+    await expect(entry.getByText('wait to be sent')).toBeHidden({ timeout: 60_000 });
+    await expect(entry.getByText('Dark red.')).toBeVisible();
+    await entry.getByRole('button', { name: 'Back' }).click();
+    await expect(list.locator('core-refused-work')).toContainText('This is spam.');
+    await expect(list.locator('core-refused-work')).toContainText('Laver.png');
+    await expect(dulse).toHaveCount(1);
+    await expect(list.getByRole('row').filter({ hasText: 'Laver' })).toHaveCount(0);
+    const added = site.control.requests().flatMap(({ functions }) => functions.filter((name) => name === 'mod_data_add_entry'));
+    expect(added).toHaveLength(2);
+});
+
+test('a teacher approves, and a link asks before it does', async ({ app, site }) => {
+    await logInAs(app, site, 'teacher');
+    const list = await openActivity(app, site, PLANTS);
+    const lettuce = list.getByRole('row').filter({ hasText: 'Sea lettuce' });
+    await lettuce.getByRole('button', { name: 'Approve', exact: true }).click();
+    await expect(lettuce.getByRole('button', { name: 'Take back the approval' })).toBeVisible();
+    await lettuce.getByRole('button', { name: 'Delete' }).click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(lettuce).toHaveCount(0);
+});
