@@ -1,7 +1,7 @@
 // Databases: collections that a class fills together, also in the field.
 import type { Locator, Page } from '@playwright/test';
 
-import { dialog, expect, expectNames, goOffline, logInAs, openActivity, test } from './support.ts';
+import { dialog, expect, expectNames, followLink, goOffline, logInAs, openActivity, test } from './support.ts';
 
 const PLANTS = 'Plants of the shore';
 
@@ -75,7 +75,7 @@ test('an entry has all that its form asks for, is changed, and found again', asy
     await expect(entry.getByText('0 cm')).toBeVisible();
     await entry.getByRole('button', { name: 'Next' }).click();
     await expect(entry.getByRole('heading', { name: 'Bladder wrack' })).toBeVisible();
-    await entry.getByRole('button', { name: 'Back' }).click();
+    await entry.getByRole('button', { name: 'Back', exact: true }).click();
 
     await list.getByRole('button', { name: 'Search' }).click();
     const search = pageOf(app, 'search');
@@ -93,7 +93,6 @@ test('what is written in the field arrives once, and what the site refuses stays
     await logInAs(app, site);
     const list = await openActivity(app, site, PLANTS);
     const form = pageOf(app, 'edit');
-    await goOffline(app);
     const add = async (name: string, text: string) => {
         await list.getByRole('button', { name: 'Add an entry' }).click();
         await form.getByLabel('Name', { exact: true }).fill(name);
@@ -103,6 +102,10 @@ test('what is written in the field arrives once, and what the site refuses stays
         await write(form, text);
         await save(form);
     };
+    await add('Tangle', 'Long.');
+    const tangle = list.getByRole('row').filter({ hasText: 'Tangle' });
+    await expect(tangle).toBeVisible();
+    await goOffline(app);
     await add('Dulse', 'Red.');
     await add('Laver', 'This is spam.');
     const dulse = list.getByRole('row').filter({ hasText: 'Dulse' });
@@ -111,6 +114,11 @@ test('what is written in the field arrives once, and what the site refuses stays
     await expect(form.getByText('Dulse.png')).toBeVisible();
     await write(form, 'Dark red.');
     await save(form);
+    const entryid = Number((await tangle.getByRole('link').first().getAttribute('href'))!.split('rid=')[1]);
+    await tangle.getByRole('button', { name: 'Edit' }).click();
+    await write(form, 'Very long.');
+    await save(form);
+    await site.control.act('teacher', 'mod_data_approve_entry', { entryid });
     await dulse.getByRole('button', { name: 'Show the entry' }).click();
     const entry = pageOf(app, 'entry');
     await expect(entry.getByText('Dark red.')).toBeVisible();
@@ -119,22 +127,97 @@ test('what is written in the field arrives once, and what the site refuses stays
     // The open entry goes on as the one that the site has.
     await expect(entry.getByText('wait to be sent')).toBeHidden({ timeout: 60_000 });
     await expect(entry.getByText('Dark red.')).toBeVisible();
-    await entry.getByRole('button', { name: 'Back' }).click();
+    await entry.getByRole('button', { name: 'Back', exact: true }).click();
     await expect(list.locator('core-refused-work')).toContainText('This is spam.');
     await expect(list.locator('core-refused-work')).toContainText('Laver.png');
     await expect(dulse).toHaveCount(1);
     await expect(list.getByRole('row').filter({ hasText: 'Laver' })).toHaveCount(0);
     const added = site.control.requests().flatMap(({ functions }) => functions.filter((name) => name === 'mod_data_add_entry'));
-    expect(added).toHaveLength(2);
+    expect(added).toHaveLength(3);
+    await tangle.getByRole('button', { name: 'Show the entry' }).click();
+    await expect(entry.getByText('Very long.')).toBeVisible();
 });
 
-test('a teacher approves, and a link asks before it does', async ({ app, site }) => {
+test('a teacher approves, and deletes what a link led to', async ({ app, site }) => {
     await logInAs(app, site, 'teacher');
     const list = await openActivity(app, site, PLANTS);
     const lettuce = list.getByRole('row').filter({ hasText: 'Sea lettuce' });
     await lettuce.getByRole('button', { name: 'Approve', exact: true }).click();
     await expect(lettuce.getByRole('button', { name: 'Take back the approval' })).toBeVisible();
-    await lettuce.getByRole('button', { name: 'Delete' }).click();
+
+    const address = (await lettuce.getByRole('link', { name: 'Sea lettuce' }).getAttribute('href'))!;
+    await followLink(app, address, pageOf(app, 'entry').getByRole('heading', { name: 'Sea lettuce' }));
+    await pageOf(app, 'entry').getByRole('button', { name: 'Take back the approval' }).waitFor();
+    await pageOf(app, 'entry').getByRole('button', { name: 'Delete' }).click();
     await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(pageOf(app, 'entry')).toHaveCount(0);
+    await openActivity(app, site, PLANTS);
+    await expect(list.getByRole('row').filter({ hasText: 'Sugar kelp' })).toHaveCount(1);
     await expect(lettuce).toHaveCount(0);
+});
+
+test('what authors and students wrote to do harm does none', async ({ app, site }) => {
+    const attack = `<script>document.title='harm'</script>`;
+    site.control.changeModule(site.control.findModule('A database'), {
+        settings: {
+            listtemplate: `<div style="position:fixed;inset:0;z-index:99">${attack}<a href="[[Link]]">[[Title]]</a> {{constructor.constructor('document.title=1')()}} ##more##</div>`,
+        },
+    });
+    const [{ id: databaseid }] = (
+        (await site.control.act('student', 'mod_data_get_databases_by_courses')) as { databases: { id: number; name: string }[] }
+    ).databases.filter(({ name }) => name === 'A database');
+    const { fields } = (await site.control.act('student', 'mod_data_get_fields', { databaseid })) as {
+        fields: { id: number; name: string }[];
+    };
+    const idOf = (name: string) => fields.find((field) => field.name === name)!.id;
+    await site.control.act('student', 'mod_data_add_entry', {
+        databaseid,
+        data: [
+            { fieldid: idOf('Title'), value: JSON.stringify(`${attack} {{1+1}} ##delete##`) },
+            { fieldid: idOf('Why read it?'), value: JSON.stringify(attack) },
+            { fieldid: idOf('Link'), subfield: '0', value: JSON.stringify("javascript:document.title='harm'") },
+        ],
+    });
+    // A link that would act in the name of whoever taps it.
+    await site.control.act('student', 'mod_data_add_entry', {
+        databaseid,
+        data: [
+            { fieldid: idOf('Title'), value: '"Free shells"' },
+            {
+                fieldid: idOf('Link'),
+                subfield: '0',
+                value: JSON.stringify(`${site.url}/mod/data/view.php?d=${databaseid}&approve=7`),
+            },
+        ],
+    });
+    await logInAs(app, site, 'teacher');
+    const list = await openActivity(app, site, 'A database');
+    await list.getByRole('link', { name: 'Free shells' }).click();
+    await expect(dialog(app)).toContainText('Approve this entry');
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    expect(site.control.requests().flatMap(({ functions }) => functions)).not.toContain('mod_data_approve_entry');
+    const title = list.getByText('{{1+1}} ##delete##');
+    await title.click();
+    await expect(list.getByText('{{constructor').first()).toBeVisible();
+    await list.getByRole('button', { name: 'Show the entry' }).nth(1).click();
+    await expect(pageOf(app, 'entry').getByText("javascript:document.title='harm'")).toBeVisible();
+    await expect(pageOf(app, 'entry').getByRole('link', { name: 'javascript' })).toHaveCount(0);
+    expect(await app.title()).not.toMatch(/harm|1/);
+});
+
+test('a downloaded database can be read without a network', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    const list = await openActivity(app, site, PLANTS);
+    await list.getByRole('button', { name: 'Options' }).click();
+    await app.getByText('Download', { exact: true }).click();
+    await expect(async () => {
+        expect(site.control.requests().flatMap(({ functions }) => functions)).toContain('core_comment_get_comments');
+    }).toPass();
+    await goOffline(app);
+    await list.getByRole('row').filter({ hasText: 'Sugar kelp' }).getByRole('button', { name: 'Show the entry' }).click();
+    const entry = pageOf(app, 'entry');
+    await expect(entry.getByText('One long blade')).toBeVisible();
+    const picture = entry.getByRole('img', { name: 'Sugar kelp at low tide' });
+    await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+    await context.setOffline(false);
 });

@@ -1,6 +1,20 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreSyncProvider } from '@providers/sync';
+import { CoreAppProvider } from '@providers/app';
+import { useActivities } from '@testing/activities';
+import { TestOverlays } from '@testing/overlays';
+
 import { AddonModDataIndexComponent } from './components/index/index';
 import { AddonModDataModule } from './data.module';
-import { useActivities } from '@testing/activities';
+import { AddonModDataProvider } from './providers/data';
+import { AddonModDataHelperProvider } from './providers/data-helper';
+import { AddonModDataAction, AddonModDataOfflineProvider, writeSubfields } from './providers/data-offline';
+import { AddonModDataSyncProvider } from './providers/data-sync';
+import type { AddonModDataSiteEntry } from './providers/records';
+
+const BOOKS = 'A database';
+const PLANTS = 'Plants of the shore';
 
 describe('Databases', () => {
     const tests = useActivities(AddonModDataModule);
@@ -17,11 +31,108 @@ describe('Databases', () => {
     });
     afterEach(() => vi.unstubAllGlobals());
 
-    it('look as their teacher designed them', async () => {
-        const { element } = await tests.open<AddonModDataIndexComponent>('Plants of the shore');
+    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
+    const syncNow = () => TestBed.inject(AddonModDataSyncProvider).syncWaiting(tests.siteId);
+    const getWaiting = async () =>
+        (await TestBed.inject(AddonModDataOfflineProvider).actions.getAll()).map(({ action }) => action);
+    const countCalls = (name: string) =>
+        tests.site.control.requests().flatMap(({ functions }) => functions.filter((called) => called === name)).length;
+
+    /** The books on the site, by their titles. */
+    const getBooks = async (user = 'teacher') => {
+        const { instance } = await tests.getModule(BOOKS);
+        const { entries } = (await tests.site.control.act(user, 'mod_data_get_entries', {
+            databaseid: instance,
+            returncontents: 1,
+        })) as { entries: AddonModDataSiteEntry[] };
+
+        return new Map(entries.map((entry) => [entry.contents![0].content, entry]));
+    };
+
+    /** What the form of an entry hands over. */
+    const submit = async (action: AddonModDataAction, entryid: number, title: string) => {
+        const { instance, course } = await tests.getModule(BOOKS);
+        const [{ id }] = await TestBed.inject(AddonModDataProvider).getFields(Number(instance));
+
+        return TestBed.inject(AddonModDataSyncProvider).outbox.submit({
+            dataid: Number(instance),
+            courseid: course!,
+            groupid: 0,
+            action,
+            entryid,
+            fields: writeSubfields(id, { '': title }),
+            timemodified: Date.now(),
+        });
+    };
+
+    it('show what waits above what the site has, and the teacher’s design around both', async () => {
+        const { element } = await tests.open<AddonModDataIndexComponent>(PLANTS);
         await vi.waitUntil(() => element.querySelector('tbody tr addon-mod-data-action'));
         // One waits for approval.
         expect(element.querySelectorAll('tbody tr')).toHaveLength(5);
         expect(element.textContent).toContain('54.2713°N 8.8402°E');
+
+        const books = await tests.open<AddonModDataIndexComponent>(BOOKS);
+        setOnline(false);
+        await submit('add', -5000, 'Written on a train');
+        await books.screen.doRefresh();
+        await vi.waitUntil(() => books.element.textContent.includes('Written on a train'));
+        expect(books.element.querySelector('td')!.textContent).toBe('Written on a train');
+    });
+
+    it('get a new entry once, though the answer was lost', async () => {
+        await tests.open(BOOKS);
+        tests.site.control.fail('truncated', 'mod_data_add_entry', 1);
+        expect(await submit('add', -5000, 'Lost and found')).toEqual({ sent: false });
+        await syncNow();
+        expect(await getWaiting()).toEqual([]);
+        expect(countCalls('mod_data_add_entry')).toBe(1);
+        const entry = (await getBooks()).get('Lost and found')!;
+        const { instance } = await tests.getModule(BOOKS);
+        expect(TestBed.inject(AddonModDataSyncProvider).getNewId(Number(instance), -5000, tests.siteId)).toBe(entry.id);
+    });
+
+    it('forget changes of an entry that is gone, and keep them for one that is to stay after all', async () => {
+        await tests.open(BOOKS);
+        const helper = TestBed.inject(AddonModDataHelperProvider);
+        const overlays = TestBed.inject(TestOverlays);
+        const { instance } = await tests.getModule(BOOKS);
+        await submit('add', -5000, 'First');
+        const { id } = (await getBooks()).get('First')!;
+        setOnline(false);
+        await submit('edit', id, 'Second');
+        const remove = async () => {
+            const removing = helper.showDeleteEntryModal(Number(instance), id);
+            await (await overlays.nextAlert()).press('Delete');
+            await removing;
+        };
+        await remove();
+        await helper.undoDelete(Number(instance), id, tests.siteId);
+        expect(await getWaiting()).toEqual(['edit']);
+
+        await remove();
+        setOnline(true);
+        await syncNow();
+        expect(await getWaiting()).toEqual([]);
+        expect([...(await getBooks()).keys()]).not.toContain('Second');
+        expect(countCalls('mod_data_update_entry')).toBe(0);
+        const place = { activityId: instance! };
+        expect(await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModDataProvider.COMPONENT, place)).toEqual([]);
+    });
+
+    it('never hear of an entry that was deleted before it was sent, nor of an approval that was taken back', async () => {
+        await tests.open(BOOKS);
+        const helper = TestBed.inject(AddonModDataHelperProvider);
+        const { instance } = await tests.getModule(BOOKS);
+        const [{ id }] = (await getBooks()).values();
+        setOnline(false);
+        await submit('add', -5000, 'A draft');
+        const removing = helper.showDeleteEntryModal(Number(instance), -5000);
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('Delete');
+        await removing;
+        await helper.approveOrDisapproveEntry(Number(instance), id, true);
+        expect(await getWaiting()).toEqual(['approve']);
+        await helper.approveOrDisapproveEntry(Number(instance), id, false);
+        expect(await getWaiting()).toEqual([]);
     });
 });

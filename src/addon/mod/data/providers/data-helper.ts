@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreError } from '@classes/error';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreEventSiteData, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -159,7 +160,7 @@ export class AddonModDataHelperProvider {
     private findAdded(actions: AddonModDataOfflineAction[]): AddonModDataOfflineAction {
         const added = actions.find(({ action }) => action === 'add');
         if (!added) {
-            throw new Error('This entry does not wait any more');
+            throw new CoreError();
         }
 
         return added;

@@ -116,13 +116,15 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         return this.newIds.get(`${siteId}#${this.getEntrySyncId(dataId, entryId)}`);
     }
 
-    /** Whether the site does not know yet that an entry is to go. */
-    isDeletionWaiting(dataid: number, entryid: number, siteId: string): Promise<boolean> {
-        return this.offline.actions.has({ dataid, entryid, action: 'delete' }, siteId);
-    }
-
     /** Takes back what waits. Gives false if the site has it already. */
     async withdraw(action: AddonModDataOfflineAction, siteId: string): Promise<boolean> {
+        const itemId = this.getEntrySyncId(action.dataid, action.entryid);
+        if (await this.outbox.hasTaken(itemId, siteId)) {
+            // Its answer may have got lost. Then this finds out what the site calls it.
+            await this.outbox.sync(itemId, siteId).catch(() => undefined);
+
+            return false;
+        }
         const editing = this.outbox.edit(action, siteId);
         try {
             const row = await editing.row;
@@ -329,7 +331,14 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
                 : '';
         };
 
-        return { name, text: fields.map(describeField).join(''), folder: this.offline.getEntryFolder(row, siteId) };
+        const isWriting = row.action === 'add' || row.action === 'edit';
+
+        return {
+            name,
+            text: fields.map(describeField).join(''),
+            // What only approves an entry has no files, but a change that waits beside it may.
+            folder: isWriting ? this.offline.getEntryFolder(row, siteId) : undefined,
+        };
     }
 }
 

@@ -30,16 +30,12 @@ export class AddonModDataFieldsDelegate extends CoreDelegate<AddonModDataFieldHa
     }
 
     getFieldHandler({ type }: Pick<AddonModDataField, 'type'>): AddonModDataFieldHandler {
-        return this.getHandler(type, true) ?? this.defaultHandler;
-    }
-
-    isPluginSupported(type: string): boolean {
-        return this.hasHandler(type, true);
+        // No site can switch one off.
+        return this.getHandler(type, false) ?? this.defaultHandler;
     }
 
     /** What shows each of these types. */
     async getComponents(fields: AddonModDataField[]): Promise<Map<string, Type<AddonModDataFieldPluginComponent>>> {
-        await this.handlersInitPromise;
         const types = [...new Set(fields.map(({ type }) => type))];
         const load = async (type: string) => [type, await this.getFieldHandler({ type }).getComponent?.()] as const;
         const components = await Promise.all(types.map(load));

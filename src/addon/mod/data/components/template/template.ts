@@ -139,6 +139,9 @@ export class AddonModDataTemplateComponent {
         const box = copies[0].ownerDocument.createElement('div');
         const added = entries.map((entry, index): ShownEntry => {
             const mark = box.ownerDocument.createComment('');
+            if ((entry as { deleted?: boolean }).deleted) {
+                [...copies[index].children].forEach((element) => element.classList.add('addon-mod-data-deleted'));
+            }
             box.append(mark, copies[index]);
 
             return { entry, mark, places: byEntry.get(entry) ?? [] };

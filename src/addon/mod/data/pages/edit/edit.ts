@@ -203,10 +203,19 @@ export class AddonModDataEditPage implements OnInit {
         const options = { cmId: this.cmId(), siteId: this.work.siteId };
         const info = await this.groups.getActivityGroupInfo(this.cmId(), true, undefined, this.work.siteId);
         const offered = info.groups.length ? info.groups : [{ id: 0, name: '' }];
-        const rights = await Promise.all(
+        const rights = await Promise.allSettled(
             offered.map(({ id }) => this.databases.getDatabaseAccessInformation(database.id, id, options)),
         );
-        const allowed = offered.filter((_group, index) => rights[index].canaddentry);
+        // Without a connection the app knows of those groups only that were looked at.
+        const known = rights.find(({ status }) => status === 'fulfilled') ?? rights[0];
+        if (known.status === 'rejected') {
+            throw known.reason;
+        }
+        const allowed = offered.filter((_group, index) => {
+            const right = rights[index];
+
+            return right.status === 'fulfilled' && right.value.canaddentry;
+        });
         if (!allowed.length) {
             throw new CoreError(this.translate.instant('addon.mod_data.noaccess'));
         }

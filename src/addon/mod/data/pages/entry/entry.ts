@@ -3,6 +3,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CorePageContent } from '@navigation/page-content';
+import { CoreError } from '@classes/error';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CorePageComponent } from '@components/page/page';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
@@ -75,6 +76,8 @@ export class AddonModDataEntryPage implements OnInit {
         'core.course.errorgetmodule',
         () => this.invalidate(),
     );
+    protected readonly previous = computed(() => this.content.value()?.place.previous);
+    protected readonly next = computed(() => this.content.value()?.place.next);
     protected readonly isStepping = signal(false);
     protected readonly entries = computed(() => [this.content.value()!.entry]);
     /** A template may have its own place for them. */
@@ -95,7 +98,7 @@ export class AddonModDataEntryPage implements OnInit {
             AddonModDataProvider.ENTRY_CHANGED,
             ({ dataId, entryId, deleted }) => {
                 if (Number(dataId) === this.database?.id && Number(entryId) === this.current.entryId) {
-                    void (deleted ? this.leaveDeleted() : this.content.load());
+                    void (deleted ? this.nav.leave(this.page) : this.content.load());
                 }
             },
             this.siteId,
@@ -134,6 +137,7 @@ export class AddonModDataEntryPage implements OnInit {
     }
 
     private async read() {
+        const target = this.current;
         const options = { cmId: this.cmId(), siteId: this.siteId };
         const database = await this.databases.records.get(this.courseId(), this.cmId(), options);
         this.database = database;
@@ -141,14 +145,17 @@ export class AddonModDataEntryPage implements OnInit {
             this.databases.getFields(database.id, options),
             this.databases.getDatabaseAccessInformation(database.id, this.group() ?? 0, options),
         ]);
-        const place = await this.findPlace(database, fields);
+        const place = await this.findPlace(database, fields, target);
         const { entry, ratinginfo } = await this.helper.fetchEntry(database, fields, place.entryId, this.siteId);
         const source = JSON.stringify([database, fields, access.canapprove]);
         if (source !== this.templateOf?.source) {
             const context = { database, fields, access, courseId: this.courseId() };
             this.templateOf = { source, template: await this.templates.forEntries('show', context) };
         }
-        this.current = { entryId: entry.id, offset: place.offset };
+        if (target === this.current) {
+            // The user has not gone on meanwhile.
+            this.current = { entryId: entry.id, offset: place.offset };
+        }
 
         return { database, entry, ratinginfo, place, template: this.templateOf.template };
     }
@@ -157,16 +164,15 @@ export class AddonModDataEntryPage implements OnInit {
     private async findPlace(
         database: AddonModDataDatabase,
         fields: AddonModDataField[],
+        { entryId: known, offset }: AddonModDataEntryPage['current'],
     ): Promise<Partial<Neighbours> & { entryId: number }> {
-        const { offset } = this.current;
-        const known = this.current.entryId;
         const entryId = known && known < 0 ? (this.sync.getNewId(database.id, known, this.siteId) ?? known) : known;
         if (entryId && offset === undefined) {
             return { entryId };
         }
         const page = Math.max(0, Math.floor((offset ?? 0) / AddonModDataProvider.PER_PAGE));
         for (const nearby of entryId ? [page, page + 1, page - 1].filter((number) => number >= 0) : [page]) {
-            const found = await this.findOnPage(database, fields, nearby, entryId).catch((error: unknown) => {
+            const found = await this.findOnPage(database, fields, nearby, entryId, offset).catch((error: unknown) => {
                 if (!entryId) {
                     throw error;
                 }
@@ -176,7 +182,7 @@ export class AddonModDataEntryPage implements OnInit {
             }
         }
         if (!entryId) {
-            throw new Error('There is no entry at this place');
+            throw new CoreError();
         }
 
         return { entryId, offset };
@@ -187,6 +193,7 @@ export class AddonModDataEntryPage implements OnInit {
         fields: AddonModDataField[],
         page: number,
         entryId?: number,
+        wanted?: number,
     ): Promise<Neighbours | undefined> {
         const { entries, totalcount, offlineCount } = await this.helper.fetchEntries(database, fields, {
             groupId: this.group(),
@@ -195,11 +202,7 @@ export class AddonModDataEntryPage implements OnInit {
             siteId: this.siteId,
         });
         const start = page * AddonModDataProvider.PER_PAGE - offlineCount;
-        const index = entryId
-            ? entries.findIndex(({ id }) => id === entryId)
-            : this.current.offset === undefined
-              ? 0
-              : this.current.offset - start;
+        const index = entryId ? entries.findIndex(({ id }) => id === entryId) : wanted === undefined ? 0 : wanted - start;
         const entry: AddonModDataEntry | undefined = entries[index];
         const offset = start + index;
 
@@ -224,12 +227,5 @@ export class AddonModDataEntryPage implements OnInit {
             { contextLevel: 'module', instanceId: this.cmId(), component: 'mod_data', itemId: entryId, area: 'database_entry' },
             this.siteId,
         );
-    }
-
-    /** Stays for one that the site does not know to be deleted yet, so that people can change their mind. */
-    private async leaveDeleted(): Promise<void> {
-        const { entryId } = this.current;
-        const hasWork = entryId && entryId > 0 && (await this.sync.isDeletionWaiting(this.database!.id, entryId, this.siteId));
-        await (hasWork ? this.content.load() : this.nav.leave(this.page));
     }
 }
