@@ -1,7 +1,12 @@
 // Databases: collections that a class fills together, also in the field.
 import type { Locator, Page } from '@playwright/test';
 
-import { dialog, expect, expectNames, followLink, goOffline, logInAs, openActivity, test } from './support.ts';
+import { offerServices } from './services.ts';
+import { dialog, expect, expectNames, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+
+interface Filepool {
+    getFileStateByUrl(siteId: string | undefined, url: string, timemodified: number): Promise<string>;
+}
 
 const PLANTS = 'Plants of the shore';
 
@@ -206,13 +211,35 @@ test('what authors and students wrote to do harm does none', async ({ app, site 
 });
 
 test('a downloaded database can be read without a network', async ({ app, site, context }) => {
+    await offerServices(app);
     await logInAs(app, site);
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
     const list = await openActivity(app, site, PLANTS);
     await list.getByRole('button', { name: 'Options' }).click();
     await app.getByText('Download', { exact: true }).click();
-    await expect(async () => {
-        expect(site.control.requests().flatMap(({ functions }) => functions)).toContain('core_comment_get_comments');
-    }).toPass();
+    // The menu stays until all entries are there. Their pictures follow.
+    await expect(app.locator('ion-popover')).toHaveCount(0, { timeout: 120_000 });
+    const databaseid = Number(
+        (await list.getByRole('link', { name: 'Sugar kelp' }).getAttribute('href'))!.match(/[?&]d=(\d+)/)![1],
+    );
+    const { entries } = (await site.control.act('student', 'mod_data_get_entries', { databaseid, returncontents: 1 })) as {
+        entries: { contents: { files: { fileurl: string; timemodified: number }[] }[] }[];
+    };
+    const pictures = entries.flatMap(({ contents }) => contents.flatMap(({ files }) => files));
+    const isThere = () =>
+        app.evaluate(
+            async (files) =>
+                (
+                    await Promise.all(
+                        files.map(({ fileurl, timemodified }) =>
+                            findService<Filepool>('getFileStateByUrl').getFileStateByUrl(undefined, fileurl, timemodified),
+                        ),
+                    )
+                ).every((state) => state === 'downloaded'),
+            pictures,
+        );
+    await expect.poll(isThere, { timeout: 120_000 }).toBe(true);
     await goOffline(app);
     await list.getByRole('row').filter({ hasText: 'Sugar kelp' }).getByRole('button', { name: 'Show the entry' }).click();
     const entry = pageOf(app, 'entry');
