@@ -9,7 +9,7 @@ import { useActivities } from '@testing/activities';
 import { AddonModWikiIndexComponent } from './components/index/index';
 import { groupByLetter } from './pages/map/letters';
 import { AddonModWikiEditLinkHandler } from './providers/link-handlers';
-import { completeLinks } from './providers/page-text';
+import { completeLinks, readPlainPage } from './providers/page-text';
 import type { AddonModWikiSubwiki } from './providers/records';
 import { chooseSubwiki, groupSubwikis } from './providers/subwikis';
 import { AddonModWikiProvider } from './providers/wiki';
@@ -98,6 +98,33 @@ describe('Wikis', () => {
         tests.site.control.fail('error500', 'mod_wiki_get_subwiki_pages', 20);
         const handler = TestBed.inject(CoreCourseModulePrefetchDelegate).getPrefetchHandlerFor(module)!;
         await expect(handler.prefetch(module, module.course)).rejects.toBeDefined();
+    });
+
+    it('find a page by what people call it, also where the site names it in HTML', async () => {
+        const module = await tests.getModule('All about the harbour');
+        const place = { wikiid: Number(module.instance), groupid: 0, userid: 0 };
+        await tests.site.control.act('teacher', 'mod_wiki_new_page', {
+            ...place,
+            title: 'Fish &amp; chips',
+            content: 'Best hot',
+        });
+        const wikis = TestBed.inject(AddonModWikiProvider);
+        expect(await wikis.isTitleUsed(place, 'Fish & chips', {})).toBe(true);
+        expect(await wikis.isTitleUsed(place, 'fish & chips', {})).toBe(false);
+
+        await tests.open('All about the harbour');
+        setOnline(false);
+        await write(module, '<b>Tom</b> & me');
+        const { element, screen } = await tests.open<AddonModWikiIndexComponent>('All about the harbour');
+        expect(element.textContent).toContain('Everything');
+        expect(screen['pages']().map(({ title }) => title)).toContain('<b>Tom</b> & me');
+    });
+
+    it('are compared in no time, whatever somebody wrote', () => {
+        const start = performance.now();
+        expect(readPlainPage(`See [[Old pier]]. ${'[['.repeat(200_000)}`)).toContain('See Old pier.');
+        // It took a minute when each pair looked for its end through all the rest.
+        expect(performance.now() - start).toBeLessThan(20_000);
     });
 
     it('links in pages lead to the site, and a plus in a name stays one', async () => {

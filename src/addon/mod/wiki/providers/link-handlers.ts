@@ -4,13 +4,12 @@ import { CoreContentLinksHandlerBase } from '@core/contentlinks/classes/base-han
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreContentLinksAction } from '@core/contentlinks/providers/delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import type { CoreCourseModuleData } from '@core/course/providers/records';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { toId } from '@singletons/to-id';
 
-import type { AddonModWikiSubwiki } from './records';
+import { isTitled } from './page-text';
 import { AddonModWikiProvider } from './wiki';
 
 type Params = Record<string, string>;
@@ -114,19 +113,19 @@ export class AddonModWikiCreateLinkHandler extends CoreContentLinksHandlerBase {
     }
 
     private async open(url: string, subwikiId: number, siteId: string, nav?: NavController): Promise<void> {
-        const { module, courseId } = (nav?.active()?.params ?? {}) as { module?: CoreCourseModuleData; courseId?: number };
-        const subwiki = module && (await this.findSubwiki(module, subwikiId, siteId));
-        if (!subwiki) {
+        const shown = this.wikis.getShown(subwikiId, siteId);
+        if (!shown) {
             // The address does not tell which wiki it belongs to.
             const site = await this.sites.getSite(siteId);
             await site.openInBrowserWithAutoLogin(url);
 
             return;
         }
+        const { subwiki, module, courseId } = shown;
         const title = readText(url, 'title').trim();
         const pages = await this.wikis.getSubwikiPages(subwiki, { cmId: module.id, siteId }).catch(() => []);
         // Somebody may have written it since the page with the link was read.
-        const written = title ? pages.find((page) => page.title === title) : undefined;
+        const written = title ? pages.find((page) => isTitled(page.title, title)) : undefined;
         const params = {
             module,
             courseId,
@@ -138,18 +137,5 @@ export class AddonModWikiCreateLinkHandler extends CoreContentLinksHandlerBase {
             groupId: subwiki.groupid,
         };
         await this.links.goInSite(nav, written ? 'AddonModWikiIndexPage' : 'AddonModWikiEditPage', params, siteId);
-    }
-
-    private async findSubwiki(
-        { id, instance, modname }: CoreCourseModuleData,
-        subwikiId: number,
-        siteId: string,
-    ): Promise<AddonModWikiSubwiki | undefined> {
-        if (modname !== 'wiki' || !this.sites.isCurrentSite(siteId)) {
-            return undefined;
-        }
-        const subwikis = await this.wikis.getSubwikis(Number(instance), { cmId: id, siteId }).catch(() => []);
-
-        return subwikis.find((subwiki) => subwiki.id === subwikiId);
     }
 }

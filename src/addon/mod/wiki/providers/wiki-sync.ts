@@ -7,7 +7,7 @@ import { isSameWriting } from '@providers/sync/arrival';
 import type { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 
-import { readPlainPage } from './page-text';
+import { isTitled, readPlainPage } from './page-text';
 import type { AddonModWikiSubwikiPage } from './records';
 import { AddonModWikiProvider, getPlaceId } from './wiki';
 import { AddonModWikiNewPage, AddonModWikiOfflineProvider } from './wiki-offline';
@@ -59,7 +59,7 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
         page: AddonModWikiNewPage,
         options: { siteId: string; readingStrategy: CoreSitesReadingStrategy },
     ): Promise<CoreOutboxEntry<number>[]> {
-        const pages = (await this.wikis.getSubwikiPages(page, options)).filter(({ title }) => title === page.title);
+        const pages = (await this.wikis.getSubwikiPages(page, options)).filter(({ title }) => isTitled(title, page.title));
 
         return Promise.all(
             pages.map(async ({ id }) => {

@@ -2,11 +2,13 @@ import { inject, Service } from '@angular/core';
 
 import { CoreError } from '@classes/error';
 import { CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
+import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
+import { isTitled } from './page-text';
 import type {
     AddonModWikiPageContents,
     AddonModWikiPageSection,
@@ -17,6 +19,13 @@ import type {
 } from './records';
 
 const GET_PAGES = 'mod_wiki_get_subwiki_pages';
+
+/** A subwiki of which the user has seen a page. */
+export interface AddonModWikiShownSubwiki {
+    subwiki: AddonModWikiSubwiki;
+    module: CoreCourseModuleData;
+    courseId: number;
+}
 
 /** Reads wikis, and writes their pages. */
 @Service()
@@ -33,6 +42,17 @@ export class AddonModWikiProvider {
     });
 
     private readonly sites = inject(CoreSitesProvider);
+    /** By account and id of the subwiki. */
+    private readonly shown = new Map<string, AddonModWikiShownSubwiki>();
+
+    /** Remembers where a subwiki belongs: links in its pages name no more than the subwiki. */
+    noteShown(shown: AddonModWikiShownSubwiki, siteId: string): void {
+        this.shown.set(`${siteId}#${shown.subwiki.id}`, shown);
+    }
+
+    getShown(subwikiId: number, siteId: string): AddonModWikiShownSubwiki | undefined {
+        return this.shown.get(`${siteId}#${subwikiId}`);
+    }
 
     /** All that the user may know of, also those without a page. */
     async getSubwikis(wikiId: number, options: CoreActivityWSOptions = {}): Promise<AddonModWikiSubwiki[]> {
@@ -92,7 +112,7 @@ export class AddonModWikiProvider {
         const isUsed = async (readingStrategy: CoreSitesReadingStrategy) => {
             const pages = await this.getSubwikiPages(place, { ...options, readingStrategy }).catch(() => []);
 
-            return pages.some((page) => page.title === title);
+            return pages.some((page) => isTitled(page.title, title));
         };
 
         return (await isUsed(CoreSitesReadingStrategy.PreferCache)) && (await isUsed(CoreSitesReadingStrategy.PreferNetwork));

@@ -19,7 +19,7 @@ import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE } from '@navigation/nav-controller';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 
-import { completeLinks } from '../../providers/page-text';
+import { completeLinks, isTitled } from '../../providers/page-text';
 import type {
     AddonModWikiListedPage,
     AddonModWikiPageContents,
@@ -98,7 +98,7 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
     override async ngOnInit(): Promise<void> {
         const title = this.pageTitle();
         if (title) {
-            this.dataRetrieved.emit({ name: title });
+            this.dataRetrieved.emit({ name: this.pageId() ? title : this.textUtils.escapeHTML(title) });
         }
         this.screen.on(
             AddonModWikiSyncProvider.MANUAL_SYNCED,
@@ -113,7 +113,11 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
 
     protected override async fetchContent(...args: [refresh?: boolean, sync?: boolean, showErrors?: boolean]): Promise<void> {
         await super.fetchContent(...args);
-        this.dataRetrieved.emit({ name: this.shown()?.page?.title ?? this.pageTitle() ?? this.activity()?.name });
+        const { page } = this.shown() ?? {};
+        const typed = page ? !page.id && page.title : !this.pageId() && this.pageTitle();
+        // Sites name their pages in HTML, people do not.
+        const name = typed ? this.textUtils.escapeHTML(typed) : (page?.title ?? this.pageTitle() ?? this.activity()?.name);
+        this.dataRetrieved.emit({ name });
     }
 
     protected async loadActivity(wiki: AddonModWikiWiki, refresh: boolean): Promise<void> {
@@ -140,6 +144,7 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
         }
         const page = found && ('id' in found ? await this.wikis.getPageContents(found.id, options) : found);
         this.pages.set([...pages, ...waiting.map(({ title }) => ({ title }))]);
+        this.wikis.noteShown({ subwiki, module: this.module()!, courseId: this.courseId() }, this.siteId);
         this.shown.set({ subwiki, page: page && this.describePage(page, site.getURL()) });
         if (subwikis.length > 1) {
             // Their names are not worth waiting for.
@@ -268,7 +273,7 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
             return { id };
         }
         const title = this.pageTitle() ?? firstpagetitle;
-        const isIt = (page: { title: string }) => page.title === title;
+        const isIt = (page: { title: string }) => isTitled(page.title, title);
 
         return this.pageTitle()
             ? (waiting.find(isIt) ?? pages.find(isIt))

@@ -31,6 +31,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
+import { isTitled, readTitle } from '../../providers/page-text';
 import type { AddonModWikiPlace } from '../../providers/records';
 import { AddonModWikiProvider, getPlaceId, toPlace, toPositiveNumber } from '../../providers/wiki';
 import { AddonModWikiNewPage, AddonModWikiOfflineProvider } from '../../providers/wiki-offline';
@@ -44,6 +45,8 @@ interface EditedPage {
     version?: number;
     /** The text as the site gave it. */
     content: string;
+    /** What the user tried to save. The site may have taken it although its answer got lost. */
+    sent?: string;
     /** Of the subwiki. The text names them by placeholders on the site. */
     files: CoreWSExternalFile[];
 }
@@ -115,7 +118,8 @@ export class AddonModWikiEditPage implements OnInit {
 
     protected readonly edited = signal<EditedPage | undefined>(undefined);
     protected readonly heading = computed(() => {
-        const title = this.edited()?.title ?? this.pageTitle();
+        const edited = this.edited();
+        const title = edited ? readTitle(edited.title) : this.pageTitle();
 
         return title
             ? this.translate.instant('addon.mod_wiki.editingpage', { $a: title })
@@ -189,6 +193,7 @@ export class AddonModWikiEditPage implements OnInit {
                 return;
             }
             await this.work.sendBy(async () => {
+                page.sent = text;
                 await this.wikis.editPage(page.id, text, this.section(), siteId);
                 await this.utils.ignoreErrors(this.wikis.invalidatePage(page.id, siteId));
 
@@ -270,7 +275,7 @@ export class AddonModWikiEditPage implements OnInit {
         const options = { siteId: this.work.siteId, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
         const pages = await this.wikis.getSubwikiPages(this.place, options).catch(() => []);
 
-        return pages.find((page) => page.title === title)?.id;
+        return pages.find((page) => isTitled(page.title, title))?.id;
     }
 
     /** Why a new page cannot be kept under its title. */
@@ -305,9 +310,10 @@ export class AddonModWikiEditPage implements OnInit {
         const read = (lockOnly: boolean) => this.wikis.getPageForEditing(page.id, this.section(), lockOnly, this.work.siteId);
         try {
             const { version } = await read(true);
+            const isNew = version !== undefined && version !== page.version;
             // The new version may have changed another section.
-            this.hasChangedOnSite =
-                version !== undefined && version !== page.version && (await read(false)).content !== page.content;
+            const content = isNew ? (await read(false)).content : page.content;
+            this.hasChangedOnSite = content !== page.content && content !== page.sent;
             this.lockNotice.set(this.hasChangedOnSite ? this.translate.instant('addon.mod_wiki.wrongversion') : '');
         } catch (error) {
             // Without a connection nobody can tell, and saving will say it.

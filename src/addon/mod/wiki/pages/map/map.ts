@@ -16,9 +16,16 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef } from '@navigation/modals';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import type { AddonModWikiListedPage } from '../../providers/records';
 import { groupByLetter } from './letters';
+
+/** A letter, or a page below it. */
+interface MapRow {
+    label?: string;
+    page?: AddonModWikiListedPage;
+}
 
 /** All pages of a wiki by their first letters. Closes with the one that the user chose, or with "home". */
 @Component({
@@ -65,5 +72,11 @@ export class AddonModWikiMapPage {
 
     readonly modal = inject<CoreModalRef<AddonModWikiListedPage | 'home'>>(CoreModalRef);
     private readonly language = inject(TranslateService).getCurrentLang() ?? undefined;
-    protected readonly letters = computed(() => groupByLetter(this.pages(), this.language));
+    protected readonly textUtils = inject(CoreTextUtilsProvider);
+    protected readonly rows = computed(() =>
+        groupByLetter(this.pages(), this.language).flatMap(({ label, pages }): MapRow[] => [
+            { label },
+            ...pages.map((page) => ({ page })),
+        ]),
+    );
 }
