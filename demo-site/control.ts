@@ -3,11 +3,11 @@ import type { Exchange, ReceivedRequest } from './exchange.ts';
 import { availablePlugins, type SitePlugin } from './plugins.ts';
 import { newBlocks } from './school/blocks.ts';
 import { School } from './school/build.ts';
+import { takeHabits } from './habits.ts';
 import type { DemoSite } from './site.ts';
 import { context, now, type Mail, type Module, type User } from './state.ts';
 import { notify, type Notification } from './notifications.ts';
 import type { Failure } from './switches.ts';
-import { conversationFunctions } from './ws/core_message/newer.ts';
 
 /** What an activity may be given while the site runs. */
 type ModuleChange = Partial<
@@ -151,7 +151,7 @@ export class Control {
 
     /** Makes the site one that knows no conversations, only messages from one person to another. */
     olderMessaging(): void {
-        this.beOlder('3.5.2 (Build: 20180910)', '2018051702', conversationFunctions);
+        takeHabits(this.site.state, ['old']);
     }
 
     /** The course module id of the activity with this name. */

@@ -6,6 +6,7 @@ import { demoAccounts, demoPassword } from './accounts.ts';
 import { Control } from './control.ts';
 import { answer } from './endpoints/index.ts';
 import { Exchange } from './exchange.ts';
+import { type Habit, readHabits } from './habits.ts';
 import { collectParts } from './parts.ts';
 import { DemoSite } from './site.ts';
 import { secret } from './state.ts';
@@ -18,6 +19,8 @@ export interface DemoSiteOptions {
     quiet?: boolean;
     /** Whether those who were logged in stay so when the site restarts. */
     keepLogins?: boolean;
+    /** What it does as other sites do; by default what the environment says. */
+    habits?: readonly Habit[];
 }
 
 export interface RunningDemoSite {
@@ -40,8 +43,9 @@ const openToOthers = {
 /** Starts a site of its own: several may run at once, each with its own people and courses. */
 export async function startDemoSite(options: DemoSiteOptions = {}): Promise<RunningDemoSite> {
     const { port = 8200, host = 'localhost', quiet = false, keepLogins = false } = options;
+    const habits = options.habits ?? readHabits(process.env['DEMO_SITE_HABITS']);
     await collectParts();
-    const site = new DemoSite(keepLogins ? `${host}:${port}` : secret(), keepLogins);
+    const site = new DemoSite(keepLogins ? `${host}:${port}` : secret(), keepLogins, habits);
     const control = new Control(site);
     const sockets = new Set<Socket>();
 

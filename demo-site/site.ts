@@ -1,3 +1,4 @@
+import { type Habit, takeHabits } from './habits.ts';
 import { seedSchool } from './school/school.ts';
 import { SiteState } from './state.ts';
 import { Switches } from './switches.ts';
@@ -10,10 +11,12 @@ export class DemoSite {
     state: SiteState;
     private readonly seed: string;
     private readonly keepsLogins: boolean;
+    private readonly habits: readonly Habit[];
 
-    constructor(seed: string, keepsLogins = false) {
+    constructor(seed: string, keepsLogins = false, habits: readonly Habit[] = []) {
         this.seed = seed;
         this.keepsLogins = keepsLogins;
+        this.habits = habits;
         this.state = this.seeded();
     }
 
@@ -26,6 +29,7 @@ export class DemoSite {
     private seeded(): SiteState {
         const state = new SiteState(this.seed);
         seedSchool(state);
+        takeHabits(state, this.habits);
         if (this.keepsLogins) {
             // Their tokens are the same as before the restart.
             for (const user of state.users.values()) {

@@ -1,6 +1,7 @@
 import { createHash, hash, randomBytes } from 'node:crypto';
 
 import { CompletionState } from '../src/core/course/constants.ts';
+import type { Habit } from './habits.ts';
 import type { SitePlugin } from './plugins.ts';
 
 /** What the site knows. All of it lives in memory and is seeded afresh at every start. */
@@ -227,6 +228,8 @@ export class SiteState {
     readonly withoutFunctions = new Set<string>();
     /** What this site's answers lack, by function: names of fields, with dots between those that lie in each other. */
     readonly withoutFields = new Map<string, string[]>();
+    /** What this site does otherwise than usual. */
+    readonly habits = new Set<Habit>();
     release = '3.10.1 (Build: 20210118)';
     version = '2020092401';
     /** The style sheet that the site gives its app, if it has one. */

@@ -59,13 +59,16 @@ test('people answer over five pages, and are asked only what their answers lead 
     await next(form);
     await form.getByText('Splendid').click();
     await form.getByRole('textbox', { name: 'What did the seal do?' }).fill('It yawned.');
-    await form.getByRole('button', { name: 'Open' }).click();
-    await app.frameLocator('core-recaptcha-modal iframe').getByRole('button', { name: 'I am a person' }).click();
-    await next(form);
+    // A browser keeps the answer of the site's page from the app.
+    await expect(form.getByText('Answer it on the site, in a browser.')).toBeVisible();
     await form.getByRole('button', { name: 'Previous page' }).click();
+    await expect(form.getByRole('textbox', { name: 'How many kilometres' })).toHaveValue('12.5');
+    await form.getByRole('button', { name: 'Previous page' }).click();
+    await form.getByRole('combobox', { name: 'Your year' }).selectOption('Year 9');
+    await next(form);
+    await expect(form.getByRole('textbox', { name: 'How many kilometres' })).toHaveValue('12.5');
+    await next(form);
     await expect(form.getByRole('textbox', { name: 'What did the seal do?' })).toHaveValue('It yawned.');
-    await form.getByRole('button', { name: 'Open' }).click();
-    await app.frameLocator('core-recaptcha-modal iframe').getByRole('button', { name: 'I am a person' }).click();
     await next(form);
     await form.getByRole('button', { name: 'Submit your answers' }).click();
     await expect(form.getByText('The next trip will be better for it.')).toBeVisible();
@@ -74,7 +77,7 @@ test('people answer over five pages, and are asked only what their answers lead 
         expect.objectContaining({
             'Did you come along?': 'Yes',
             'Where do you live?': 'By the harbour',
-            'Your year': 'Year 8',
+            'Your year': 'Year 9',
             'What did you see?': 'A seal, Mud',
             'How many kilometres did you walk?': '12.5',
             'How good was the lunch?': 'Splendid',

@@ -15,8 +15,15 @@ import {
 
 test('a new account is made, confirmed by e-mail and used', async ({ app, context, site }) => {
     await addSite(app, site.url);
-    await app.getByRole('button', { name: 'Create an account' }).click();
     const form = screen(app, 'login-email-signup');
+    // Whether somebody is a person, browsers tell the site alone.
+    site.control.setConfig('recaptchapublickey', 'a key');
+    await app.getByRole('button', { name: 'Create an account' }).click();
+    await expect(form.getByRole('button', { name: 'Open in a browser' })).toBeVisible();
+    await form.getByRole('button', { name: 'Back', exact: true }).click();
+    site.control.setConfig('recaptchapublickey', '');
+
+    await app.getByRole('button', { name: 'Create an account' }).click();
     const create = form.getByRole('button', { name: 'Create an account' });
 
     await create.click();
@@ -134,10 +141,11 @@ test('a new password that the site asks for is set on the site', async ({ app, c
 
 test('after the end of a session the user goes on where they were', async ({ app, site }) => {
     await logInAs(app, site);
-    await expect(app.getByText('Life on the shore')).toBeVisible();
+    const course = app.getByRole('button', { name: 'Life on the shore', exact: true });
+    await expect(course).toBeVisible();
 
     site.control.expireTokens('student');
-    await app.getByText('Life on the shore').click();
+    await course.click();
     const reconnect = screen(app, 'login-reconnect');
     await expect(reconnect.getByRole('heading', { name: 'Amara Okafor' })).toBeVisible();
     await expectNames(app);

@@ -32,6 +32,22 @@ test('a site that is reachable but silent hides nothing that was read before', a
         site.control.behave();
     });
 
+    await test.step('what a slow site says late takes the place of what it said before', async () => {
+        const changed = 'Who lives where now?';
+        await app.addInitScript(() => {
+            const { now: read } = Date;
+            Date.now = () => read() + 24 * 60 * 60 * 1000;
+        });
+        site.control.changeModule(site.control.findModule('Who lives where'), { name: changed });
+        site.control.slow(5000);
+        await app.reload();
+        // The timeline, which may come first, names the course too.
+        await dashboard.getByRole('button', { name: 'Life on the shore', exact: true }).click();
+        await expect(course.getByRole('button', { name: /^Who lives where/ })).toBeVisible();
+        await expect(course.getByRole('button', { name: `${changed} Page` })).toBeVisible();
+        site.control.behave();
+    });
+
     site.control.fail('silence');
     // By then all that is stored is old.
     await app.addInitScript(() => {

@@ -33,6 +33,27 @@ for (const { name, server, scheme } of [
     });
 }
 
+test('a site that keeps apps in browsers out is told from one that is not there', async ({ app }) => {
+    let isTokenPageOpen = false;
+    const server = createServer((request, response) => {
+        if (isTokenPageOpen && !request.url?.startsWith('/lib/ajax/')) {
+            likeASite(request, response);
+        } else {
+            response.end('{}');
+        }
+    }).listen(0);
+    const address = `http://localhost:${(server.address() as AddressInfo).port}`;
+    // The second time only its settings are closed: nobody is asked for a password where the site may want another login.
+    for (const isOpen of [false, true]) {
+        isTokenPageOpen = isOpen;
+        await addSite(app, address);
+        await expect(dialog(app)).toContainText('does not let apps in a browser read what it says');
+        await dialog(app).getByRole('button', { name: 'Try again' }).click();
+        await expect(dialog(app)).toBeHidden();
+    }
+    server.close();
+});
+
 test('an address that leads to another one is followed if the site says where it is, and explained if not', async ({
     app,
     site,

@@ -89,7 +89,7 @@ async function serve(site: DemoSite, exchange: Exchange, path: string, user: Use
         if (!file) {
             throw new SiteError('filenotfound', 'Sorry, the requested file could not be found');
         }
-        if (!user && !file.open) {
+        if (!user && (!file.open || site.state.habits.has('closed'))) {
             throw new SiteError('invalidtoken', 'Invalid token - token not found');
         }
         checkAccess(new Call(site.state, exchange.siteUrl, reader, { filter: false, fileurl: false }), file);

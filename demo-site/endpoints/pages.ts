@@ -224,8 +224,7 @@ const recaptcha: Page = (_site, exchange) =>
     exchange.html(
         layout(
             'Are you a person?',
-            `<button type="button" onclick="parent.postMessage({ environment: 'brelvoapp', context: 'recaptcha', action: 'callback',
-                value: 'a person' }, '*')">I am a person</button>`,
+            `<button type="button" onclick="window.recaptchacallback?.('a person')">I am a person</button>`,
         ),
     );
 

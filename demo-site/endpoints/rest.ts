@@ -4,6 +4,7 @@ import type { Exchange } from '../exchange.ts';
 import type { FormRecord, FormValue } from '../forms.ts';
 import { readValues } from '../functions.ts';
 import { functions } from '../parts.ts';
+import { checkHabits, withHabits } from '../habits.ts';
 import type { DemoSite } from '../site.ts';
 import type { Session, User } from '../state.ts';
 import { withoutSecrets } from '../switches.ts';
@@ -70,6 +71,7 @@ export async function run(
         throw new SiteError('accessexception', 'Access control exception', { exception: 'webservice_access_exception' });
     }
     checkAccount(user, name);
+    checkHabits(site.state, name, user);
     user.lastaccess = Math.floor(Date.now() / 1000);
     const answer = await declared.run(new Call(site.state, url, user, settings, session), readValues(declared.params, params));
 
@@ -168,13 +170,13 @@ export async function rest(site: DemoSite, exchange: Exchange): Promise<void> {
             }
             const session = openSession(site, typeof wstoken === 'string' ? wstoken : '');
             if (name !== batch) {
-                return await run(site, exchange.siteUrl, session, name, params, calls[0].settings);
+                return withHabits(site.state, name, await run(site, exchange.siteUrl, session, name, params, calls[0].settings));
             }
             const responses = [];
             for (const call of calls) {
                 try {
                     const data = await run(site, exchange.siteUrl, session, call.name, call.args, call.settings);
-                    responses.push({ error: false, data: JSON.stringify(data) });
+                    responses.push({ error: false, data: JSON.stringify(withHabits(site.state, call.name, data)) });
                 } catch (error) {
                     responses.push({ error: true, exception: JSON.stringify(problem(error)) });
                 }
@@ -237,7 +239,12 @@ export async function ajax(site: DemoSite, exchange: Exchange): Promise<void> {
             const call = new Call(site.state, exchange.siteUrl, site.state.guest, { filter: true, fileurl: false });
             answers.push({
                 error: false,
-                data: (await declared.run(call, readValues(declared.params, request.args ?? {}))) ?? null,
+                data:
+                    withHabits(
+                        site.state,
+                        request.methodname,
+                        await declared.run(call, readValues(declared.params, request.args ?? {})),
+                    ) ?? null,
             });
         } catch (error) {
             answers.push({ error: true, exception: problem(error) });

@@ -13,6 +13,7 @@ export const auth_email_get_signup_settings = fn(
         passwordpolicy: 'The password must have at least 8 characters',
         sitepolicy: (site.config.get('sitepolicy') ?? '').replaceAll('@@SITE@@', url),
         sitepolicyhandler: '',
+        ...(site.config.get('recaptchapublickey') ? { recaptchapublickey: site.config.get('recaptchapublickey') } : {}),
         defaultcity: '',
         country: 'GB',
         profilefields: [

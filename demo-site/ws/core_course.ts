@@ -300,7 +300,7 @@ export const core_course_get_user_navigation_options = fn(
     optionsFor(
         ['blogs', 'notes', 'participants', 'badges', 'tags', 'search', 'competencies', 'grades', 'calendar'],
         (call, course, name) => {
-            const member = !!call.site.enrolment(call.user.id, course.id);
+            const member = course.id === siteHomeId || !!call.site.enrolment(call.user.id, course.id);
             const forTeachers = name === 'notes' && !call.site.teaches(call.user, course.id);
 
             const isEmpty = name === 'competencies' && !competenciesOf(call.site, course).length;

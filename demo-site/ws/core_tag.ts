@@ -64,7 +64,7 @@ function areasOf(call: Call, tag: Tag) {
             itemtype: 'course',
             items: courses.map(
                 ({ id, fullname }) =>
-                    `<div class="coursebox" data-courseid="${id}"><h3 class="coursename"><a href="${url}/course/view.php?id=${id}">${escapeHtml(fullname)}</a></h3></div>`,
+                    `<div class="coursebox" data-courseid="${id}"><h3 class="coursename"><a href="${url}/course/view.php?id=${id}">${call.name(fullname)}</a></h3></div>`,
             ),
         },
         {
@@ -73,7 +73,7 @@ function areasOf(call: Call, tag: Tag) {
             itemtype: 'course_modules',
             items: modules.map(
                 (module) =>
-                    `<li class="media"><div class="itemimage"><img src="${url}/theme/image.php/icon/${module.modname}" alt=""></div><div class="media-body"><div class="media-heading"><a href="${url}/mod/${module.modname}/view.php?id=${module.id}">${escapeHtml(module.name)}</a></div><div>${escapeHtml(site.courses.get(module.course)!.fullname)}</div></div></li>`,
+                    `<li class="media"><div class="itemimage"><img src="${url}/theme/image.php/icon/${module.modname}" alt=""></div><div class="media-body"><div class="media-heading"><a href="${url}/mod/${module.modname}/view.php?id=${module.id}">${call.name(module.name)}</a></div><div>${call.name(site.courses.get(module.course)!.fullname)}</div></div></li>`,
             ),
             list: true,
         },
@@ -102,7 +102,7 @@ function areasOf(call: Call, tag: Tag) {
             itemtype: 'data_records',
             items: listTagged(call, tag.name).map(
                 ({ module, entry, author }) =>
-                    `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/mod/data/view.php?d=${module.instance}&amp;rid=${entry.id}">${escapeHtml(entry.contents.get(0)?.[0] ?? '')}</a></div><div>${escapeHtml(module.name)}</div><div>${escapeHtml(author)}</div></div></li>`,
+                    `<li class="media"><div class="media-body"><div class="media-heading"><a href="${url}/mod/data/view.php?d=${module.instance}&amp;rid=${entry.id}">${escapeHtml(entry.contents.get(0)?.[0] ?? '')}</a></div><div>${call.name(module.name)}</div><div>${escapeHtml(author)}</div></div></li>`,
             ),
             list: true,
         },

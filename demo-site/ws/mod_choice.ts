@@ -86,6 +86,7 @@ export const mod_choice_get_choices_by_courses = fn({ courseids: optional(list(i
         return {
             ...activityRecord(call, module),
             ...settings,
+            publish: !!settings.publish,
             display: 0,
             showunanswered: false,
             includeinactive: true,

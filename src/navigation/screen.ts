@@ -1,7 +1,7 @@
 import { DestroyRef, ElementRef, inject, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreEventName, CoreEventObserver, CoreEventsData, CoreEventsProvider } from '@providers/events';
+import { CoreEventLateAnswerData, CoreEventName, CoreEventObserver, CoreEventsData, CoreEventsProvider } from '@providers/events';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
@@ -33,6 +33,37 @@ export class CoreScreen {
         const observer = this.events.on(name, callBack, siteId);
 
         return { off: this.atEnd(() => observer.off()) };
+    }
+
+    /**
+     * Has the screen read its content again when a slow site tells something new after all. What is stored by then is found at once.
+     *
+     * @param isMeant Whether the answer is one that the screen shows; by default any may be.
+     */
+    onLateAnswer(
+        reload: () => Promise<unknown>,
+        siteId: string,
+        isMeant: (data: CoreEventLateAnswerData) => boolean = () => true,
+    ): void {
+        let reloading: Promise<unknown> | undefined;
+        let isDue = false;
+        const run = async (): Promise<void> => {
+            while (isDue && !this.isGone) {
+                isDue = false;
+                await reload().catch(() => undefined);
+            }
+            reloading = undefined;
+        };
+        this.on(
+            CoreEventsProvider.LATE_ANSWER,
+            (data) => {
+                if (isMeant(data)) {
+                    isDue = true;
+                    reloading ??= run();
+                }
+            },
+            siteId,
+        );
     }
 
     /** @param defaultMessage Key or text, for an error without a message of its own. */

@@ -63,6 +63,13 @@ export interface CoreEventSelectCourseTabData {
     sectionNumber?: number;
 }
 
+export interface CoreEventLateAnswerData extends CoreEventSiteData {
+    /** As the call had them. */
+    cacheKey?: string;
+    component?: string;
+    componentId?: string | number;
+}
+
 /**
  * What events carry, by name. A feature adds its own beside the constants of their names, and whoever fires one or listens has the
  * data checked by the compiler:
@@ -110,6 +117,7 @@ export interface CoreEventsData {
     main_menu_open: undefined;
     select_course_tab: CoreEventSelectCourseTabData;
     ws_cache_invalidated: CoreEventSiteData;
+    late_answer: CoreEventLateAnswerData;
     site_storage_deleted: CoreEventSiteData;
     form_action: CoreFormActionEventData;
     activity_data_sent: { module: string };
@@ -168,6 +176,8 @@ export class CoreEventsProvider {
     static readonly MAIN_MENU_OPEN = 'main_menu_open';
     static readonly SELECT_COURSE_TAB = 'select_course_tab';
     static readonly WS_CACHE_INVALIDATED = 'ws_cache_invalidated';
+    /** A slow site has told something new after people were shown what it said before. */
+    static readonly LATE_ANSWER = 'late_answer';
     static readonly SITE_STORAGE_DELETED = 'site_storage_deleted';
     static readonly FORM_ACTION = 'form_action';
     static readonly ACTIVITY_DATA_SENT = 'activity_data_sent';

@@ -279,10 +279,14 @@ describe('CoreSite', () => {
             const strict = read({ getFromCache: false, emergencyCache: false });
             const first = read({}, { id: 2 });
             await expect(read({ patient: false }, { id: 3 })).rejects.toMatchObject({ message: 'core.serverconnection' });
+            const announced = vi.fn();
+            TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.LATE_ANSWER, announced, site.id);
 
             resolve({ count: 5 });
             await expect(Promise.all([strict, first])).resolves.toEqual([{ count: 5 }, { count: 5 }]);
             outlasts.mockResolvedValue(false);
+            // Once, for the screens that show the older one.
+            expect(announced).toHaveBeenCalledOnce();
             await expect(read({ forceOffline: true })).resolves.toEqual({ count: 5 });
         });
 

@@ -91,16 +91,21 @@ export function sumOf(module: Module, attempt: Attempt): number {
 }
 
 /** The user's attempts, as they stand now. */
-export function attemptsAt(call: Call, module: Module): Attempt[] {
-    const own = attemptsOf(call.site).filter(({ module: id, user }) => id === module.id && user === call.user.id);
+export function attemptsAt(call: Call, module: Module, userId = call.user.id): Attempt[] {
+    const own = attemptsOf(call.site).filter(({ module: id, user }) => id === module.id && user === userId);
     own.forEach((attempt) => letTimePass(call.site, module, attempt));
 
     return own;
 }
 
-export function findAttempt(call: Call, id: number): { attempt: Attempt; module: Module } {
+/** @param toRead Whether nobody answers in it: those of learners are open to their teachers then. */
+export function findAttempt(call: Call, id: number, toRead = false): { attempt: Attempt; module: Module } {
     const attempt = attemptsOf(call.site).find((entry) => entry.id === id);
-    if (!attempt || attempt.user !== call.user.id) {
+    const isMeant =
+        attempt &&
+        (attempt.user === call.user.id ||
+            (toRead && call.site.teaches(call.user, call.site.modules.get(attempt.module)!.course)));
+    if (!isMeant) {
         throw notFound('quiz_attempts');
     }
 

@@ -115,9 +115,15 @@ function attemptRecord(attempt: Attempt, module: Module): Record<string, unknown
 
 export const mod_quiz_get_user_attempts = fn(
     { quizid: int, userid: optional(int, 0), status: optional(text, 'finished'), includepreviews: optional(bool, false) },
-    (call, { quizid, status, includepreviews }) => {
+    (call, { quizid, userid, status, includepreviews }) => {
         const module = call.instance('quiz', quizid);
-        const wanted = attemptsAt(call, module)
+        if (userid && userid !== call.user.id && !call.site.teaches(call.user, module.course)) {
+            throw new SiteError(
+                'nopermissions',
+                'Sorry, but you do not currently have permissions to do that (View quiz reports).',
+            );
+        }
+        const wanted = attemptsAt(call, module, userid || undefined)
             .filter((attempt) => status === 'all' || (status === 'finished') === isOver(attempt))
             .filter(({ isPreview }) => includepreviews || !isPreview);
 
@@ -246,7 +252,7 @@ export const mod_quiz_get_attempt_summary = fn(
 );
 
 export const mod_quiz_get_attempt_review = fn({ attemptid: int, page: optional(int, -1) }, (call, { attemptid, page }) => {
-    const { attempt, module } = findAttempt(call, attemptid);
+    const { attempt, module } = findAttempt(call, attemptid, true);
     letTimePass(call.site, module, attempt);
     if (!isOver(attempt) || !settingsOf(module).hasReview) {
         throw new SiteError('noreview', 'You are not allowed to review this attempt.');

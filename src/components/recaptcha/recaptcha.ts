@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -6,6 +6,7 @@ import { CoreModals } from '@navigation/modals';
 import { CorePages } from '@navigation/pages';
 import { CoreLangProvider } from '@providers/lang';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 const PAGES = { CoreRecaptchaModal: () => import('./modal').then((m) => m.CoreRecaptchaModalComponent) };
@@ -26,7 +27,12 @@ export interface CoreRecaptchaResult {
     selector: 'core-recaptcha',
     template: `
         @if (publicKey()) {
-            @if (answer()) {
+            @if (isOutOfReach()) {
+                <p>{{ 'core.login.recaptchaoutofreach' | translate }}</p>
+                <ion-button type="button" expand="block" fill="outline" (click)="openPage()">
+                    {{ 'core.openinbrowser' | translate }}
+                </ion-button>
+            } @else if (answer()) {
                 <p class="text-success">{{ 'core.answered' | translate }}</p>
             } @else {
                 <ion-button type="button" expand="block" fill="outline" (click)="answerRecaptcha()">
@@ -61,11 +67,15 @@ export class CoreRecaptchaComponent implements OnInit {
     readonly modelValueName = input('recaptcharesponse');
     /** The current site when absent. */
     readonly siteUrl = input<string>();
+    /** Where the site itself asks, for apps that do not learn what was answered in a frame. */
+    readonly page = input('');
 
     protected readonly answer = signal('');
     protected readonly expired = signal(false);
+    protected readonly isOutOfReach = computed(() => !!this.page() && !this.iframes.hearsFrame(this.getSiteUrl()));
 
     private readonly modals = inject(CoreModals);
+    private readonly iframes = inject(CoreIframeUtilsProvider);
     private readonly lang = inject(CoreLangProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -80,13 +90,22 @@ export class CoreRecaptchaComponent implements OnInit {
 
     async answerRecaptcha(): Promise<void> {
         const language = await this.lang.getCurrentLanguage();
-        const siteUrl = this.siteUrl() || this.sites.getCurrentSite()?.getURL();
-        const src = this.textUtils.concatenatePaths(siteUrl, `webservice/recaptcha.php?lang=${language}`);
+        const src = this.textUtils.concatenatePaths(this.getSiteUrl(), `webservice/recaptcha.php?lang=${language}`);
         const result = await this.modals.open('CoreRecaptchaModal', { src }, { fullscreen: true });
         if (result) {
             this.expired.set(result.expired);
             this.model()[this.modelValueName()] = result.value;
             this.answer.set(result.value);
         }
+    }
+
+    protected openPage(): void {
+        void this.sites
+            .getCurrentSite()
+            ?.openInBrowserWithAutoLogin(this.textUtils.concatenatePaths(this.getSiteUrl(), this.page()));
+    }
+
+    private getSiteUrl(): string {
+        return this.siteUrl() || this.sites.getCurrentSite()?.getURL() || '';
     }
 }

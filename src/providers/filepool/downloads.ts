@@ -7,6 +7,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreWSProvider } from '@providers/ws';
 import { CoreWSExternalFile } from '@providers/ws/records';
 
@@ -49,6 +50,7 @@ export class CoreFilepoolDownloads {
     private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly translate = inject(TranslateService);
+    private readonly urls = inject(CoreUrlUtilsProvider);
 
     private readonly turns = new CoreTurns();
     /** By account, then by file and place. */
@@ -69,7 +71,10 @@ export class CoreFilepoolDownloads {
 
     /** The address as it is stored: keys change, and should not lie about. */
     async getUrlToKeep(siteId: string, url: string): Promise<string> {
-        return (await this.sites.getSite(siteId)).containsUrl(url) ? withoutKeys(url) : url;
+        const isOwn = (await this.sites.getSite(siteId)).containsUrl(url);
+
+        // Other pages of the site may want a token of their own, which nobody could give back.
+        return isOwn && this.urls.isDownloadableUrl(url) ? withoutKeys(url) : url;
     }
 
     isRunning(siteId: string, fileId: string, path?: string): boolean {

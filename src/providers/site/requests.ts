@@ -30,6 +30,8 @@ const DATABASE_ERRORS = ['dmlwriteexception', 'dmlreadexception'];
 const REFRESH_PATIENCE = 7500;
 /** How soon after something was made old, in milliseconds, it is read again by a refresh, and not for a screen that opens later. */
 const REFRESH_TIME = 2000;
+/** How soon the same call may be announced to have a new answer again, in milliseconds: some answers are never the same twice. */
+const ANNOUNCEMENT_PAUSE = 60000;
 
 /** A call with all that its way to the site and back needs. */
 interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
@@ -71,8 +73,11 @@ export class CoreSiteRequests {
     private readonly ws = inject(CoreWSProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreSite');
     private readonly silence = inject(CoreSiteSilence);
-    private readonly sessionErrors = new CoreSiteSessionErrors(inject(CoreEventsProvider));
+    private readonly events = inject(CoreEventsProvider);
+    private readonly sessionErrors = new CoreSiteSessionErrors(this.events);
     private readonly ongoing = new Set<OngoingRequest>();
+    /** When calls were announced to have a new answer, by their cache ids. */
+    private readonly announced = new Map<string, number>();
     /** Which cache keys were made old a moment ago, when, and whether by a change that was entered into what is stored. */
     private forgotten: { isMeant: (cacheKey: string) => boolean; time: number; isEntered: boolean }[] = [];
     private readonly queue: CoreSiteRequestQueue;
@@ -158,7 +163,24 @@ export class CoreSiteRequests {
             }
         }
 
-        return older ? this.check(older).copy<T>(false) : (await ongoing.answer).copy<T>(ongoing.isShared);
+        if (!older) {
+            return (await ongoing.answer).copy<T>(ongoing.isShared);
+        }
+        void this.announceLate(ongoing, older.toText());
+
+        return this.check(older).copy<T>(false);
+    }
+
+    /** Tells screens that show an older answer once there is another one, which they find stored. */
+    private async announceLate({ answer, cacheId, preSets }: OngoingRequest, shown: string | undefined): Promise<void> {
+        const late = (await answer.catch(() => undefined))?.toText();
+        const isQuiet = performance.now() - (this.announced.get(cacheId) ?? -Infinity) < ANNOUNCEMENT_PAUSE;
+        if (late === undefined || late === shown || !preSets.saveToCache || isQuiet) {
+            return;
+        }
+        this.announced.set(cacheId, performance.now());
+        const { cacheKey, component, componentId } = preSets;
+        this.events.trigger(CoreEventsProvider.LATE_ANSWER, { cacheKey, component, componentId }, this.site.id);
     }
 
     /** The name under which the site offers a function. */

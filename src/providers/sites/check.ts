@@ -14,6 +14,9 @@ import { CoreWSError, CoreWSProvider } from '@providers/ws';
 
 import { CoreSiteCheckResult, CoreSiteLoginError, CoreSiteUserTokenResult } from './records';
 
+/** How long to wait for a site that may keep the app out, in milliseconds. */
+const ANSWER_TIME = 10000;
+
 /** What /login/token.php answers. */
 interface TokenAnswer {
     token?: string;
@@ -98,8 +101,14 @@ export class CoreSiteCheck {
         try {
             answer = await this.postToTokenPage(siteUrl, { appsitecheck: 1 });
         } catch (error) {
+            const reason = isOverloaded(error)
+                ? 'core.login.siteanswerserror'
+                : (await isKeptFromApp(`${siteUrl}/login/token.php`, error))
+                  ? 'core.login.sitekeepsappout'
+                  : undefined;
+
             throw new CoreSiteLoginError(this.translate.instant('core.cannotconnecttrouble'), {
-                reason: isOverloaded(error) ? this.translate.instant('core.login.siteanswerserror') : undefined,
+                reason: reason && this.translate.instant(reason),
             });
         }
 
@@ -190,6 +199,14 @@ export class CoreSiteCheck {
         } catch (error) {
             const { available, errorcode } = error as CoreWSError;
             if (available !== 1) {
+                // Without it, nobody knows whether a name and a password are what the site asks for.
+                if (available === 0 && (await isKeptFromApp(`${site.getURL()}/lib/ajax/service-nologin.php`))) {
+                    throw new CoreSiteLoginError(this.translate.instant('core.cannotconnecttrouble'), {
+                        critical: true,
+                        reason: this.translate.instant('core.login.sitekeepsappout'),
+                    });
+                }
+
                 return undefined;
             }
 
@@ -255,6 +272,23 @@ export class CoreSiteCheck {
     private failure(key: string, params?: object, critical = false): CoreSiteLoginError {
         return new CoreSiteLoginError(this.translate.instant(key, params), { critical });
     }
+}
+
+/**
+ * Whether something answers at an address, but does not let pages of other hosts, such as the browser edition, read what it says.
+ *
+ * @param error How a request to it failed.
+ */
+async function isKeptFromApp(url: string, error: unknown = { status: 0 }): Promise<boolean> {
+    if ((error as { status?: number } | undefined)?.status !== 0 || URL.parse(url)?.origin === location.origin) {
+        return false;
+    }
+    const signal = AbortSignal.timeout(ANSWER_TIME);
+    const canRead = fetch(url, { credentials: 'omit', signal });
+    const isThere = fetch(url, { mode: 'no-cors', credentials: 'omit', signal });
+    const [reading, reaching] = await Promise.allSettled([canRead, isThere]);
+
+    return reading.status === 'rejected' && reaching.status === 'fulfilled';
 }
 
 /** Whether something answered, and said that it cannot do its work now. */

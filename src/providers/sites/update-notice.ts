@@ -3,16 +3,20 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreSitePublicConfig } from '../site';
 import { CoreConfigConstants } from '@configconstants';
+import { DeviceAppWindow } from '@device/app-window';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { convertVersionName } from './versions';
 
+const RELOAD_DELAY = 1000;
+
 /** Tells the user that a site needs a newer app, and where to get it. */
 @Service()
 export class CoreSiteUpdateNotice {
     private readonly app = inject(CoreAppProvider);
+    private readonly appWindow = inject(DeviceAppWindow);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -35,11 +39,13 @@ export class CoreSiteUpdateNotice {
             default: setupLink,
         });
 
+        // In a browser, the newest edition is the one that the next start fetches.
+        const remedy = downloadUrl ? 'core.download' : 'core.updatenow';
         try {
             await this.domUtils.showConfirm(
                 this.translate.instant('core.updaterequireddesc', { $a: config.tool_mobile_minimumversion }),
                 this.translate.instant('core.updaterequired'),
-                this.translate.instant('core.download'),
+                this.translate.instant(remedy),
                 this.translate.instant(isLoggingOut ? 'core.mainmenu.logout' : 'core.cancel'),
             );
         } catch {
@@ -48,6 +54,9 @@ export class CoreSiteUpdateNotice {
 
         if (downloadUrl) {
             this.utils.openInBrowser(downloadUrl);
+        } else {
+            // Once whoever asked has ended the account's session.
+            setTimeout(() => this.appWindow.reload(), RELOAD_DELAY);
         }
     }
 }

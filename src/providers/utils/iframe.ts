@@ -281,6 +281,11 @@ export class CoreIframeUtilsProvider {
         }
     }
 
+    /** Whether what a page in a frame answers reaches the app: where scripts may run in it, or where it stands on the app's own host. */
+    hearsFrame(url: string): boolean {
+        return this.frameScripts.isAvailable() || URL.parse(url)?.origin === location.origin;
+    }
+
     private async injectScripts(): Promise<void> {
         const folder = this.injector.get(CoreFileProvider).getWWWAbsolutePath();
         const getPath = (name: string) =>

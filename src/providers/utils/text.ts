@@ -259,6 +259,13 @@ export class CoreTextUtilsProvider {
         return this.replaceNewLines(this.decodeHTMLEntities(replaceTags(text)), singleLine ? ' ' : '<br>');
     }
 
+    /** A name as people read it: in one language, without tags and entities. For where no filter of the site is at hand. */
+    readName(name: string | null | undefined): string {
+        const language = this.translate.getCurrentLang() ?? this.lang.getDefaultLanguage();
+
+        return this.cleanTags(siteText.keepOneLanguage(name ?? '', language), true);
+    }
+
     /** A detached element that holds the parsed HTML. Nothing in it loads or runs while it is detached. */
     convertToElement(html: string): HTMLElement {
         return convertToElement(html);

@@ -251,8 +251,21 @@ export class AddonCalendarRemindersProvider {
         for (const reminder of reminders) {
             const event = byId.get(reminder.eventid)!;
             const time = waiting.deleted.has(event.id) ? undefined : getReminderTime(event, reminder, minutes);
+            if (time && time <= Date.now() && (await this.isShown(reminder, time, siteId))) {
+                // People have yet to see it: it may have been shown just now, because the app was closed when it was due.
+                continue;
+            }
             this.ask(reminder.id, time && time > Date.now() ? { event, time } : undefined, siteId);
         }
+    }
+
+    private async isShown({ id }: AddonCalendarReminder, time: number, siteId: string): Promise<boolean> {
+        if (!this.isAvailable()) {
+            return false;
+        }
+        const uniqueId = await this.notifications.getUniqueNotificationId(id, AddonCalendarProvider.COMPONENT, siteId);
+
+        return this.notifications.isTriggered({ id: uniqueId, trigger: { at: time } }).catch(() => false);
     }
 
     /** Has the device show a reminder, or not show it any more. */

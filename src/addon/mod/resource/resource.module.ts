@@ -23,11 +23,7 @@ export class AddonModResourceModule {
             component: () => import('./components/index/index').then((m) => m.AddonModResourceIndexComponent),
             isResource: true,
             features: [],
-            fillRow: (row, module, courseId, forCoursePage) => {
-                if (forCoursePage) {
-                    rows.fill(row, module, courseId);
-                }
-            },
+            fillRow: (row, module, courseId) => rows.fill(row, module, courseId),
             isEnabled: (siteId) => resources.isPluginEnabled(siteId),
             download: AddonModResourcePrefetchHandler,
             sync: undefined,

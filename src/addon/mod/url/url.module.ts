@@ -20,7 +20,7 @@ export class AddonModUrlModule {
             component: () => import('./components/index/index').then((m) => m.AddonModUrlIndexComponent),
             isResource: true,
             features: [],
-            fillRow: (row, module, courseId, forCoursePage) => rows.fill(row, module, courseId, forCoursePage),
+            fillRow: (row, module, courseId) => rows.fill(row, module, courseId),
             download: AddonModUrlPrefetchHandler,
             sync: undefined,
             links: { instanceIdParam: 'u', useModNameToGetModule: true },

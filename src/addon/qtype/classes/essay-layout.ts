@@ -69,7 +69,16 @@ export function readEssay(question: CoreQuestionRecord, isReview: boolean): Addo
     const rules = readEssayRules(question);
     const { textarea, itemId, attachments } = findEssayFields(question.html);
     if (isReview || (!textarea && (rules.hasInlineText || !rules.allowsAttachments))) {
-        return { text, ...rules, hiddenFields: [], answer: root.querySelector('.qtype_essay_response')?.innerHTML ?? '' };
+        // Where files are only shown, nothing else tells that the essay takes them.
+        const allowsAttachments = rules.allowsAttachments || (!settings && !!root.querySelector('.attachments a'));
+
+        return {
+            text,
+            ...rules,
+            allowsAttachments,
+            hiddenFields: [],
+            answer: root.querySelector('.qtype_essay_response')?.innerHTML ?? '',
+        };
     }
     const format = toNamedValue(root.querySelector('input[type="hidden"][name*=answerformat]'));
     const types = settings?.['filetypeslist'];

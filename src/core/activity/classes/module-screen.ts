@@ -110,6 +110,12 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
         void this.utils
             .ignoreErrors(this.blogProvider.isPluginEnabled(this.siteId), false)
             .then((isEnabled) => this.blog.set(isEnabled && this.pageRegistry.has(BLOG_PAGE)));
+        this.screen.onLateAnswer(
+            async () => this.loaded() && this.loadContent(),
+            this.siteId,
+            ({ component, componentId }) =>
+                component === this.component && (!componentId || Number(componentId) === Number(module?.id)),
+        );
         await this.loadContent(false, true);
     }
 

@@ -89,6 +89,11 @@ export function registerActivity(activity: CoreCourseActivityType): void {
     inject(CoreCourseModuleDelegate).registerHandler(new ActivityHandler(activity));
 
     const downloads = Object.assign(inject(download), { name, modName });
+    if (activity.isEnabled) {
+        // What a site does not let people see, it does not let them download.
+        const isDownloadEnabled = downloads.isEnabled.bind(downloads);
+        downloads.isEnabled = async () => !!(await activity.isEnabled!()) && isDownloadEnabled();
+    }
     inject(CoreCourseModulePrefetchDelegate).registerHandler(downloads);
 
     if (sync) {

@@ -64,6 +64,7 @@ export abstract class CoreBlockBaseComponent implements OnInit {
         this.loaded.set(false);
         this.startedWith = this.block();
         this.decodeConfigs(this.startedWith);
+        this.screen.onLateAnswer(() => this.loadContent(), this.sitesProvider.getCurrentSiteId());
         void this.loadContent();
     }
 

@@ -8,6 +8,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { GroupMode } from './groups-constants';
 import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 export interface CoreGroup {
     id: number;
@@ -47,6 +48,7 @@ export class CoreGroupsProvider {
 
     private readonly sites = inject(CoreSitesProvider);
     private readonly courses = inject(CoreCoursesProvider);
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
 
     async activityHasGroups(cmId: number, siteId?: string, ignoreCache?: boolean): Promise<boolean> {
@@ -72,11 +74,13 @@ export class CoreGroupsProvider {
     ): Promise<CoreGroupGetActivityAllowedGroupsResponse> {
         const site = await this.sites.getSite(siteId);
         const user = userId || site.getUserId();
-        return site.read<CoreGroupGetActivityAllowedGroupsResponse>(
+        const allowed = await site.read<CoreGroupGetActivityAllowedGroupsResponse>(
             'core_group_get_activity_allowed_groups',
             { cmid: cmId, userid: user },
             { ...this.getPreSets(this.getAllowedGroupsCacheKey(cmId, user), ignoreCache), shape: GROUPS_SHAPE },
         );
+
+        return { ...allowed, groups: this.withReadableNames(allowed.groups) };
     }
 
     /** The allowed groups, or none if the activity does not use groups. */
@@ -133,7 +137,7 @@ export class CoreGroupsProvider {
             { ...this.getPreSets(this.getUserGroupsInCourseCacheKey(courseId, user)), shape: GROUPS_SHAPE },
         );
 
-        return groups;
+        return this.withReadableNames(groups);
     }
 
     async getUserGroups(courses: ({ id: number } | number)[], siteId?: string, userId?: number): Promise<CoreGroup[]> {
@@ -193,6 +197,10 @@ export class CoreGroupsProvider {
 
     private canReadAllAtOnce(site: CoreSite): boolean {
         return site.isVersionGreaterEqualThan('3.6');
+    }
+
+    private withReadableNames(groups: CoreGroup[]): CoreGroup[] {
+        return groups.map((group) => ({ ...group, name: this.textUtils.readName(group.name) }));
     }
 
     private isGroupMode(mode: number): boolean {

@@ -274,8 +274,13 @@ export class CoreCustomURLSchemesProvider {
             const data = await this.read(() => this.getCustomURLTokenData(url));
             await this.actOn(data, async () => {
                 await this.init.ready();
-                await this.createSiteIfNeeded(data);
-                await this.loginHelper.goToSiteInitialPage(undefined, data.pageName, data.pageParams);
+                const modal = this.domUtils.showModalLoading();
+                try {
+                    await this.createSiteIfNeeded(data);
+                    await this.loginHelper.goToSiteInitialPage(undefined, data.pageName, data.pageParams);
+                } finally {
+                    void modal.dismiss();
+                }
             });
         } finally {
             if (!isOther) {

@@ -1,10 +1,25 @@
 import { fromEvent, merge, Observable, Subject } from 'rxjs';
 
-import { DeviceNetwork } from '@device/network';
+import { DeviceConnection, DeviceConnectionType, DeviceNetwork } from '@device/network';
 
-/** Follows the browser's word on the connection. A browser does not tell what kind of connection it is. */
+/** What some browsers of phones tell of the connection. */
+interface ConnectionInformation extends EventTarget {
+    type?: string;
+}
+
+const TYPES: Record<string, DeviceConnectionType> = {
+    cellular: DeviceConnection.CELL,
+    ethernet: DeviceConnection.ETHERNET,
+    wifi: DeviceConnection.WIFI,
+};
+
+/** Follows the browser's word on the connection. Few browsers tell what kind of connection it is. */
 export class BrowserNetwork extends DeviceNetwork {
-    readonly type = undefined;
+    private readonly connection = (navigator as { connection?: ConnectionInformation }).connection;
+
+    get type(): DeviceConnectionType | undefined {
+        return navigator.onLine ? TYPES[this.connection?.type ?? ''] : undefined;
+    }
 
     onConnect(): Observable<Event> {
         return this.listen('online');
@@ -15,7 +30,12 @@ export class BrowserNetwork extends DeviceNetwork {
     }
 
     onchange(): Observable<Event> {
-        return merge(this.onConnect(), this.onDisconnect());
+        const changes = new Subject<Event>();
+        if (this.connection) {
+            fromEvent(this.connection, 'change').subscribe(changes);
+        }
+
+        return merge(this.onConnect(), this.onDisconnect(), changes);
     }
 
     private listen(eventName: 'online' | 'offline'): Observable<Event> {

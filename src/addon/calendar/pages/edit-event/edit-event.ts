@@ -41,6 +41,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
+import { CoreNamePipe } from '@pipes/name';
 
 import { AddonCalendarEventForm } from '../../classes/event-form';
 import { AddonCalendarProvider } from '../../providers/calendar';
@@ -56,6 +57,7 @@ import { AddonCalendarDuration, AddonCalendarEventFormData, AddonCalendarEventTy
     styleUrl: './edit-event.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreEditorComponentsModule,
         CoreInputErrorsComponent,

@@ -57,8 +57,8 @@ export class AddonMessagesRowComponent {
     readonly isSelected = input(false, { transform: booleanAttribute });
     readonly choose = output<void>();
 
-    /** Names of groups may hold entities, as sites write them. */
-    protected readonly title = computed(() => (this.person() ? this.name() : this.toLine(this.name())));
+    /** Names of groups may hold entities and languages, as sites write them. */
+    protected readonly title = computed(() => (this.person() ? this.name() : this.textUtils.readName(this.name())));
     protected readonly text = computed(() => this.toLine(this.message() ?? ''));
     private readonly textUtils = inject(CoreTextUtilsProvider);
 

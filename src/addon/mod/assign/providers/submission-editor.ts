@@ -12,6 +12,9 @@ import { AddonModAssignHelperProvider } from './assign-helper';
 import { AddonModAssignOfflineProvider } from './assign-offline';
 import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from './records';
 
+/** For how long the site may be silent, in milliseconds: what is written into an older text may be lost. */
+const PATIENCE = 10000;
+
 /** Reads a submission for being edited, and saves what came of it. */
 @Service()
 export class AddonModAssignSubmissionEditor {
@@ -95,7 +98,7 @@ export class AddonModAssignSubmissionEditor {
         const read = (readingStrategy: CoreSitesReadingStrategy, filter?: boolean) =>
             this.assignments.getSubmissionStatus(assign.id, { ...options, filter, readingStrategy });
         const reading = read(CoreSitesReadingStrategy.OnlyNetwork, false);
-        if (!(await site.outlasts(reading)) && (await this.utils.promiseWorks(reading))) {
+        if (!(await site.outlasts(reading, PATIENCE)) && (await this.utils.promiseWorks(reading))) {
             return reading;
         }
         const status = await read(CoreSitesReadingStrategy.PreferCache);

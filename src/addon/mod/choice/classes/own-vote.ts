@@ -27,8 +27,11 @@ export function enterResponse(
     return { before, after: getChosen() };
 }
 
-/** Makes the same change in the results. */
+/** Makes the same change in the results, unless they name no votes: then they are not published yet, or nobody has voted. */
 export function enterVote(results: AddonModChoiceResult[], { before, after }: AddonModChoiceVoteChange, voter: Voter): void {
+    if (!results.some(({ numberofuser }) => numberofuser > 0)) {
+        return;
+    }
     const known = results.find(({ percentageamount }) => percentageamount > 0);
     const votersBefore = known ? Math.round((100 * known.numberofuser) / known.percentageamount) : 0;
     const voters = votersBefore + Number(after.length > 0) - Number(before.length > 0);

@@ -21,8 +21,10 @@ export interface AddonModChoiceChoice extends CoreCourseActivityRecord {
     allowmultiple: boolean;
     /** When results are published: one of `AddonModChoiceProvider.RESULTS_...`; always with any other value. */
     showresults: number;
-    /** `AddonModChoiceProvider.PUBLISH_ANONYMOUS` if results have no names. */
-    publish: number;
+    /** `AddonModChoiceProvider.PUBLISH_ANONYMOUS` if results have no names; sites write it as a number or as `false`. */
+    publish?: number | boolean;
+    /** Whether the numbers of places that options name hold. */
+    limitanswers?: boolean;
 }
 
 export interface AddonModChoiceOption {

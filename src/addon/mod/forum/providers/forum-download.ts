@@ -63,9 +63,9 @@ export class AddonModForumPrefetchHandler extends CoreCourseActivityDownload<Add
             ),
         );
 
-        return posts.flatMap(({ attachments = [], messageinlinefiles = [] }) => [
+        return posts.flatMap(({ attachments = [], message, messageinlinefiles }) => [
             ...(attachments as CoreWSExternalFile[]),
-            ...messageinlinefiles,
+            ...(messageinlinefiles ?? this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(message)),
         ]);
     }
 

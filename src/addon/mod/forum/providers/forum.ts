@@ -105,6 +105,11 @@ export class AddonModForumProvider {
         return this.canAddDiscussion(forumId, AddonModForumProvider.ALL_PARTICIPANTS, options);
     }
 
+    /** Whether a discussion for everybody shows to everybody: the oldest releases show it to nobody in a group. */
+    isAllParticipantsFixed(): boolean {
+        return !!this.sites.getCurrentSite()?.isVersionGreaterEqualThan('3.2');
+    }
+
     isDiscussionListSortingAvailable(): boolean {
         return this.isAvailable(GET_DISCUSSIONS);
     }

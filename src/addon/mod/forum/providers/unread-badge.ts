@@ -5,6 +5,7 @@ import { CoreCourseModuleHandlerData } from '@core/course/providers/module-handl
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesReadingStrategy } from '@providers/sites/records';
 
 import { AddonModForumEvents } from './events';
 import { AddonModForumProvider } from './forum';
@@ -43,7 +44,9 @@ export class AddonModForumUnreadBadge {
     }
 
     private async update(row: CoreCourseModuleHandlerData, courseId: number, cmId: number, siteId: string): Promise<void> {
-        const forum = await this.forums.getForum(courseId, cmId, { siteId }).catch(() => undefined);
+        // The other forums of the course come in the same answer.
+        const options = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferNetwork };
+        const forum = await this.forums.getForum(courseId, cmId, options).catch(() => undefined);
         this.show(row, Number(forum?.unreadpostscount));
     }
 

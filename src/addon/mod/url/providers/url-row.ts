@@ -18,7 +18,7 @@ export class AddonModUrlRow {
     private readonly sites = inject(CoreSitesProvider);
     private readonly urls = inject(AddonModUrlProvider);
 
-    fill(row: CoreCourseModuleHandlerData, module: CoreCourseModuleData, courseId: number, forCoursePage = false): void {
+    fill(row: CoreCourseModuleHandlerData, module: CoreCourseModuleData, courseId: number): void {
         const siteId = this.sites.getCurrentSiteId();
         const { action: showScreen } = row;
         row.showDownloadButton = false;
@@ -30,9 +30,7 @@ export class AddonModUrlRow {
                 await showScreen?.(event, navCtrl, opened, openedCourseId, options, params);
             }
         };
-        if (forCoursePage) {
-            void this.addButton(row, module, courseId, siteId);
-        }
+        void this.addButton(row, module, courseId, siteId);
     }
 
     private async addButton(

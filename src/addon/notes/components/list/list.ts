@@ -22,12 +22,13 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { AddonNotesProvider } from '../../providers/notes';
 import { AddonNotesSyncProvider } from '../../providers/notes-sync';
 import { AddonNotesNote, AddonNotesPublishState } from '../../providers/records';
 
-/** A note, and its text as people read it. Its `content` stays as it is, since that tells notes apart which wait to be sent. */
+/** A note, and its text as HTML. Its `content` stays as it is, since that tells notes apart which wait to be sent. */
 type ShownNote = AddonNotesNote & { text: string };
 
 /** The notes of a course, or those about one user there. */
@@ -51,13 +52,10 @@ type ShownNote = AddonNotesNote & { text: string };
             min-height: var(--core-target);
             font-weight: 600;
         }
-
-        .addon-notes-text {
-            white-space: pre-line;
-        }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreFormatTextDirective,
         CoreLoadErrorComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
@@ -134,7 +132,9 @@ export class AddonNotesListComponent implements OnInit {
                 this.notes.set(
                     notes.map((note) => ({
                         ...note,
-                        text: note.offline ? note.content : this.textUtils.decodeHTMLEntities(note.content),
+                        text: this.textUtils.formatHtmlLines(
+                            note.offline ? this.textUtils.escapeHTML(note.content) : note.content,
+                        ),
                     })),
                 );
                 this.screen.loadError.set('');

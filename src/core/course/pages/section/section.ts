@@ -200,6 +200,12 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
             this.courseHelper.openModule(this.nav, module, course.id, this.sectionId(), this.modParams());
         }
         void this.followCompletion();
+        const sectionsKey = this.courseProvider.getSectionsCacheKey(course.id);
+        this.screen.onLateAnswer(
+            () => this.loadData(false, false),
+            this.siteId,
+            ({ cacheKey }) => cacheKey === sectionsKey,
+        );
         this.firstLoad = this.loadData(false, true);
         if (this.downloadCourseEnabled) {
             await this.download.init();

@@ -22,6 +22,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreNamePipe } from '@pipes/name';
 
 import { CoreCoursesCourseGridComponent } from '../../components/course-grid/course-grid';
 import { CoreCoursesMyCoursesComponent } from '../../components/my-courses/my-courses';
@@ -38,6 +39,7 @@ const FALLBACK_BLOCKS = ['myoverview', 'timeline'];
     templateUrl: './dashboard.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreBlockComponent,
         CoreCoursesCourseGridComponent,
         CoreCoursesMyCoursesComponent,

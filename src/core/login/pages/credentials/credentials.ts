@@ -33,6 +33,7 @@ import { CoreSiteLoginErrorDetails, CoreSitesProvider } from '@providers/sites';
 import { CoreCustomURLSchemesHandleError, CoreCustomURLSchemesProvider } from '../../providers/urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreNamePipe } from '@pipes/name';
 
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
 import { CoreLoginQR } from '../../providers/qr-login';
@@ -47,6 +48,7 @@ const AUTOFILL_DELAY = 1000;
     styleUrls: ['../login.scss', './credentials.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreAutoFocusDirective,
         CoreBackButtonComponent,
         CoreFormatTextDirective,

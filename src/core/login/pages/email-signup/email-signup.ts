@@ -24,9 +24,11 @@ import { CoreLinkDirective } from '@directives/link';
 import { CoreFeatures } from '@providers/features';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreCountry, CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
+import { CoreNamePipe } from '@pipes/name';
 
 import {
     CoreInputErrorsMessages,
@@ -60,6 +62,7 @@ const METHOD = 'email';
     styleUrls: ['../login.scss', './email-signup.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreFormatTextDirective,
         CoreInputErrorsComponent,
@@ -94,7 +97,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     /** Whether there is a way to fill in everything that the site wants to know. */
     protected readonly allRequiredSupported = signal(true);
 
-    protected readonly captcha = { recaptcharesponse: '' };
+    protected readonly captcha = signal({ recaptcharesponse: '' });
     protected readonly ageVerificationForm = new FormGroup({
         age: new FormControl('', { nonNullable: true, validators: Validators.required }),
         country: new FormControl('', { nonNullable: true, validators: Validators.required }),
@@ -113,6 +116,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
     private readonly nav = inject(NavController);
     private readonly page = inject(NAV_PAGE);
     private readonly screen = new CoreScreen();
+    private readonly iframes = inject(CoreIframeUtilsProvider);
     private readonly features = inject(CoreFeatures);
     private readonly sites = inject(CoreSitesProvider);
     private readonly ws = inject(CoreWSProvider);
@@ -180,7 +184,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
         event?.stopPropagation();
 
         const settings = this.settings();
-        const isCaptchaMissing = !!settings?.recaptchapublickey && !this.captcha.recaptcharesponse;
+        const isCaptchaMissing = !!settings?.recaptchapublickey && !this.captcha().recaptcharesponse;
         if (!settings || !this.signupForm.valid || isCaptchaMissing) {
             this.showFormErrors();
 
@@ -198,6 +202,8 @@ export class CoreLoginEmailSignupPage implements OnInit {
                 void this.domUtils.showAlert(this.translate.instant('core.success'), message);
                 await this.nav.leave(this.page);
             } else {
+                // An answer counts once.
+                this.captcha.set({ recaptcharesponse: '' });
                 const [warning] = warnings ?? [];
                 const isWrongCaptcha = warning?.message === 'incorrect-captcha-sol';
                 const key = isWrongCaptcha ? 'core.login.recaptchaincorrect' : 'core.login.usernotaddederror';
@@ -258,13 +264,15 @@ export class CoreLoginEmailSignupPage implements OnInit {
     private async getSignupSettings(): Promise<void> {
         // The fields of profiles are features, which may not be there yet.
         const [settings] = await Promise.all([this.call<SignupSettings>('auth_email_get_signup_settings'), this.features.load()]);
-        if (this.profileFields.hasRequiredUnsupportedField(settings.profilefields)) {
+        // A site gives the answer to its security question to its own pages only.
+        const isCaptchaOutOfReach = !!settings.recaptchapublickey && !this.iframes.hearsFrame(this.siteUrl());
+        if (isCaptchaOutOfReach || this.profileFields.hasRequiredUnsupportedField(settings.profilefields)) {
             this.allRequiredSupported.set(false);
             throw this.translate.instant('core.login.signuprequiredfieldnotsupported');
         }
 
         this.categories.set(this.loginHelper.formatProfileFieldsForSignup(settings.profilefields));
-        this.captcha.recaptcharesponse = '';
+        this.captcha.set({ recaptcharesponse: '' });
         const ageCountry = this.ageVerificationForm.controls.country;
         ageCountry.setValue(ageCountry.value || settings.country || '');
         this.namefieldsErrors.set(
@@ -309,7 +317,7 @@ export class CoreLoginEmailSignupPage implements OnInit {
                     launchUrl,
                 ),
             }),
-            ...(settings.recaptchapublickey && { recaptcharesponse: this.captcha.recaptcharesponse }),
+            ...(settings.recaptchapublickey && { recaptcharesponse: this.captcha().recaptcharesponse }),
             customprofilefields: await this.profileFields.getDataForFields(settings.profilefields, true, METHOD, values),
         };
     }

@@ -27,6 +27,8 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSiteLoginErrorDetails, CoreSitesProvider, CoreSiteUserTokenResult } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreNamePipe } from '@pipes/name';
 
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
 
@@ -37,6 +39,8 @@ import { CoreLoginHelperProvider } from '../../providers/login-helper';
     styleUrls: ['../login.scss', './reconnect.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreExternalContentDirective,
+        CoreNamePipe,
         CoreAutoFocusDirective,
         CoreBackButtonComponent,
         CoreShowPasswordComponent,

@@ -26,6 +26,8 @@ import { CoreWaitingWork } from '@providers/sync/waiting-work';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { injectLazy } from '@singletons/lazy-service';
+import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreNamePipe } from '@pipes/name';
 
 import { CoreLoginHelperProvider } from '../../providers/login-helper';
 
@@ -42,6 +44,8 @@ interface AccountRow extends CoreStoredSiteSummary {
     host: { '[style.visibility]': "loaded() ? null : 'hidden'" },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreExternalContentDirective,
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreFabDirective,
         CoreIconComponent,
@@ -112,7 +116,7 @@ export class CoreLoginSitesPage implements OnInit {
 
     async deleteSite(event: Event, { id, siteName, fullName = '' }: AccountRow): Promise<void> {
         event.stopPropagation();
-        const sitename = String(this.textUtils.cleanTags(siteName ?? '', true));
+        const sitename = this.textUtils.readName(siteName);
         try {
             const names = { sitename, fullname: fullName };
             if (!(await this.mayLoseWork(id, names))) {

@@ -23,6 +23,7 @@ import { CoreCustomURLSchemesProvider } from '@core/login/providers/urlschemes';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { CoreNamePipe } from '@pipes/name';
 
 import { CoreMainMenuDelegate, CoreMainMenuHandlerToDisplay } from '../../providers/delegate';
 import { CoreMainMenuCustomMenuItem, CoreMainMenuProvider } from '../../providers/mainmenu';
@@ -55,6 +56,7 @@ interface MenuRow {
     styleUrl: './more.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreExternalContentDirective,
         CoreIconComponent,
         IonBadge,

@@ -15,6 +15,7 @@ import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreNamePipe } from '@pipes/name';
 
 import { CoreSiteHomeIndexComponent } from '../../components/index/index';
 
@@ -24,6 +25,7 @@ import { CoreSiteHomeIndexComponent } from '../../components/index/index';
     templateUrl: './index.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreIconComponent,
         CoreRefresherComponent,

@@ -211,6 +211,11 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     async ngOnInit(): Promise<void> {
         const { AUTO_SYNCED, MANUAL_SYNCED } = AddonModAssignSyncProvider;
+        this.screen.onLateAnswer(
+            () => this.loadData(),
+            this.siteId,
+            ({ component }) => component === this.component,
+        );
         this.screen.on(AUTO_SYNCED, ({ activityId }) => void this.showSynced(Number(activityId)), this.siteId);
         this.screen.on(
             MANUAL_SYNCED,

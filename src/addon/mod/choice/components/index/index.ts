@@ -80,7 +80,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     /** Key of a text that says how results will be published; empty if that happens at once. */
     protected readonly publishInfo = computed(() => {
         const { showresults, publish } = this.activity()!;
-        const isAnonymous = publish === PUBLISH_ANONYMOUS;
+        const isAnonymous = Number(publish ?? PUBLISH_ANONYMOUS) === PUBLISH_ANONYMOUS;
         switch (showresults) {
             case RESULTS_NOT:
                 return 'addon.mod_choice.publishinfonever';
@@ -110,6 +110,8 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             choice.timeopen > now ? [] : this.choices.getResults(choice.id, options),
         ]);
         const hasAnsweredOnline = answers.some(({ checked }) => checked);
+        const hasVotes = results.some(({ numberofuser }) => numberofuser > 0);
+        const canSeeResults = hasVotes || this.choices.canStudentSeeResults(choice, hasAnsweredOnline);
         if (waiting) {
             enterVote(results, enterResponse(answers, waiting), await this.choices.getVoter(this.siteId));
         }
@@ -117,8 +119,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.now.set(now);
         this.options.set(answers);
         this.results.set(results);
-        const hasVotes = results.some(({ numberofuser }) => numberofuser > 0);
-        this.canSeeResults.set(hasVotes || (results.length > 0 && this.choices.canStudentSeeResults(choice, hasAnsweredOnline)));
+        this.canSeeResults.set(results.length > 0 && canSeeResults);
     }
 
     protected override logActivityView(id: number, name: string): Promise<void> {

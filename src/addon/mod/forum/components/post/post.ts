@@ -11,6 +11,7 @@ import { CoreRatingAggregateComponent } from '@core/rating/components/aggregate/
 import { CoreRatingRateComponent } from '@core/rating/components/rate/rate';
 import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreTagListComponent } from '@core/tag/components/list/list';
+import { CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 
@@ -74,4 +75,5 @@ export class AddonModForumPostComponent {
     });
 
     private readonly translate = inject(TranslateService);
+    protected readonly hasTags = inject(CoreTagProvider).areTagsAvailableInSite();
 }

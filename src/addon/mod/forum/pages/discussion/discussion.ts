@@ -198,6 +198,12 @@ export class AddonModForumDiscussionPage implements OnInit {
                 this.siteId,
             );
         }
+        const postsKey = this.forums.getPostsKey(this.discussionId());
+        this.screen.onLateAnswer(
+            () => this.load(),
+            this.siteId,
+            ({ cacheKey }) => cacheKey === postsKey,
+        );
         this.mode.set(this.parent() ? 'nested' : await this.readMode());
         await this.load();
         void this.loadState();

@@ -217,7 +217,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
         // A discussion that waits belongs to one group already.
         const hasEach = own.length > 1 && !this.timeCreated();
         this.groups.set([
-            ...(forAll.status && groups.length ? [forEverybody] : []),
+            ...(forAll.status && groups.length && this.forums.isAllParticipantsFixed() ? [forEverybody] : []),
             ...own,
             ...(hasEach ? [forEach] : []),
         ] as CoreGroup[]);

@@ -1,0 +1,134 @@
+import { SiteError } from './errors.ts';
+import { escapeHtml } from './filters.ts';
+import type { SiteState, User } from './state.ts';
+import { conversationFunctions } from './ws/core_message/newer.ts';
+
+/**
+ * What other sites do and this one does not by itself:
+ *
+ * - `sparse`: what is empty is left out, or `null`
+ * - `bilingual`: names hold entities, and those that no filter touches hold two languages
+ * - `closed`: every file wants a key, also the pictures of courses
+ * - `strict`: learners may not know who else is there, nor ask what they may write
+ * - `old`: the site is of an older release
+ */
+export const habits = ['sparse', 'bilingual', 'closed', 'strict', 'old'] as const;
+
+export type Habit = (typeof habits)[number];
+
+/** Those named in the environment: `DEMO_SITE_HABITS=sparse,closed`, or `usual` for those that take nothing away. */
+export function readHabits(text = ''): Habit[] {
+    const names = text === 'usual' ? 'sparse,bilingual,closed' : text;
+    const wanted = names.split(',').filter(Boolean);
+    const unknown = wanted.filter((name) => !habits.includes(name as Habit));
+    if (unknown.length) {
+        throw new Error(`No habit is called ${unknown.join(', ')}: there are ${habits.join(', ')}.`);
+    }
+
+    return wanted as Habit[];
+}
+
+/** What strict sites tell teachers only. */
+const keptFromLearners = new Set([
+    'core_enrol_get_enrolled_users',
+    'core_user_get_course_user_profiles',
+    'core_user_get_users_by_field',
+    'mod_forum_can_add_discussion',
+]);
+
+export function checkHabits(state: SiteState, method: string, user: User): void {
+    const isTeacher = user.admin || state.coursesOf(user.id).some(({ id }) => state.teaches(user, id));
+    if (state.habits.has('strict') && keptFromLearners.has(method) && !isTeacher) {
+        throw new SiteError('nopermissions', 'Sorry, but you do not currently have permissions to do that.');
+    }
+}
+
+type Fields = Record<string, unknown>;
+
+/** Fields that answers may lack, wherever they stand. Without a value they are not sent. */
+const optionalFields = new Set(
+    (
+        'activitybadge afterlink attachments availabilityinfo badges city contentsinfo country customdata customfields ' +
+        'department description enrolledcourses groups idnumber institution interests introattachments introfiles ' +
+        'messageinlinefiles overviewfiles phone1 phone2 preferences ratinginfo roles summaryfiles tags url warnings'
+    ).split(' '),
+);
+
+/** Fields that are there in any case, and hold `null` where there is nothing to tell. */
+const nullFields = new Set(['groupname', 'imageurl', 'lastmessagedate', 'subname', 'timecheckstate', 'timemodifiedsubmission']);
+
+const isEmpty = (value: unknown): boolean =>
+    value === null || value === undefined || value === '' || (Array.isArray(value) && !value.length);
+
+const inTwoLanguages = (name: string): string =>
+    `<span lang="en" class="multilang">${withEntities(name)}</span><span lang="de" class="multilang">Auf Deutsch</span>`;
+
+/** The same name, in which whoever does not decode it is found out. */
+function withEntities(name: string): string {
+    const html = /<\w+[^>]*>|&#?\w+;/.test(name) ? name : escapeHtml(name);
+
+    return html.replace(/(?<=^|>)[A-Za-z]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+}
+
+function rename(method: string, record: Fields): Fields {
+    const renamed = { ...record };
+    const change = (field: string, write: (name: string) => string): void => {
+        if (typeof renamed[field] === 'string' && renamed[field]) {
+            renamed[field] = write(renamed[field]);
+        }
+    };
+    const isCourse = 'shortname' in record && 'fullname' in record;
+    const isActivity = 'modname' in record || 'coursemodule' in record;
+    const isGroup = /^core_group_/.test(method) && 'courseid' in record;
+    // Of two people alone a conversation has no name of its own.
+    const isConversation = /^core_message_get_conversation/.test(method) && record['type'] === 2;
+
+    change('sitename', inTwoLanguages);
+    if (isGroup || isConversation) {
+        change('name', inTwoLanguages);
+    } else if (isActivity) {
+        change('name', withEntities);
+    }
+    if (isCourse) {
+        change('fullname', withEntities);
+        change('displayname', withEntities);
+    }
+
+    return renamed;
+}
+
+/** An answer as a site with these habits gives it. */
+export function withHabits(state: SiteState, method: string, answer: unknown): unknown {
+    if (!state.habits.size) {
+        return answer;
+    }
+    const treat = (value: unknown): unknown => {
+        if (Array.isArray(value)) {
+            return value.map(treat);
+        }
+        if (typeof value !== 'object' || value === null) {
+            return value;
+        }
+        const record = state.habits.has('bilingual') ? rename(method, value as Fields) : (value as Fields);
+        const entries = Object.entries(record)
+            .filter(([name, entry]) => !state.habits.has('sparse') || !optionalFields.has(name) || !isEmpty(entry))
+            .map(([name, entry]) => [
+                name,
+                state.habits.has('sparse') && nullFields.has(name) && isEmpty(entry) ? null : treat(entry),
+            ]);
+
+        return Object.fromEntries(entries);
+    };
+
+    return treat(answer);
+}
+
+/** Makes a new site one that has these habits. */
+export function takeHabits(state: SiteState, wanted: readonly Habit[]): void {
+    wanted.forEach((habit) => state.habits.add(habit));
+    if (state.habits.has('old')) {
+        state.release = '3.5.2 (Build: 20180910)';
+        state.version = '2018051702';
+        conversationFunctions.forEach((name) => state.withoutFunctions.add(name));
+    }
+}
