@@ -11,19 +11,19 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
     selector: 'core-timer',
     template: `
         <ion-item lines="none" class="core-timer" [class]="[timeClass(), 'core-timer-' + (align() ?? 'start')]">
-            <core-icon slot="start" name="timer" />
-            @if (timeLeft() !== undefined) {
-                @if (timeLeft()! > 0) {
-                    <span>
+            <span>
+                <core-icon name="timer" />
+                @if (timeLeft() !== undefined) {
+                    @if (timeLeft()! > 0) {
                         @if (timerText()) {
                             <span class="core-timer-text">{{ timerText() }}</span>&ngsp;
                         }
                         <span class="core-timer-time">{{ timeLeft() | coreSecondsToHMS }}</span>
-                    </span>
-                } @else {
-                    <span class="core-timesup">{{ 'core.timesup' | translate }}</span>
+                    } @else {
+                        <span class="core-timesup">{{ 'core.timesup' | translate }}</span>
+                    }
                 }
-            }
+            </span>
         </ion-item>
     `,
     styleUrl: './timer.scss',

@@ -23,6 +23,8 @@ export class AddonModScormContentsComponent {
     /** Id of the object that plays. */
     readonly selected = input<number>();
     readonly canViewScores = input(false);
+    /** Whether people can open what is in it now. */
+    readonly canOpen = input(true);
     readonly moduleId = input<number>();
     readonly courseId = input<number>();
     readonly choose = output<AddonModScormTocEntry>();
@@ -33,7 +35,7 @@ export class AddonModScormContentsComponent {
             .map((sco) => ({
                 sco,
                 image: getScoStatusIcon(sco),
-                isPlayable: isPlayable(sco),
+                isPlayable: this.canOpen() && isPlayable(sco),
                 isLocked: !!sco.launch && !sco.prereq,
             })),
     );
