@@ -146,12 +146,15 @@ test('the parts of a package open one after the other, without a network too', a
 });
 
 test('a package opens at once where the site wants that, and while the site is silent', async ({ app, site }) => {
-    site.control.changeModule(site.control.findModule(packageName), { settings: { skipview: 2 } });
+    site.control.changeModule(site.control.findModule(packageName), { settings: { skipview: 2, popup: 1 } });
     await logInAs(app, site);
     await followLink(app, site.control.findAddress(packageName), player(app));
     await expect(played(app).getByText('Page 1 of 3')).toBeVisible();
+    const tabs = app.getByRole('tablist', { name: 'Main menu' });
+    await expect(tabs).toBeHidden();
     await press(played(app), 'Next');
     await leave(app);
+    await expect(tabs).toBeVisible();
 
     const page = app.locator('page-core-course-module-index');
     await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible();

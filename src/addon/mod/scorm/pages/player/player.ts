@@ -57,6 +57,7 @@ interface PlayedSco {
     templateUrl: './player.html',
     styleUrl: './player.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
+    host: { '[class.core-hides-tabs]': 'hasOwnWindow()' },
     imports: [
         CoreBackButtonComponent,
         CoreCourseOpenerComponent,
@@ -111,6 +112,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
 
         return mode === MODEBROWSE || mode === MODEREVIEW ? `addon.mod_scorm.${mode}mode` : '';
     });
+    /** Whether it has a window of its own on the site. */
+    protected readonly hasOwnWindow = computed(() => !!Number(this.scorm()?.popup));
     /** Fixed sizes in pixels are above 100; others are parts of the screen, which packages get whole. */
     protected readonly size = computed(() => {
         const { popup, width, height } = this.scorm() ?? {};
