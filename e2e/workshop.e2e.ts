@@ -127,6 +127,10 @@ test('a workshop goes through its phases with a teacher and four learners', asyn
     await workshop.locator('addon-mod-workshop-submission', { hasText: 'By student' }).first().click();
     await expect(work).toContainText('Nearly perfect.');
     await expect(work.locator('addon-mod-workshop-assessment')).toHaveCount(2);
+    await work.getByRole('button', { name: 'Back' }).click();
+    await workshop.locator('addon-mod-workshop-assessment').first().click();
+    await expect(assessment).toContainText('Grade for assessing (of 20)');
+    await expect(assessment.locator('addon-mod-workshop-submission')).toContainText('By member');
 });
 
 test('what a reviewer is entering outlives a refresh and a synchronisation, and nobody leaves it by accident', async ({
@@ -141,7 +145,8 @@ test('what a reviewer is entering outlives a refresh and a synchronisation, and 
     const comment = page.getByLabel('Comment on Criterion 1');
     await comment.fill('At the corners.');
     const id = site.control.findModule('Tell me what you did not understand');
-    site.control.changeModule(id, { settings: { instructreviewers: '<p>Be kind.</p>' } });
+    // The time for assessing ends for a moment.
+    site.control.changeModule(id, { settings: { phase: WorkshopPhase.evaluation } });
     await goOffline(app);
     await context.setOffline(false);
     await page
@@ -152,6 +157,7 @@ test('what a reviewer is entering outlives a refresh and a synchronisation, and 
                 ?.dispatchEvent(new CustomEvent('ionRefresh', { detail: { complete: () => undefined } })),
         );
     await expect(comment).toHaveValue('At the corners.');
+    site.control.changeModule(id, { settings: { phase: WorkshopPhase.assessment } });
     await page.getByRole('button', { name: 'Back' }).click();
     await dialog(app).getByRole('button', { name: 'Cancel' }).click();
     await expect(comment).toHaveValue('At the corners.');

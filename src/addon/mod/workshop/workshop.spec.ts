@@ -181,6 +181,34 @@ describe('Workshops', () => {
         expect([stored.grade, stored.feedbackauthor]).toEqual([0, '<p>Hm.</p>']);
         const { current } = await workshops.getAssessmentForm(workshop.id, assessment.id);
         expect(current.map(({ grade }) => String(grade))).toEqual(['0', '1']);
+
+        // The same reviewer goes on elsewhere.
+        const file = await TestBed.inject(CoreFileProvider).writeFile('tmp/gaps.txt', 'o _ o');
+        const row = await TestBed.inject(AddonModWorkshopOfflineProvider).assessmentFiles.store(
+            {
+                workshopid: workshop.id,
+                assessmentid: assessment.id,
+                courseid: workshop.course,
+                inputdata: { ...data, feedbackauthor: '<p>On the train.</p>', nodims: form.dimenssionscount },
+                sitemodified: stored.timemodified,
+                timemodified: 9e9,
+            },
+            [file],
+            tests.siteId,
+        );
+        await sync.assessments.submit(row);
+        const elsewhere = Object.entries({ ...data, feedbackauthor: '<p>At home.</p>', nodims: form.dimenssionscount });
+        await tests.site.control.act('student', 'mod_workshop_update_assessment', {
+            assessmentid: assessment.id,
+            data: elsewhere.map(([name, value]) => ({ name, value: String(value) })),
+        });
+        setOnline(true);
+        await syncNow();
+        expect((await workshops.getAssessment(workshop.id, assessment.id)).feedbackauthor).toContain('At home.');
+        expect((await readRefused(workshop.id)).join()).toMatch(/changed or removed on the site meanwhile.*On the train/s);
+        const refused = TestBed.inject(CoreSyncProvider);
+        const [notice] = await refused.getRefusedWork(AddonModWorkshopProvider.COMPONENT, { activityId: workshop.id });
+        expect((await refused.getRefusedFiles(notice)).map(({ name }) => name)).toEqual(['gaps.txt']);
     });
 
     it('take works once the examples are done, and late ones where that is allowed', async () => {
@@ -244,6 +272,16 @@ describe('Workshops', () => {
             assessment.id,
         );
         expect(fields[0].fields).toHaveLength(3);
+
+        setOnline(true);
+        const closed = await tests.getModule('Numbers in nature');
+        await download.prefetch(closed, closed.course);
+        setOnline(false);
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        const id = Number(closed.instance);
+        const own = await TestBed.inject(AddonModWorkshopHelperProvider).getUserSubmission(id);
+        const [received] = await workshops.getSubmissionAssessments(id, own!.id);
+        expect((await workshops.getAssessment(id, received.id)).reviewerid).toBe(received.reviewerid);
     });
 
     it.each([

@@ -106,7 +106,13 @@ export class AddonModWorkshopPrefetchHandler extends CoreCourseActivityDownload<
             }
             throw error;
         }
-        await Promise.all(assessments.map(({ id }) => this.workshops.getAssessmentForm(workshopId, id, options)));
+        // Each opens on a page of its own.
+        await Promise.all(
+            assessments.flatMap(({ id }) => [
+                this.workshops.getAssessment(workshopId, id, options),
+                this.workshops.getAssessmentForm(workshopId, id, options),
+            ]),
+        );
 
         return assessments;
     }

@@ -252,6 +252,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         const hasFiles = files.offline > 0 || files.online.length > 0;
         const data = {
             ...inputdata,
+            ...(wasTaken && (await this.readGradeIds(row, fresh))),
             feedbackauthor: this.textUtils.restorePluginfileUrls(String(inputdata.feedbackauthor), known.feedbackcontentfiles),
             feedbackauthorattachmentsid: hasFiles ? await this.offline.assessmentFiles.upload(row, sending) : 0,
         };
@@ -262,6 +263,17 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         ]);
 
         return { id: assessmentid, record };
+    }
+
+    /** The site has made records of the findings that it took, and wants these changed rather than new ones. */
+    private async readGradeIds(
+        { workshopid, assessmentid, inputdata }: AddonModWorkshopOfflineAssessment,
+        fresh: CoreOutboxSending<AddonModWorkshopOfflineAssessment>['fresh'],
+    ): Promise<AddonModWorkshopInputData> {
+        const { current } = await this.workshops.getAssessmentForm(workshopid, assessmentid, fresh);
+        const ids = current.flatMap((field) => [[`gradeid__idx_${field.number - 1}`, Number(field['gradeid']) || 0] as const]);
+
+        return Object.fromEntries(ids.filter(([name]) => name in inputdata));
     }
 
     private async hasAssessmentArrived(row: AddonModWorkshopOfflineAssessment, siteId: string): Promise<boolean> {

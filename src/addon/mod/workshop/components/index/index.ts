@@ -212,8 +212,10 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         });
     }
 
+    /** Beside the work while it can be assessed; later with what the teacher made of it. */
     protected openAssessment({ id, submissionid }: AddonModWorkshopAssessment): void {
-        void this.navCtrl?.push('AddonModWorkshopSubmissionPage', {
+        const page = this.access()!.assessingallowed ? 'AddonModWorkshopSubmissionPage' : 'AddonModWorkshopAssessmentPage';
+        void this.navCtrl?.push(page, {
             module: this.module()!,
             courseId: this.courseId(),
             submissionId: submissionid,

@@ -1,19 +1,23 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, viewChildren } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
+import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CorePageComponent } from '@components/page/page';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { NavController } from '@navigation/nav-controller';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { injectProfile } from '../../classes/profile';
-import { toPoints } from '../../classes/work';
+import { toPoints, toWork } from '../../classes/work';
 import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
 import { AddonModWorkshopGradeComponent } from '../../components/grade/grade';
+import { AddonModWorkshopSubmissionComponent } from '../../components/submission/submission';
 import { WorkshopPhase } from '../../constants';
 import { AddonModWorkshopProvider } from '../../providers/workshop';
 import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper';
@@ -25,6 +29,16 @@ import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper'
         <core-page [heading]="module().name" [content]="content">
             @if (content.value(); as shown) {
                 <div class="addon-mod-workshop-page">
+                    @if (shown.work; as work) {
+                        <ion-list lines="full">
+                            <addon-mod-workshop-submission
+                                [work]="work"
+                                [workshop]="shown.workshop"
+                                [courseId]="courseId()"
+                                (open)="openWork($event)"
+                            />
+                        </ion-list>
+                    }
                     <section>
                         <div class="addon-mod-workshop-author">
                             <ion-avatar core-user-avatar [user]="profile()" [courseId]="courseId()" />
@@ -88,10 +102,12 @@ import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper'
         AddonModWorkshopAssessmentStrategyComponent,
         AddonModWorkshopEvaluationComponent,
         AddonModWorkshopGradeComponent,
+        AddonModWorkshopSubmissionComponent,
         CoreFormatTextDirective,
         CorePageComponent,
         CoreUserAvatarComponent,
         IonAvatar,
+        IonList,
         TranslatePipe,
     ],
 })
@@ -102,7 +118,10 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
     readonly assessmentId = input.required<number>();
 
     private readonly helper = inject(AddonModWorkshopHelperProvider);
-    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly nav = inject(NavController);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
+    private readonly utils = inject(CoreUtilsProvider);
     private readonly workshops = inject(AddonModWorkshopProvider);
     private readonly forms = viewChildren<{ canLeave(): Promise<boolean> }>('form');
 
@@ -148,6 +167,14 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
         return (await this.forms()[0]?.canLeave()) ?? true;
     }
 
+    protected openWork(submissionId: number): void {
+        void this.nav.push('AddonModWorkshopSubmissionPage', {
+            module: this.module(),
+            courseId: this.courseId(),
+            submissionId,
+        });
+    }
+
     private async read() {
         const options = { cmId: this.module().id, siteId: this.siteId };
         const workshop = await this.workshops.getWorkshop(this.courseId(), this.module().id, options);
@@ -158,6 +185,11 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
 
         const [assessment] = await this.helper.applyAssessmentGrades([found], workshop, this.siteId);
 
-        return { workshop, access, assessment };
+        // Others come from the work. The user's own come from a list.
+        const submission =
+            Number(found.reviewerid) === this.sites.getCurrentSiteUserId() &&
+            (await this.utils.ignoreErrors(this.workshops.getSubmission(workshop.id, found.submissionid, options)));
+
+        return { workshop, access, assessment, work: submission ? toWork(submission, workshop) : undefined };
     }
 }

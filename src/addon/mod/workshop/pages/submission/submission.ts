@@ -18,7 +18,7 @@ import { CorePageContent } from '@navigation/page-content';
 import { CoreScreen } from '@navigation/screen';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -242,33 +242,38 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
 
     private async delete(): Promise<boolean> {
         const submissionid = this.submissionId();
-        const { workshop, submission } = this.content.value()!;
-        if (submissionid > 0) {
-            const { sent } = await this.sync.submissions.submit(
-                {
-                    workshopid: workshop.id,
-                    submissionid,
-                    action: 'delete',
-                    courseid: this.courseId(),
-                    title: '',
-                    content: '',
-                    files: { online: [], offline: 0 },
-                    sitemodified: Number(submission!.timemodified),
-                    timemodified: getLastSecond(),
-                },
-                this.siteId,
-            );
-
-            return sent;
-        }
-
-        // The site has never heard of it, unless it is on its way.
-        if (!(await this.sync.submissions.hasTaken(`submission${submissionid}`, this.siteId))) {
+        const { workshop } = this.content.value()!;
+        let { submission } = this.content.value()!;
+        if (submissionid < 0) {
+            const wasTaken = await this.sync.submissions.hasTaken(`submission${submissionid}`, this.siteId);
             await this.offline.submissions.delete({ workshopid: workshop.id, submissionid }, this.siteId);
             await Promise.all(this.waiting.map((row) => this.offline.submissionFiles.remove(row, this.siteId)));
+            if (!wasTaken) {
+                // The site has never heard of it.
+                return false;
+            }
+            const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+            submission = await this.helper.getUserSubmission(workshop.id, { siteId: this.siteId, readingStrategy });
+            if (!submission) {
+                return true;
+            }
         }
+        const { sent } = await this.sync.submissions.submit(
+            {
+                workshopid: workshop.id,
+                submissionid: submission!.id,
+                action: 'delete',
+                courseid: this.courseId(),
+                title: '',
+                content: '',
+                files: { online: [], offline: 0 },
+                sitemodified: Number(submission!.timemodified),
+                timemodified: getLastSecond(),
+            },
+            this.siteId,
+        );
 
-        return false;
+        return sent;
     }
 
     private async showWritten(isSent: boolean): Promise<void> {
