@@ -41,6 +41,14 @@ test('a class explains its words: they are browsed, found while one types, and a
 
     await goOffline(app);
     await page.getByRole('button', { name: 'Add an entry' }).click();
+    await write(app, 'Groyne', 'Again');
+    await expect(dialog(app)).toContainText('explained in the glossary already');
+    await dialog(app).getByRole('button').click();
+    const choosing = app.waitForEvent('filechooser');
+    await editor(app).getByRole('button', { name: 'Add file' }).click();
+    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a file' }).click();
+    await (await choosing).setFiles({ name: 'fog.txt', mimeType: 'text/plain', buffer: Buffer.from('Grey') });
+    await expect(editor(app).getByText('fog.txt')).toBeVisible();
     await write(app, 'Haar', 'Fog');
     await page.getByRole('button', { name: 'Haar Not sent yet' }).click();
     await write(app, 'Sea fog', 'Fog that comes in from the sea');
@@ -49,7 +57,8 @@ test('a class explains its words: they are browsed, found while one types, and a
     await context.setOffline(false);
     await expect(page.getByText('Not sent yet')).toBeHidden();
     await page.getByRole('searchbox').fill('sea fog');
-    await expect(page.getByRole('button', { name: 'Sea fog' })).toBeVisible();
+    await page.getByRole('button', { name: 'Sea fog' }).click();
+    await expect(entry(app).getByText('fog.txt')).toBeVisible();
 });
 
 test('a word of a text leads to what it means, and a downloaded glossary is there as a whole without a connection', async ({

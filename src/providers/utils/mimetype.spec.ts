@@ -85,7 +85,7 @@ describe('CoreMimetypeUtilsProvider', () => {
         expect([video.title, video.getAttribute('src'), video.controls]).toEqual([clip.name, clip.url, true]);
         expect(holder.querySelector('source')!.type).toBe('video/mp4');
         expect(holder.childNodes).toHaveLength(1);
-        expect(types.getEmbeddedHtml({ filename: 'a.png' }, 'x')).toBe('<img src="x">');
+        expect(types.getEmbeddedHtml({ filename: 'a.png' }, 'x')).toBe('<img src="x" alt="a.png">');
         expect(types.getEmbeddedHtml({ filename: 'a.docx' })).toBe('');
     });
 });

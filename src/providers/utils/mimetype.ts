@@ -253,10 +253,10 @@ export class CoreMimetypeUtilsProvider {
         file.embedType = kind;
         const address = path || file.fileurl || file.url || file.toURL?.() || '';
         const src = this.text.escapeHTML(CoreFile.instance.convertFileSrc(address));
-        if (kind === 'image') {
-            return `<img src="${src}">`;
-        }
         const title = this.text.escapeHTML(filename);
+        if (kind === 'image') {
+            return `<img src="${src}" alt="${title}">`;
+        }
         const type = this.text.escapeHTML(file.mimetype ?? '');
 
         return `<${kind} controls title="${title}" src="${src}"><source src="${src}" type="${type}"></${kind}>`;

@@ -10,6 +10,7 @@ import { AddonModGlossaryModule } from './glossary.module';
 import { AddonModGlossaryListedEntry, BROWSE_BY_LETTER, findDividers, getBrowseModes } from './providers/browse-modes';
 import { AddonModGlossaryProvider } from './providers/glossary';
 import { AddonModGlossarySyncProvider, AddonModGlossaryWaitingEntry } from './providers/glossary-sync';
+import { AddonModGlossaryEntryLinkHandler } from './providers/link-handlers';
 
 describe('Glossaries', () => {
     const tests = useActivities(AddonModGlossaryModule);
@@ -77,6 +78,17 @@ describe('Glossaries', () => {
         expect((await glossaries.getEntry(first.id)).entry.definition).toBe(first.definition);
         expect(await sync.isConceptUsed(newEntry(glossary.id, 'Haar'))).toBe(true);
         expect(await sync.isConceptUsed(newEntry(glossary.id, 'haar'))).toBe(false);
+    });
+
+    it('leave links without an entry to the whole glossary', () => {
+        const links = TestBed.inject(AddonModGlossaryEntryLinkHandler);
+        const claims = (params: Record<string, string>) => links.isEnabled('', '', params);
+        expect([{ eid: '12' }, { mode: 'entry', hook: '12', id: '4' }].map(claims)).toEqual([true, true]);
+        expect([{ g: '3' }, { mode: 'cat', hook: '5', id: '4' }, { mode: 'entry', hook: 'x' }].map(claims)).toEqual([
+            false,
+            false,
+            false,
+        ]);
     });
 
     it('part a list where something else begins', () => {

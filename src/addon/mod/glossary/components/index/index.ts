@@ -22,6 +22,7 @@ import { CoreRatingProvider } from '@core/rating/providers/rating';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import type { CorePage, CorePageParams } from '@navigation/pages';
+import { CoreAppProvider } from '@providers/app';
 
 import { AddonModGlossarySearch } from '../../classes/search';
 import {
@@ -66,6 +67,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     /** Its page leaves the scrolling to it, so that an entry can stand beside the list. */
     static readonly bringsContent = true;
 
+    private readonly app = inject(CoreAppProvider);
     private readonly choices = inject(CoreChoices);
     private readonly glossaries = inject(AddonModGlossaryProvider);
     private readonly splitView = viewChild(CoreSplitViewComponent);
@@ -78,7 +80,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     protected readonly waiting = signal<AddonModGlossaryWaitingEntry[]>([]);
     protected readonly mode = signal<AddonModGlossaryBrowseMode>(BROWSE_BY_LETTER);
     protected readonly browsed = signal<Entries>(this.createBrowsed(BROWSE_BY_LETTER));
-    protected readonly found = signal<{ query: string; list: Entries } | undefined>(undefined);
+    protected readonly found = signal<{ query: string; list: Entries; isOnline: boolean } | undefined>(undefined);
     /** Whether another way of browsing is on its way. */
     protected readonly isListing = signal(false);
     /** What the open page is about: an entry's id, or minus the time of creation of one that waits. */
@@ -200,7 +202,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
                 break;
             }
             if (this.query) {
-                this.found.set({ query, list });
+                this.found.set({ query, list, isOnline: this.app.isOnline() });
             }
         }
         this.isSearching = false;

@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, ElementRef, inject, input, OnInit, signal, viewChild } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -47,6 +57,8 @@ export class AddonModGlossaryEditPage implements OnInit {
     protected readonly component = AddonModGlossaryProvider.COMPONENT;
     protected readonly glossary = signal<AddonModGlossaryGlossary | undefined>(undefined);
     protected readonly categories = signal<AddonModGlossaryCategory[]>([]);
+    /** Tells drafts of a new entry from those of one that waits. */
+    protected readonly draftParams = computed(() => ({ entry: this.waiting()?.timecreated ?? 0 }));
     protected readonly form = new FormGroup({
         concept: new FormControl('', { nonNullable: true }),
         definition: new FormControl<string | null>(''),
