@@ -82,13 +82,9 @@ describe('Glossaries', () => {
 
     it('leave links without an entry to the whole glossary', () => {
         const links = TestBed.inject(AddonModGlossaryEntryLinkHandler);
-        const claims = (params: Record<string, string>) => links.isEnabled('', '', params);
-        expect([{ eid: '12' }, { mode: 'entry', hook: '12', id: '4' }].map(claims)).toEqual([true, true]);
-        expect([{ g: '3' }, { mode: 'cat', hook: '5', id: '4' }, { mode: 'entry', hook: 'x' }].map(claims)).toEqual([
-            false,
-            false,
-            false,
-        ]);
+        const claims = (query: string) => links.isEnabled('', '', Object.fromEntries(new URLSearchParams(query)));
+        expect(['eid=12', 'id=4&mode=entry&hook=12'].filter(claims)).toHaveLength(2);
+        expect(['g=3', 'id=4&mode=cat&hook=5', 'mode=entry&hook=x'].filter(claims)).toEqual([]);
     });
 
     it('part a list where something else begins', () => {
