@@ -66,6 +66,11 @@ describe('A chat', () => {
         readonly room = new AddonModChatRoom(() => ({ chatId: RoomComponent.chatId, courseId: 11 }));
     }
 
+    // The tests ask for what is new themselves.
+    const { POLL_INTERVAL } = AddonModChatProvider;
+    beforeAll(() => void Object.assign(AddonModChatProvider, { POLL_INTERVAL: 1_000_000 }));
+    afterAll(() => void Object.assign(AddonModChatProvider, { POLL_INTERVAL }));
+
     const enter = async () => {
         RoomComponent.chatId = Number((await tests.getModule('A chat')).instance);
         const fixture = TestBed.createComponent(RoomComponent);
@@ -106,6 +111,31 @@ describe('A chat', () => {
         }
         await room.poll();
         expect(texts(room)).toEqual(expected);
+    });
+
+    it('repeats a message to a site in trouble no more often than it asks for what is new', async () => {
+        const { room } = await enter();
+        const { control } = tests.site;
+        const chat = TestBed.inject(AddonModChatProvider);
+        const sending = vi.spyOn(chat, 'sendMessage');
+        const asking = vi.spyOn(chat, 'getLatestMessages');
+        control.fail('error500', 'mod_chat_send_chat_message');
+        const isSent = room.send('Hello?');
+        await vi.waitFor(() => expect(sending).toHaveBeenCalledTimes(2), { timeout: 10_000 });
+        await Promise.allSettled(sending.mock.results.map(({ value }) => value as Promise<void>));
+        await control.act('teacher', 'core_webservice_get_site_info');
+        expect([sending.mock.calls.length, asking.mock.calls.length]).toEqual([2, 1]);
+
+        control.behave();
+        await vi.waitFor(
+            async () => {
+                await room.poll();
+                expect(room.pending()).toBeUndefined();
+            },
+            { timeout: 10_000 },
+        );
+        await isSent;
+        expect(texts(room)).toEqual(['Hello?']);
     });
 
     it('is quiet about a broken connection, and goes on by itself', async () => {
