@@ -69,7 +69,7 @@ describe('Lessons', () => {
 
     const download = async (name: string) => {
         const module = await tests.getModule(name);
-        await TestBed.inject(AddonModLessonPrefetchHandler).prefetch(module, module.course, true);
+        await TestBed.inject(AddonModLessonPrefetchHandler).prefetch(module, module.course ?? 0, true);
     };
 
     const say = (html = '') => CoreTextUtils.instance.cleanTags(html).replace(/\s+/g, ' ').trim();
@@ -268,6 +268,12 @@ describe('Lessons', () => {
         const turn = async (secret: string) => [...secret].toReversed().join('');
         vi.spyOn(TestBed.inject(DeviceCredentials), 'protect').mockImplementation(turn);
         vi.spyOn(TestBed.inject(DeviceCredentials), 'reveal').mockImplementation(turn);
+        const downloads = TestBed.inject(AddonModLessonPrefetchHandler);
+        const module = await tests.getModule(name);
+        // The course comes without it.
+        await downloads.prefetch(module, module.course ?? 0);
+        await expect(lessons().getPages(Number(module.instance), { siteId: tests.siteId })).rejects.toThrow();
+
         const { element, screen } = await tests.open<AddonModLessonIndexComponent>(name);
         const type = async (password: string) => {
             element.querySelector('input')!.value = password;

@@ -56,6 +56,19 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         return { size: pages.reduce((sum, { filessizetotal = 0 }) => sum + filessizetotal, size), total };
     }
 
+    /** Nobody can be asked for the password of one lesson among many: it stays behind, so that the course comes without it. */
+    override async prefetch(
+        module: CoreCourseModuleData,
+        courseId: number,
+        single?: boolean,
+        dirPath?: string,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<void> {
+        if (single || (await this.knowsPassword(module, courseId, siteId))) {
+            await super.prefetch(module, courseId, single, dirPath, siteId);
+        }
+    }
+
     override async invalidateModule(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<void> {
         await Promise.all([
             super.invalidateModule(module, courseId, siteId),
@@ -114,6 +127,16 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
             ...answerFiles,
             ...this.filepoolProvider.extractDownloadableFilesFromHtmlAsFakeFileObjects(texts),
         ];
+    }
+
+    private async knowsPassword(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<boolean> {
+        const { id } = await this.lessons.getLesson(courseId, module.id, { siteId });
+        const accessInfo = await this.lessons.getAccessInformation(id, { cmId: module.id, siteId });
+
+        return (
+            !this.lessons.isPasswordProtected(accessInfo) ||
+            (await this.lessons.getStoredPassword(id, siteId).catch(() => undefined)) !== undefined
+        );
     }
 
     private async downloadReports(id: number, options: CoreCourseDownloadOptions, module: CoreCourseModuleData): Promise<void> {
