@@ -17,8 +17,8 @@ export const core_course_get_contents = fn(
 );
 
 /** How an activity is graded. */
-const gradingOf = ({ settings: { grade, outcomes = [], rubric, scale } }: Module) => ({
-    grade,
+const gradingOf = ({ modname, settings: { grade, outcomes = [], rubric, scale } }: Module) => ({
+    grade: grade ?? (modname === 'assign' ? 100 : undefined),
     gradepass: '0.00',
     gradecat: 1,
     advancedgrading: rubric ? [{ area: 'submissions', method: 'rubric' }] : [],
@@ -52,7 +52,7 @@ function basicInfo(call: Call, module: Module): Record<string, unknown> {
             completionexpected: 0,
             showdescription: module.showIntro ? 1 : 0,
             availability: null,
-            ...(module.settings['grade'] === undefined ? {} : gradingOf(module)),
+            ...(module.settings['grade'] === undefined && module.modname !== 'assign' ? {} : gradingOf(module)),
         },
         warnings: [],
     };

@@ -133,13 +133,14 @@ export const mod_choice_get_choice_results = fn({ choiceid: int }, (call, { choi
     const votes = votesOf(call.site, module);
     const hasAnswered = !!votes.get(call.user.id)?.length;
     const isPublished = [false, hasAnswered, isClosed(settings), true][settings.showresults];
-    if (!isPublished && !call.site.teaches(call.user, module.course)) {
-        return { options: [], warnings: [] };
-    }
+    const isOpen = isPublished || call.site.teaches(call.user, module.course);
 
     return {
         options: optionsOf(module).map(({ id, text }) => {
-            const voters = [...votes].filter(([, chosen]) => chosen.includes(id)).map(([user]) => call.site.users.get(user)!);
+            // To those who may not know, nobody has voted.
+            const voters = [...(isOpen ? votes : [])]
+                .filter(([, chosen]) => chosen.includes(id))
+                .map(([user]) => call.site.users.get(user)!);
 
             return {
                 id,

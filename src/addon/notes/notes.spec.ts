@@ -37,7 +37,8 @@ describe('Notes', () => {
 
     const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(AddonNotesSyncProvider).syncWaiting(siteId);
-    const getStored = async () => (await notes.getNotes(COURSE, STUDENT, true, true)).coursenotes!.map(({ content }) => content);
+    const getStored = async () =>
+        (await notes.getNotes(COURSE, STUDENT, true, true)).coursenotes!.map(({ content }) => content.replace(/<\/?p>/g, ''));
 
     it('written offline go in one call; only those that the site refuses are dropped, with their text at hand', async () => {
         setOnline(false);

@@ -75,6 +75,12 @@ describe('CoreTextUtilsProvider', () => {
         expect(utils.cleanTags('a<b>c</b>&amp;\nd')).toBe('ac&<br>d');
         expect(utils.cleanTags('a\r\nb', true)).toBe('a b');
         expect(utils.cleanTags(5)).toBe(5);
+        const name = '<span lang="en" class="multilang">Sea &amp; Shore</span><span lang="de" class="multilang">See</span>';
+        expect([utils.readName(name), utils.readName('a < b &#38; c'), utils.readName(null)]).toEqual([
+            'Sea & Shore',
+            'a < b & c',
+            '',
+        ]);
         expect(['', '<p>&nbsp;</p>', '<p><img src="x"></p>', '<p>a</p>'].map((html) => utils.htmlIsBlank(html))).toEqual([
             true,
             true,

@@ -145,6 +145,17 @@ describe('Choices', () => {
         expect(getPicked(element)).toEqual(['South beach']);
     });
 
+    it('show no results that are not published, though the user has voted without a network', async () => {
+        const { element, screen } = await open(BEACH);
+        setOnline(false);
+        pick(element, 'Harbour');
+        press(element, 'Save');
+        await vi.waitUntil(() => !screen.isSending() && screen.hasOffline());
+        await screen.doRefresh();
+        expect(getPicked(element)).toEqual(['Harbour beach']);
+        expect(element.querySelector('core-chart')).toBeNull();
+    });
+
     it('keep what was picked but not saved through a refresh and a synchronisation', async () => {
         const { element, screen, module } = await open(BEACH);
         pick(element, 'cove');
