@@ -28,13 +28,10 @@ import { AddonModDataFieldPictureHandler, getFileAddress } from '../../fields/fi
             />
             <core-input-errors [errorText]="error()" />
             @if (isPicture()) {
-                <input
-                    type="text"
-                    dir="auto"
-                    [formControl]="getControl('alttext')"
-                    [placeholder]="'addon.mod_data.alttext' | translate"
-                    [attr.aria-label]="'addon.mod_data.alttext' | translate"
-                />
+                <label class="core-field">
+                    <span class="core-field-label">{{ 'addon.mod_data.alttext' | translate }}</span>
+                    <input type="text" dir="auto" [formControl]="getControl('alttext')" />
+                </label>
             }
         } @else if (isForm()) {
             <input
