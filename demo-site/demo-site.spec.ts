@@ -324,6 +324,23 @@ describe('The demo site', () => {
         expect((await open(`${site.url}/my/`)).headers.get('set-cookie')).toBeNull();
     });
 
+    it('takes the habits of other sites', async () => {
+        const other = await startDemoSite({ port: 0, quiet: true, habits: ['sparse', 'bilingual', 'strict'] });
+        const learner = await new TestClient(other).logIn('student');
+        expect(await learner.call('core_webservice_get_site_info')).toMatchObject({
+            sitename: expect.stringMatching(/^<span lang="en" class="multilang">&#84;idewater School<.span><span lang="de"/),
+        });
+        const groups = await learner.call('core_group_get_course_user_groups', { courseid: 2 });
+        expect([Object.keys(groups as object), JSON.stringify(groups)]).toEqual([
+            ['groups'],
+            expect.not.stringContaining('idnumber'),
+        ]);
+        expect(await learner.call('core_enrol_get_enrolled_users', { courseid: 2 })).toMatchObject({
+            errorcode: 'nopermissions',
+        });
+        await other.close();
+    });
+
     it('keeps two sites apart', async () => {
         const other = await startDemoSite({ port: 0, quiet: true });
         const guest = new TestClient(other);

@@ -102,25 +102,26 @@ export function withHabits(state: SiteState, method: string, answer: unknown): u
     if (!state.habits.size) {
         return answer;
     }
-    const treat = (value: unknown): unknown => {
+    const isSparse = state.habits.has('sparse');
+    const treat = (value: unknown, isWhole = false): unknown => {
         if (Array.isArray(value)) {
-            return value.map(treat);
+            return value.map((entry) => treat(entry));
         }
         if (typeof value !== 'object' || value === null) {
             return value;
         }
         const record = state.habits.has('bilingual') ? rename(method, value as Fields) : (value as Fields);
         const entries = Object.entries(record)
-            .filter(([name, entry]) => !state.habits.has('sparse') || !optionalFields.has(name) || !isEmpty(entry))
-            .map(([name, entry]) => [
-                name,
-                state.habits.has('sparse') && nullFields.has(name) && isEmpty(entry) ? null : treat(entry),
-            ]);
+            // What was asked for is there, though it be an empty list.
+            .filter(
+                ([name, entry]) => !isSparse || !isEmpty(entry) || !(isWhole ? name === 'warnings' : optionalFields.has(name)),
+            )
+            .map(([name, entry]) => [name, isSparse && nullFields.has(name) && isEmpty(entry) ? null : treat(entry)]);
 
         return Object.fromEntries(entries);
     };
 
-    return treat(answer);
+    return treat(answer, true);
 }
 
 /** Makes a new site one that has these habits. */

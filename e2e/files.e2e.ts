@@ -27,7 +27,7 @@ const getPictures = (page: Page) =>
         const site = findService<Sites>('getCurrentSite').getCurrentSite();
         const sections = await site.read('core_course_get_contents', { courseid: 1003 });
 
-        return sections.flatMap(({ modules }) => modules).find(({ name }) => name === 'Two hundred pictures')!.contents;
+        return sections.flatMap(({ modules }) => modules).find(({ name }) => name.endsWith('wo hundred pictures'))!.contents;
     });
 
 const getStates = (page: Page, files: SiteFile[]) =>

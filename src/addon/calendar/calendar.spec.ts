@@ -208,6 +208,23 @@ describe('Calendar', () => {
         expect(await reminders.getEventReminders(5, siteId)).toHaveLength(1);
     });
 
+    it('leaves a reminder on screen that is shown late because the app was closed', async () => {
+        const notifications = TestBed.inject(CoreLocalNotificationsProvider);
+        vi.spyOn(notifications, 'isAvailable').mockReturnValue(true);
+        const cancel = vi.spyOn(notifications, 'cancel').mockResolvedValue();
+        const isTriggered = vi.spyOn(notifications, 'isTriggered').mockResolvedValue(true);
+        const follow = (id: number) =>
+            TestBed.inject(AddonCalendarRemindersProvider).followEvents(
+                [{ id, name: 'Trip', eventtype: 'user', timestart: dayjs().add(10, 'minute').unix(), timeduration: 0 }],
+                siteId,
+            );
+        await follow(5);
+        expect(cancel).not.toHaveBeenCalled();
+        isTriggered.mockResolvedValue(false);
+        await follow(6);
+        expect(cancel).toHaveBeenCalledOnce();
+    });
+
     it('reminds of events as the user left them offline, and of none that was given up', async () => {
         const notifications = TestBed.inject(CoreLocalNotificationsProvider);
         vi.spyOn(notifications, 'isAvailable').mockReturnValue(true);

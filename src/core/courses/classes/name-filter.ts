@@ -1,5 +1,7 @@
 import { signal } from '@angular/core';
 
+import { CoreTextUtils } from '@providers/utils/text';
+
 import type { CoreCoursesFilterComponent } from '../components/filter/filter';
 import type { CoreCoursesUserCourse } from '../providers/records';
 
@@ -33,6 +35,8 @@ export class CoreCoursesNameFilter {
         const text = this.text().trim().toLowerCase();
         const field = courses[0]?.displayname === undefined ? 'fullname' : 'displayname';
 
-        return text ? courses.filter((course) => course[field]?.toLowerCase().includes(text)) : courses;
+        return text
+            ? courses.filter((course) => CoreTextUtils.instance.readName(course[field]).toLowerCase().includes(text))
+            : courses;
     }
 }
