@@ -3,7 +3,10 @@ import { dialog, expect, expectNames, goOffline, logInAs, openTab, screen, test 
 
 const scale = () => getComputedStyle(document.documentElement).fontSize;
 
-test('settings count at once and after a restart, also without a network', async ({ app, site }) => {
+test('settings count at once and after a restart, also without a network', async ({ app, site, context }) => {
+    // Phones tell what kind of connection they have.
+    await context.addInitScript(() => Object.defineProperty(Reflect.get(navigator, 'connection'), 'type', { value: 'wifi' }));
+    await app.reload();
     await logInAs(app, site);
     await openTab(app, 'More');
     await app.getByText('App settings', { exact: true }).click();

@@ -1,3 +1,5 @@
+import encodeQR from 'qr';
+
 import { activityKinds } from '../activities.ts';
 import { Call } from '../call.ts';
 import { SiteError } from '../errors.ts';
@@ -160,10 +162,20 @@ const editProfile = forUsers(async (_site, exchange, user) => {
     );
 });
 
+/** Logs the app in when it scans this. */
+function loginCode(site: DemoSite, exchange: Exchange, user: User): string {
+    const { token, privateToken } = site.state.openSession(user.id, 'brelvo_mobile_app');
+    const address = `quenlarkapp://${exchange.siteUrl}?token=${token}&privateToken=${privateToken}`;
+    const code = encodeQR(address, 'svg', { ecc: 'low', border: 4 });
+
+    return `<h2>Mobile app</h2><p>Scan this code in the app to log in.</p><div id="login-code" style="max-width: 16rem">${code}</div>`;
+}
+
 const profile = forUsers((site, exchange) => {
     const call = caller(site, exchange);
     const user = site.state.users.get(Number(exchange.query.get('id'))) ?? call.user;
-    exchange.html(layout(fullName(user), call.text(user.description) + `<p>${escapeHtml(user.city)}</p>`));
+    const text = call.text(user.description) + `<p>${escapeHtml(user.city)}</p>`;
+    exchange.html(layout(fullName(user), text + (user === call.user ? loginCode(site, exchange, user) : '')));
 });
 
 const course: Page = (site, exchange) => {

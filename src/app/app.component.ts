@@ -33,7 +33,7 @@ const CLOSE_OVERLAY_PRIORITY = 2000;
 @Component({
     selector: 'core-app-root',
     template: `
-        @defer (when !storeHealth.isKept() || storeHealth.isFull()) {
+        @defer (when !storeHealth.isKept() || storeHealth.isFull() || storeHealth.needsHomeScreen()) {
             <core-store-banner />
         }
         <ion-app><core-nav [root]="rootPage" /></ion-app>

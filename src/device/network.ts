@@ -15,8 +15,10 @@ export const DeviceConnection = {
 export type DeviceConnectionType = (typeof DeviceConnection)[keyof typeof DeviceConnection];
 
 export abstract class DeviceNetwork {
-    /** Absent where the device does not tell, as in a browser. */
+    /** Absent where the device does not tell, as in most browsers. */
     abstract readonly type?: DeviceConnectionType;
+    /** Whether the device ever tells the type. */
+    readonly tellsType: boolean = true;
 
     /** Each call gives a stream of its own, with the events from then on. */
     abstract onConnect(): Observable<unknown>;

@@ -5,7 +5,7 @@ export interface QRScannerStatus {
     authorized: boolean;
 }
 
-/** Reads QR codes with the device's camera. Only the mobile app has it. */
+/** Reads QR codes with the device's camera. */
 export abstract class DeviceQRScanner {
     /** Asks for the camera. */
     abstract prepare(): Promise<QRScannerStatus>;

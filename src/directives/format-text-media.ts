@@ -125,6 +125,8 @@ export class CoreFormatTextMedia {
         if (!media.hasAttribute('preload')) {
             media.preload = 'metadata';
         }
+        // On iPhones a film would leave the page for a player that fills the screen.
+        media.setAttribute('playsinline', '');
         addExternalContent(media);
 
         for (const source of media.querySelectorAll('source')) {

@@ -120,6 +120,11 @@ export class CoreAppProvider {
         return this.device.shell === 'desktop';
     }
 
+    /** Whether this runs on a phone or tablet, if only in its browser. */
+    isHandheld(): boolean {
+        return this.isMobile() || ['ios', 'android'].includes(this.device.system);
+    }
+
     isIOS(): boolean {
         return this.isMobile() && this.device.system === 'ios';
     }
@@ -170,7 +175,7 @@ export class CoreAppProvider {
         return !!this.network.type && LIMITED_CONNECTIONS.includes(this.network.type);
     }
 
-    /** Whether there is a connection that costs nothing. A browser does not tell, and counts as such. */
+    /** Whether there is a connection that costs nothing. Few browsers tell; the others count as such. */
     isWifi(): boolean {
         return this.isOnline() && !this.isNetworkAccessLimited();
     }

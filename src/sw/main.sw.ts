@@ -1,5 +1,6 @@
 // The service worker: serves stored files under their own addresses, and the app itself when there is no network.
 import { keepShared } from '@core/platform/classes/shared-cache';
+import { findFile } from '@core/platform/classes/stored-path';
 import { AppBuild, AppFiles, StaticRoute } from './app-files';
 import { serveStoredFile } from './stored-files';
 
@@ -30,7 +31,8 @@ interface WorkerNoticeEvent extends WorkerEvent {
 
 interface WorkerClient {
     frameType: string;
-    postMessage(message: unknown): void;
+    url: string;
+    postMessage(message: unknown, transfer?: Transferable[]): void;
     focus(): Promise<unknown>;
 }
 
@@ -94,9 +96,7 @@ worker.addEventListener('fetch', (event) => {
     const url = new URL(request.url);
     const address = url.origin + url.pathname;
     if (address.startsWith(storedBase)) {
-        event.respondWith(
-            navigator.storage.getDirectory().then((root) => serveStoredFile(request, address.slice(storedBase.length), root)),
-        );
+        event.respondWith(serveStoredFile(request, address.slice(storedBase.length), findStored));
 
         return;
     }
@@ -113,6 +113,33 @@ worker.addEventListener('fetch', (event) => {
         event.respondWith(isFramed ? Promise.resolve(new Response(null, { status: 403 })) : serveApp(name, request));
     }
 });
+
+async function findStored(names: string[]): Promise<File> {
+    let root: FileSystemDirectoryHandle;
+    try {
+        root = await navigator.storage.getDirectory();
+    } catch {
+        return askPages(names);
+    }
+
+    return findFile(root, names);
+}
+
+/** In private windows of some browsers, the app holds its files itself. */
+async function askPages(names: string[]): Promise<File> {
+    const pages = (await getPages()).filter(({ url }) => !url.startsWith(storedBase));
+
+    return Promise.any(
+        pages.map(
+            (page) =>
+                new Promise<File>((resolve, reject) => {
+                    const { port1, port2 } = new MessageChannel();
+                    port1.onmessage = ({ data }: MessageEvent<File | null>) => (data ? resolve(data) : reject(new Error()));
+                    page.postMessage({ type: 'storedfile', names }, [port2]);
+                }),
+        ),
+    );
+}
 
 /** Whether a page was already asked to make way for the next build. If that build cannot start, this one goes on. */
 let hasGivenWay = false;

@@ -1,3 +1,4 @@
+import { findFile } from '@core/platform/classes/stored-path';
 import { MemoryFolder } from '@testing/files';
 
 import { dispositionOf, parseRange } from './file-answer';
@@ -41,7 +42,7 @@ describe('stored files', () => {
             const { method = 'GET', range, destination = '' } = options;
             const request = { method, destination, headers: new Headers(range ? { Range: range } : {}) } as unknown as Request;
 
-            return serveStoredFile(request, path, root as unknown as FileSystemDirectoryHandle);
+            return serveStoredFile(request, path, (names) => findFile(root as unknown as FileSystemDirectoryHandle, names));
         };
         const summary = async (answer: Promise<Response>) => {
             const { status, headers } = await answer;
@@ -67,10 +68,8 @@ describe('stored files', () => {
             await writable.close();
         }
         const ask = (path: string, destination: string) =>
-            serveStoredFile(
-                { method: 'GET', destination, headers: new Headers() } as unknown as Request,
-                path,
-                root as unknown as FileSystemDirectoryHandle,
+            serveStoredFile({ method: 'GET', destination, headers: new Headers() } as unknown as Request, path, (names) =>
+                findFile(root as unknown as FileSystemDirectoryHandle, names),
             );
 
         for (const destination of ['document', 'iframe', 'object', 'embed', '']) {

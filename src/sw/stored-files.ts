@@ -5,8 +5,15 @@ import { dispositionOf, mimetypeOf, sendFile } from './file-answer';
 /** Whoever asks for one of these runs what comes back. */
 const RUNS = new Set(['script', 'worker', 'sharedworker', 'serviceworker', 'audioworklet', 'paintworklet', 'xslt']);
 
-/** @param path the escaped part of the address behind the prefix. */
-export async function serveStoredFile(request: Request, path: string, root: FileSystemDirectoryHandle): Promise<Response> {
+/**
+ * @param path the escaped part of the address behind the prefix.
+ * @param find reads the file that the names lead to, from the top.
+ */
+export async function serveStoredFile(
+    request: Request,
+    path: string,
+    find: (names: string[]) => Promise<File>,
+): Promise<Response> {
     if (request.method !== 'GET' && request.method !== 'HEAD') {
         return new Response('Stored files can only be read.', { status: 405, headers: { Allow: 'GET, HEAD' } });
     }
@@ -17,12 +24,7 @@ export async function serveStoredFile(request: Request, path: string, root: File
 
     let file: File;
     try {
-        const names = storedNames(decodePath(path));
-        let folder = root;
-        for (const name of names.slice(0, -1)) {
-            folder = await folder.getDirectoryHandle(name);
-        }
-        file = await (await folder.getFileHandle(names.at(-1) ?? '')).getFile();
+        file = await find(storedNames(decodePath(path)));
     } catch {
         return new Response('There is no such file.', { status: 404, headers: { 'Content-Type': 'text/plain' } });
     }

@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 
 import { BrowserFile } from '@core/platform/classes/file';
+import { MemoryFile as PlainFile, MemoryFolder as PlainFolder } from '@core/platform/classes/memory-folder';
 
 /** Files in memory: the app's own file code on a folder that lives as long as the test. */
 @Injectable()
@@ -26,113 +27,33 @@ Blob.prototype.stream ??= function (this: Blob) {
     });
 };
 
-function failure(name: string): DOMException {
-    return new DOMException(name, name);
-}
-
-/** Behaves like the browser's folder handle, as far as the app uses it. */
-export class MemoryFolder {
-    readonly kind = 'directory';
-    readonly children = new Map<string, MemoryFolder | MemoryFile>();
-
-    constructor(readonly name: string) {}
-
-    async getDirectoryHandle(name: string, { create = false } = {}): Promise<MemoryFolder> {
-        const found = this.find(name) ?? (create ? new MemoryFolder(name) : undefined);
-        if (!found) {
-            throw failure('NotFoundError');
-        }
-        if (found.kind !== 'directory') {
-            throw failure('TypeMismatchError');
-        }
-        this.children.set(name, found);
-
-        return found;
+/** A folder in memory whose files can be made to fail. */
+export class MemoryFolder extends PlainFolder {
+    protected override createFolder(name: string): MemoryFolder {
+        return new MemoryFolder(name);
     }
 
-    async getFileHandle(name: string, { create = false } = {}): Promise<MemoryFile> {
-        const found = this.find(name) ?? (create ? new MemoryFile(name, this) : undefined);
-        if (!found) {
-            throw failure('NotFoundError');
-        }
-        if (found.kind !== 'file') {
-            throw failure('TypeMismatchError');
-        }
-        this.children.set(name, found);
-
-        return found;
-    }
-
-    async removeEntry(name: string, { recursive = false } = {}): Promise<void> {
-        const found = this.find(name);
-        if (!found) {
-            throw failure('NotFoundError');
-        }
-        if (found.kind === 'directory' && found.children.size && !recursive) {
-            throw failure('InvalidModificationError');
-        }
-        this.children.delete(name);
-    }
-
-    async *values(): AsyncGenerator<MemoryFolder | MemoryFile> {
-        yield* [...this.children.values()];
-    }
-
-    private find(name: string): MemoryFolder | MemoryFile | undefined {
-        if (!name || name === '.' || name === '..' || /[/\\]/.test(name)) {
-            throw new TypeError('Name is not allowed.');
-        }
-
-        return this.children.get(name);
+    protected override createFile(name: string): MemoryFile {
+        return new MemoryFile(name, this);
     }
 }
 
-export class MemoryFile {
-    readonly kind = 'file';
-    private content = new File([], '');
+export class MemoryFile extends PlainFile {
     /** Set to make the next writes fail as on a full disk. */
     static isDiskFull = false;
 
-    constructor(
-        public name: string,
-        private folder: MemoryFolder,
-    ) {}
-
-    async getFile(): Promise<File> {
-        if (this.folder.children.get(this.name) !== this) {
-            throw failure('NotFoundError');
-        }
-
-        return new File([this.content], this.name, { lastModified: this.content.lastModified });
-    }
-
-    async move(folder: MemoryFolder, name: string): Promise<void> {
-        if (folder.children.get(name)?.kind === 'directory') {
-            throw failure('InvalidModificationError');
-        }
-        this.folder.children.delete(this.name);
-        this.folder = folder;
-        this.name = name;
-        folder.children.set(name, this);
-    }
-
-    async createWritable({ keepExistingData = false } = {}) {
-        const parts: BlobPart[] = keepExistingData ? [await this.content.arrayBuffer()] : [];
+    override async createWritable(options?: { keepExistingData?: boolean }) {
+        const stream = await super.createWritable(options);
 
         return {
-            seek: async () => undefined,
+            ...stream,
             write: async (data: string | Blob | BufferSource) => {
                 if (MemoryFile.isDiskFull) {
                     // Chromium may blame the file that it reads.
-                    throw failure(data instanceof Blob ? 'NotReadableError' : 'QuotaExceededError');
+                    throw new DOMException('', data instanceof Blob ? 'NotReadableError' : 'QuotaExceededError');
                 }
-                // Blobs of Node and of the emulated browser do not take each other.
-                parts.push(typeof data === 'object' && 'arrayBuffer' in data ? await data.arrayBuffer() : data);
+                await stream.write(data);
             },
-            close: async () => {
-                this.content = new File(parts, this.name);
-            },
-            abort: async () => undefined,
         };
     }
 }

@@ -19,6 +19,7 @@ import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { DeviceIncomingFiles } from '@device/incoming-files';
 import { DeviceInformation } from '@device/information';
 import { DeviceKeyboard } from '@device/keyboard';
+import { DeviceLastingStorage } from '@device/lasting-storage';
 import { DeviceLocalNotifications } from '@device/local-notifications';
 import { DeviceLocalStorage } from '@device/local-storage';
 import { DeviceMediaCapture } from '@device/media-capture';
@@ -53,6 +54,7 @@ import { BrowserDiagnostic, BrowserGeolocation } from './classes/geolocation';
 import { BrowserGlobalization } from './classes/globalization';
 import { BrowserInAppBrowser } from './classes/in-app-browser';
 import { BrowserIncomingFiles } from './classes/incoming-files';
+import { BrowserLastingStorage } from './classes/lasting-storage';
 import { BrowserLaunches } from './classes/launches';
 import { BrowserLocalNotifications } from './classes/local-notifications';
 import { BrowserNetwork } from './classes/network';
@@ -84,6 +86,7 @@ export const browserDeviceServices: Provider[] = [
     { provide: DeviceIncomingFiles, useClass: BrowserIncomingFiles },
     { provide: DeviceInformation, useClass: BrowserInformation },
     { provide: DeviceKeyboard, useClass: BrowserKeyboard },
+    { provide: DeviceLastingStorage, useClass: BrowserLastingStorage },
     { provide: DeviceLocalNotifications, useExisting: BrowserLocalNotifications },
     { provide: DeviceLocalStorage, useClass: BrowserLocalStorage },
     { provide: DeviceMediaCapture, useClass: BrowserMediaCapture },

@@ -4,6 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreError } from '@classes/error';
 import type { SQLiteDBStatement } from '@classes/sqlitedb';
 import { DeviceDatabases } from '@device/databases';
+import { DeviceLastingStorage } from '@device/lasting-storage';
 
 import type { CoreSyncBaseProvider, CoreSyncResult } from './base-sync';
 import { DescribeRow, OutboxCourier, OutboxDelivery } from './outbox-courier';
@@ -194,6 +195,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     private readonly databases = inject(DeviceDatabases);
     private readonly app = inject(CoreAppProvider);
     private readonly events = inject(CoreEventsProvider);
+    private readonly storage = inject(DeviceLastingStorage);
     private readonly syncProvider = inject(CoreSyncProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -268,6 +270,8 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             return { sent: true, answer: await this.getCourier(rows, siteId).deliverUnstored(row) };
         }
         if (!this.app.isOnline()) {
+            this.storage.ask();
+
             return { sent: false };
         }
 

@@ -22,7 +22,7 @@ export class CoreQRScan {
     private stops = 0;
 
     canScanQR(): boolean {
-        return this.app.isMobile();
+        return this.app.isHandheld() && (this.app.isMobile() || this.app.canGetUserMedia());
     }
 
     /** Shows the scanning screen. Resolves with nothing when the user closed it. */

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 
+import { DeviceLastingStorage } from '@device/lasting-storage';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -10,6 +11,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 export class CoreCourseLastingDownload {
     private readonly app = inject(CoreAppProvider);
     private readonly network = inject(DeviceNetwork);
+    private readonly storage = inject(DeviceLastingStorage);
     private running = 0;
     /** How often the connection was lost while downloads ran. */
     private losses = 0;
@@ -29,6 +31,7 @@ export class CoreCourseLastingDownload {
      * wait for a connection waits with them.
      */
     async run<T>(download: () => Promise<T>): Promise<T> {
+        this.storage.ask();
         if (!this.running++) {
             this.losses = 0;
         }

@@ -15,7 +15,7 @@ export class CoreFileUploaderAlbumHandler implements CoreFileUploaderHandler {
     private readonly helper = inject(CoreFileUploaderHelperProvider);
 
     isEnabled(): boolean {
-        return this.app.isMobile();
+        return this.app.isHandheld();
     }
 
     getSupportedMimetypes(mimetypes: string[]): string[] {
@@ -27,9 +27,12 @@ export class CoreFileUploaderAlbumHandler implements CoreFileUploaderHandler {
             title: 'core.fileuploader.photoalbums',
             class: 'core-fileuploader-album-handler',
             icon: 'images',
-            action: async (maxSize, upload, _allowOffline, mimetypes) => ({
+            action: async (maxSize, upload, allowOffline, mimetypes) => ({
                 treated: true,
-                result: await this.helper.uploadImage(true, maxSize, upload, mimetypes),
+                result: await (this.app.isMobile()
+                    ? this.helper.uploadImage(true, maxSize, upload, mimetypes)
+                    : // Browsers open the album when nothing but pictures and films is asked for.
+                      this.helper.chooseAndUploadFile(maxSize, upload, allowOffline, mimetypes, 'image/*,video/*')),
             }),
         };
     }

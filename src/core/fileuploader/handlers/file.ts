@@ -5,7 +5,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFileUploaderHandler, CoreFileUploaderHandlerData } from '../providers/delegate';
 import { CoreFileUploaderHelperProvider } from '../providers/fileuploader-helper';
 
-/** Any file that the device holds. In a browser this is the only way to pictures that exist already. */
+/** Any file that the device holds. */
 @Service()
 export class CoreFileUploaderFileHandler implements CoreFileUploaderHandler {
     readonly name = 'CoreFileUploaderFile';
@@ -15,7 +15,7 @@ export class CoreFileUploaderFileHandler implements CoreFileUploaderHandler {
 
     /** On a phone the album and the camera come first; elsewhere most files exist already. */
     get priority(): number {
-        return this.app.isMobile() ? 1200 : 2000;
+        return this.app.isHandheld() ? 1200 : 2000;
     }
 
     isEnabled(): boolean {

@@ -119,14 +119,19 @@ export class CoreFileUploaderHelperProvider {
             : this.copyToTmpFolder(uri, true, maxSize, undefined, options);
     }
 
-    /** Lets the user choose any file of the device. */
+    /**
+     * Lets the user choose any file of the device.
+     *
+     * @param offered what the device offers when all types are taken.
+     */
     async chooseAndUploadFile(
         maxSize: number,
         upload = false,
         allowOffline = false,
         mimetypes?: string[],
+        offered?: string,
     ): Promise<CoreFileUploaderFlowResult> {
-        const chosen = await this.fileChooser.getFile(mimetypes?.join(','));
+        const chosen = await this.fileChooser.getFile(mimetypes?.join(',') ?? offered);
         if (!chosen) {
             throw new CoreCanceledError();
         }

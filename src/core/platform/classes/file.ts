@@ -1,5 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 
+import { DeviceDatabases } from '@device/databases';
 import {
     DeviceEntry,
     DeviceFileData,
@@ -13,12 +14,14 @@ import {
 } from '@device/files';
 import { storedFilesBase } from '@device/stored-files';
 
+import { CoreStoreHealth } from '../providers/store-health';
 import { AppWorker } from './app-worker';
 import { explain, fail, nameOf } from './file-errors';
 import { canWrite } from './file-stream';
 import { findFreeSpace } from './free-space';
 import { moveFile, openWriter, PARTS_FOLDER } from './file-writer';
-import { decodePath, encodePath, plainName, storedNames } from './stored-path';
+import { MemoryFolder } from './memory-folder';
+import { decodePath, encodePath, findFile, plainName, storedNames } from './stored-path';
 
 const day = 24 * 60 * 60 * 1000;
 
@@ -26,6 +29,8 @@ const day = 24 * 60 * 60 * 1000;
 @Injectable()
 export class BrowserFile extends DeviceFiles {
     private readonly base = storedFilesBase();
+    private readonly databases = inject(DeviceDatabases);
+    private readonly health = inject(CoreStoreHealth);
     private readonly worker = inject(AppWorker);
     private root?: Promise<FileSystemDirectoryHandle>;
     /** Folders by path: finding one again takes as long as writing a small file. */
@@ -240,11 +245,36 @@ export class BrowserFile extends DeviceFiles {
     }
 
     protected hasStorage(): boolean {
-        return typeof navigator.storage?.getDirectory === 'function' && 'serviceWorker' in navigator;
+        return 'serviceWorker' in navigator;
     }
 
-    protected openRoot(): Promise<FileSystemDirectoryHandle> {
-        return navigator.storage.getDirectory();
+    protected async openRoot(): Promise<FileSystemDirectoryHandle> {
+        try {
+            return await navigator.storage.getDirectory();
+        } catch (error) {
+            // Known once the databases answer.
+            await this.databases.list();
+            if (this.health.isKept()) {
+                // What was stored is still there. To begin anew would hide it, and the files of work that waits.
+                throw error;
+            }
+
+            return this.openMemory();
+        }
+    }
+
+    /** Where nothing is kept, as in private windows of some browsers, files last as long as the page. */
+    private openMemory(): FileSystemDirectoryHandle {
+        const root = new MemoryFolder('') as unknown as FileSystemDirectoryHandle;
+        navigator.serviceWorker?.addEventListener('message', ({ data, ports }) => {
+            if (data?.type === 'storedfile') {
+                findFile(root, data.names)
+                    .catch(() => null)
+                    .then((file) => ports[0].postMessage(file));
+            }
+        });
+
+        return root;
     }
 
     /** The names that lead to a file, given by a folder's address or path and a name below it. */

@@ -16,6 +16,7 @@ const TYPES: Record<string, DeviceConnectionType> = {
 /** Follows the browser's word on the connection. Few browsers tell what kind of connection it is. */
 export class BrowserNetwork extends DeviceNetwork {
     private readonly connection = (navigator as { connection?: ConnectionInformation }).connection;
+    override readonly tellsType = this.connection?.type !== undefined;
 
     get type(): DeviceConnectionType | undefined {
         return navigator.onLine ? TYPES[this.connection?.type ?? ''] : undefined;

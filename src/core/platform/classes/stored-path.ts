@@ -44,3 +44,13 @@ export function decodePath(escaped: string): string {
 export function encodePath(path: string): string {
     return path.split('/').map(encodeURIComponent).join('/');
 }
+
+/** Reads the file that the names lead to, from the top. */
+export async function findFile(root: FileSystemDirectoryHandle, names: string[]): Promise<File> {
+    let folder = root;
+    for (const name of names.slice(0, -1)) {
+        folder = await folder.getDirectoryHandle(name);
+    }
+
+    return (await folder.getFileHandle(names.at(-1) ?? '')).getFile();
+}

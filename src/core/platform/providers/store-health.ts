@@ -1,10 +1,16 @@
 import { Service, signal } from '@angular/core';
 
+/** Where it is noted that the user knows how to put the app on the home screen. */
+export const HOME_SCREEN_TOLD = 'quenlark-home-screen-told';
+
 /** What people must know about the stored data, besides which tab has them. */
 @Service()
 export class CoreStoreHealth {
     /** Whether anything stays on the device once the page is closed. */
     readonly isKept = signal(true);
+
+    /** Whether the browser may remove it after a while, which only a place on the home screen prevents. */
+    readonly needsHomeScreen = signal(false);
 
     /** Whether the device has no space for anything new. What is there can be read. */
     readonly isFull = signal(false);

@@ -1,11 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { DeviceLocalStorage } from '@device/local-storage';
 import { injectLazy } from '@singletons/lazy-service';
 
-import { CoreStoreHealth } from '../../providers/store-health';
+import { CoreStoreHealth, HOME_SCREEN_TOLD } from '../../providers/store-health';
 
-/** Stands above all screens while nothing can be kept on the device, or nothing more. */
+/** Stands above all screens while nothing can be kept on the device, nothing more, or not for long. */
 @Component({
     selector: 'core-store-banner',
     template: `
@@ -15,6 +16,9 @@ import { CoreStoreHealth } from '../../providers/store-health';
         } @else if (!health.isKept() && !isRead()) {
             <p>{{ 'core.platform.nothingkept' | translate }}</p>
             <button type="button" (click)="isRead.set(true)">{{ 'core.ok' | translate }}</button>
+        } @else if (health.needsHomeScreen()) {
+            <p>{{ 'core.platform.addtohomescreen' | translate }}</p>
+            <button type="button" (click)="noteTold()">{{ 'core.ok' | translate }}</button>
         }
     `,
     styleUrl: './store-banner.scss',
@@ -26,7 +30,13 @@ export class CoreStoreBannerComponent {
     protected readonly health = inject(CoreStoreHealth);
     protected readonly isRead = signal(false);
 
+    private readonly localStorage = inject(DeviceLocalStorage);
     private readonly space = injectLazy(() => import('../../providers/device-space').then((m) => m.CoreDeviceSpace));
+
+    protected noteTold(): void {
+        this.health.needsHomeScreen.set(false);
+        this.localStorage.set(HOME_SCREEN_TOLD, 'true');
+    }
 
     protected async free(): Promise<void> {
         await (await this.space()).offerToFree();

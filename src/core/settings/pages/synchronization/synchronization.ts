@@ -16,6 +16,7 @@ import { CoreScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
@@ -61,6 +62,8 @@ export class CoreSettingsSynchronizationPage {
     protected readonly sites = signal<readonly CoreStoredSiteSummary[]>([]);
     protected readonly sitesLoaded = signal(false);
     protected readonly currentSiteId = this.sitesProvider.getCurrentSiteId();
+    /** Without that, the switch would promise what nobody can keep. */
+    protected readonly tellsWifi = inject(DeviceNetwork).tellsType;
     protected readonly syncOnlyOnWifi = signal(false);
 
     constructor() {

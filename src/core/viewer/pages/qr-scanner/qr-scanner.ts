@@ -28,7 +28,19 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
                 </ion-buttons>
             </ion-toolbar>
         </ion-header>
-        <ion-content />
+        <ion-content [scrollY]="false"><div class="core-viewer-qr-frame"></div></ion-content>
+    `,
+    styles: `
+        .core-viewer-qr-frame {
+            position: absolute;
+            inset: 0;
+            width: min(72%, 320px);
+            aspect-ratio: 1;
+            margin: auto;
+            border: 3px solid #ffffff;
+            border-radius: 24px;
+            box-shadow: 0 0 0 100vmax rgb(0 0 0 / 50%);
+        }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [

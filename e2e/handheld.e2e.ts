@@ -1,0 +1,109 @@
+// What people have in the browser of a phone, and not at a desk.
+import type { Page } from '@playwright/test';
+import encodeQR from 'qr';
+
+import { dialog, demoPassword, expect, goOffline, logInAs, openTab, screen, test } from './support.ts';
+
+test.use({
+    userAgent:
+        'Mozilla/5.0 (iPhone; CPU iPhone OS 18_6 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.6 Mobile/15E148 Safari/604.1',
+    hasTouch: true,
+});
+
+declare global {
+    interface Window {
+        /** The address of the picture that the camera sees. */
+        seen?: string;
+    }
+}
+
+/** Has the camera see a picture, a bit aslant as people hold their phones. */
+async function useCamera(app: Page): Promise<void> {
+    await app.evaluate(() => {
+        navigator.mediaDevices.getUserMedia = async () => {
+            const canvas = Object.assign(document.createElement('canvas'), { width: 720, height: 1280 });
+            const context = canvas.getContext('2d')!;
+            const image = new Image();
+            setInterval(() => {
+                if (window.seen && image.src !== window.seen) {
+                    image.src = window.seen;
+                }
+                context.resetTransform();
+                context.fillStyle = '#b9b2a8';
+                context.fillRect(0, 0, 720, 1280);
+                context.translate(360, 640);
+                context.rotate(0.15);
+                if (image.complete && image.width) {
+                    context.drawImage(image, -250, -250, 500, 500);
+                }
+            }, 50);
+
+            return canvas.captureStream();
+        };
+    });
+}
+
+const show = (app: Page, picture: string) => app.evaluate((address) => void (window.seen = address), picture);
+const codeOf = (text: string) => `data:image/svg+xml,${encodeURIComponent(encodeQR(text, 'svg', { border: 4 }))}`;
+
+test('codes are scanned to log in, to open what they lead to, and into a text', async ({ app, site, context }) => {
+    const web = await context.newPage();
+    await web.goto(`${site.url}/user/profile.php`);
+    await web.getByLabel('Username').fill('student');
+    await web.getByLabel('Password').fill(demoPassword);
+    await web.getByRole('button', { name: 'Log in' }).click();
+    const picture = await web.locator('#login-code svg').screenshot();
+    await web.close();
+
+    await useCamera(app);
+    const scanner = screen(app, 'viewer-qr-scanner');
+    const scan = app.getByRole('button', { name: 'Scan QR code' });
+    await scan.click();
+    await dialog(app).getByRole('button', { name: 'Next' }).click();
+    await expect(scanner).toBeVisible();
+    await expect(app.locator('body')).toHaveClass(/core-scanning-qr/);
+    await expect(scanner.getByRole('button', { name: 'Close' })).toBeVisible();
+    await show(app, `data:image/png;base64,${picture.toString('base64')}`);
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await expect(app.locator('video.core-scanner-picture')).toHaveCount(0);
+
+    // The camera is let go when nothing is scanned.
+    await show(app, codeOf(' The tide comes at six. '));
+    await openTab(app, 'More');
+    await scan.click();
+    await expect(app.getByText('The tide comes at six.')).toBeVisible();
+    await app.getByRole('button', { name: 'Close' }).last().click();
+
+    await app.getByRole('button', { name: 'Parts of the interface' }).click();
+    await screen(app, 'examples-index').getByRole('button', { name: 'Writing' }).click();
+    const page = screen(app, 'examples-writing');
+    const editor = page.getByRole('textbox', { name: 'Write something' });
+    await expect(editor).toBeVisible();
+    await goOffline(app);
+    await editor.click();
+    await page.getByRole('button', { name: 'Scan QR code' }).click();
+    await expect(editor).toContainText('The tide comes at six.');
+});
+
+test('pictures come from the album, and Safari says how to keep what waits', async ({ app, site }) => {
+    await logInAs(app, site);
+    await openTab(app, 'More');
+    await app.getByRole('button', { name: 'Parts of the interface' }).click();
+    await screen(app, 'examples-index').getByRole('button', { name: 'Writing' }).click();
+    const page = screen(app, 'examples-writing');
+    await page.getByRole('button', { name: 'Add file' }).click();
+    const choosing = app.waitForEvent('filechooser');
+    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a photo' }).click();
+    const chooser = await choosing;
+    expect(await chooser.element().getAttribute('accept')).toBe('image/*,video/*');
+    await chooser.setFiles({ name: 'beach.png', mimeType: 'image/png', buffer: Buffer.from('beach') });
+    await expect(page.getByText('beach.png')).toBeVisible();
+
+    await goOffline(app);
+    await page.getByRole('button', { name: 'Save' }).click();
+    const advice = app.getByText('Add to Home Screen');
+    await expect(advice).toBeVisible();
+    await app.locator('core-store-banner').getByRole('button', { name: 'OK' }).click();
+    await expect(advice).toBeHidden();
+});

@@ -1,0 +1,59 @@
+// Debian's WebKit offers `createSyncAccessHandle` and then refuses it. This stands in for it, so that the rest can be tried:
+// the file is held in memory and written back shortly after each change.
+{
+    const prototype = globalThis.FileSystemFileHandle?.prototype;
+    if (prototype && !/Firefox|Chrome/.test(navigator.userAgent)) {
+        prototype.createSyncAccessHandle = async function () {
+            let bytes = new Uint8Array(await (await this.getFile()).arrayBuffer());
+            let size = bytes.length;
+            let timer;
+            let written = Promise.resolve();
+            const view = (data) =>
+                data instanceof ArrayBuffer
+                    ? new Uint8Array(data)
+                    : new Uint8Array(data.buffer, data.byteOffset, data.byteLength);
+            const write = () => {
+                timer = undefined;
+                const copy = bytes.slice(0, size);
+                written = written.then(async () => {
+                    const stream = await this.createWritable();
+                    await stream.write(copy);
+                    await stream.close();
+                });
+            };
+            const resize = (wanted) => {
+                if (wanted > bytes.length) {
+                    const larger = new Uint8Array(Math.max(wanted, bytes.length * 2));
+                    larger.set(bytes.subarray(0, size));
+                    bytes = larger;
+                }
+                if (wanted > size) bytes.fill(0, size, wanted);
+                size = wanted;
+                timer ??= setTimeout(write, 60);
+            };
+
+            return {
+                getSize: () => size,
+                truncate: resize,
+                flush() {},
+                close() {
+                    if (timer) {
+                        clearTimeout(timer);
+                        write();
+                    }
+                    return written;
+                },
+                read(data, { at = 0 } = {}) {
+                    const part = bytes.subarray(Math.min(at, size), Math.min(at + data.byteLength, size));
+                    view(data).set(part);
+                    return part.length;
+                },
+                write(data, { at = 0 } = {}) {
+                    resize(Math.max(size, at + data.byteLength));
+                    bytes.set(view(data), at);
+                    return data.byteLength;
+                },
+            };
+        };
+    }
+}
