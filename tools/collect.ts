@@ -2,9 +2,11 @@
 import { writeFeatures } from './features.ts';
 import { writeLanguages } from './lang.ts';
 import { writeLicenses } from './licenses.ts';
+import { installMissing } from './packages.ts';
 import { writeSiteScope } from './site-scope.ts';
 
 export function collect(): void {
+    installMissing();
     writeLanguages();
     writeFeatures();
     writeLicenses();
