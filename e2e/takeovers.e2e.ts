@@ -122,3 +122,32 @@ test('a tab that is still starting hands over the data that its page has taken a
     await expect(other.locator('.core-course-open').first()).toBeVisible();
     await expect(useHere(slow)).toBeVisible();
 });
+
+test('a tab that hangs gives the data away, and gets them back once it reacts again', async ({ app, site, context }) => {
+    const isOver = Promise.withResolvers<void>();
+    const hangs = Promise.withResolvers<void>();
+    await context.route('**/hang', async (route) => {
+        hangs.resolve();
+        await isOver.promise;
+        await route.fulfill({ body: '' });
+    });
+    await logInAs(app, site);
+    await app.evaluate(() =>
+        setTimeout(() => {
+            const request = new XMLHttpRequest();
+            request.open('GET', '/hang', false);
+            request.send();
+        }),
+    );
+    await hangs.promise;
+
+    const other = await context.newPage();
+    await other.goto('/');
+    await useHere(other).click();
+    await expect(other.locator('.core-course-open').first()).toBeVisible();
+
+    isOver.resolve();
+    await useHere(app).click();
+    await expect(app.locator('.core-course-open').first()).toBeVisible();
+    await expect(useHere(other)).toBeVisible();
+});

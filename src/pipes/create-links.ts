@@ -1,12 +1,15 @@
 import { Pipe, PipeTransform } from '@angular/core';
 
-/** An address in running text: neither part of a tag nor the last thing before a closing one, as in a link. */
-const BARE_URL = /\b(?:https?|ftp):\/\/[-a-z0-9+&@#/%?=~_|!:,.;]*[-a-z0-9+&@#/%=~_|](?![^<>]*>|[^<>]*<\/)/gi;
+/** What stands between tags, with the end of what it belongs to: it is part of a tag, or the last thing in a link. */
+const STRETCH = /[^<>]+(>|<\/)?/g;
+const URL_IN_TEXT = /\b(?:https?|ftp):\/\/[-a-z0-9+&@#/%?=~_|!:,.;]*[-a-z0-9+&@#/%=~_|]/gi;
 
 /** Makes links of the bare addresses in an HTML text. */
 @Pipe({ name: 'coreCreateLinks' })
 export class CoreCreateLinksPipe implements PipeTransform {
     transform(text: string | null | undefined): string {
-        return (text ?? '').replace(BARE_URL, '<a href="$&">$&</a>');
+        return (text ?? '').replace(STRETCH, (stretch, end?: string) =>
+            end ? stretch : stretch.replace(URL_IN_TEXT, '<a href="$&">$&</a>'),
+        );
     }
 }

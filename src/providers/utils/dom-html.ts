@@ -96,7 +96,8 @@ export function findDownloadableFiles(container: Element, isDownloadableUrl: (ur
     return [...urls];
 }
 
-const cssReference = /url\((?!data:)\s*(?:(["'])([^"')]+)\1|([^"')]+))\s*\)/gi;
+/** No part can take what another one could, so an address that nobody closes is given up at once. */
+const cssReference = /url\((?!data:)\s*(?:(["'])([^"')]+)\1|([^"'()\s](?:[^"'()]*[^"'()\s])?))\s*\)/gi;
 
 /** The addresses that a style sheet refers to, with repetitions. */
 export function extractUrlsFromCSS(code: string): string[] {

@@ -23,7 +23,7 @@ const languageElement = (code: string) =>
 /** Keeps one language of a text written in several: the given one, or else the first. */
 export function keepOneLanguage(html: string, language: string): string {
     // What nobody closes cannot be one.
-    const end = html.lastIndexOf('</') + '</span>'.length;
+    const end = Math.max(html.lastIndexOf('</span>'), html.lastIndexOf('</lang>')) + '</span>'.length;
     const text = html.slice(0, end);
     const anyLanguage = languageElement('[a-zA-Z0-9_-]+');
     const codes = Array.from(text.matchAll(anyLanguage), (match) => match[1]);

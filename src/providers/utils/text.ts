@@ -340,10 +340,14 @@ export class CoreTextUtilsProvider {
         }
 
         const searched = this.escapeHTML(searchText);
-        // Tags and entities are matched to be passed over whole.
-        const parts = new RegExp(`(${escapeForRegex(searched)})|<[^>]*>|&[#\\w]+;`, 'gi');
+        // Tags and entities are matched to be passed over whole. Behind the last ">" there are no tags to look for.
+        const end = text.lastIndexOf('>') + 1;
+        const mark = (html: string, passedOver: string) =>
+            html.replace(new RegExp(`(${escapeForRegex(searched)})|${passedOver}`, 'gi'), (part, found?: string) =>
+                found ? `<mark class="matchtext">${found}</mark>` : part,
+            );
 
-        return text.replace(parts, (part, found?: string) => (found ? `<mark class="matchtext">${found}</mark>` : part));
+        return mark(text.slice(0, end), '<[^>]*>|&[#\\w]+;') + mark(text.slice(end), '&[#\\w]+;');
     }
 
     /** Whether the HTML shows nothing: neither a text nor a picture, a sound or the like. */

@@ -42,7 +42,10 @@ export class CoreUrlUtilsProvider {
     extractUrlParams(url: string): CoreUrlParams {
         const [address, ...fragment] = (url ?? '').split('#');
         const [, outer, inner = ''] = address.match(/^([^?]*\??[^?]*)(\?.*)?$/s) ?? [];
-        const pairs = Array.from((outer ?? '').matchAll(/[?&]+([^=&]+)(?:=([^&]*))?/g), ([, name, value = '']) => [name, value]);
+        const pairs = Array.from((outer ?? '').matchAll(/[?&]([^?=&][^=&]*)(?:=([^&]*))?/g), ([, name, value = '']) => [
+            name,
+            value,
+        ]);
         const last = pairs.at(-1);
         if (last) {
             last[1] += inner;
@@ -213,7 +216,7 @@ export class CoreUrlUtilsProvider {
             return undefined;
         }
 
-        const [, videoId] = address.match(/.*(?:youtu\.be\/|v\/|u\/\w\/|embed\/|watch\?v=|&v=)([^#&?]*)/) ?? [];
+        const [, videoId] = address.match(/^.*(?:youtu\.be\/|v\/|u\/\w\/|embed\/|watch\?v=|&v=)([^#&?]*)/s) ?? [];
         if (videoId?.length !== 11) {
             return undefined;
         }

@@ -50,7 +50,8 @@ export class CoreCourseTextFiles {
             if (fileurl && /\.html?$/i.test(filename ?? '')) {
                 const text = await this.ws.getText(await this.getAddress(fileurl, owner, timemodified));
                 // Packages stand in frames. All of a long text would take its time.
-                const frames = convertToElement(text.match(/<iframe\b[^>]*>/gi)?.join('</iframe>') ?? '');
+                const tags = text.slice(0, text.lastIndexOf('>') + 1).match(/<iframe\b[^>]*>/gi);
+                const frames = convertToElement(tags?.join('</iframe>') ?? '');
                 this.pluginFiles.getDownloadableFilesFromHTML(frames).forEach((url) => urls.add(url));
             }
         }

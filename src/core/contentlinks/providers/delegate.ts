@@ -43,6 +43,9 @@ export interface CoreContentLinksAction {
 /** An action as the delegate gives it, with nothing left open. */
 export type CoreContentLinksFullAction = Required<CoreContentLinksAction>;
 
+/** Of longer addresses no page of a site has any. Each handler would look through them, and together they would need minutes. */
+const MAX_LENGTH = 8000;
+
 /** Asks the features which of them can open a link. */
 @Service()
 export class CoreContentLinksDelegate {
@@ -71,7 +74,7 @@ export class CoreContentLinksDelegate {
         username?: string,
         data?: unknown,
     ): Promise<CoreContentLinksFullAction[]> {
-        if (!url) {
+        if (!url || url.length > MAX_LENGTH) {
             return [];
         }
         const siteIds = await this.sitesProvider.getSiteIdsFromUrl(url, true, username).catch(() => []);
@@ -101,7 +104,7 @@ export class CoreContentLinksDelegate {
 
     /** The address of the site that a link leads into, when some feature knows the link. */
     getSiteUrl(url?: string): string | undefined {
-        if (url) {
+        if (url && url.length <= MAX_LENGTH) {
             for (const handler of this.handlers.values()) {
                 const siteUrl = handler.getSiteUrl(url);
                 if (siteUrl) {

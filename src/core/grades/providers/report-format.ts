@@ -138,7 +138,7 @@ export class CoreGradesReportFormat {
         }
         row.itemtype = 'mod';
         row.itemmodule = name;
-        const [, image] = /<img\b[^>]*?\ssrc="([^"]*)"/i.exec(html) ?? [];
+        const [, image] = /<img\b[^<>]*?\ssrc="([^"]*)"/i.exec(html) ?? [];
         row.image = this.courseProvider.getModuleIconSrc(name, image && this.textUtils.decodeHTML(image));
     }
 

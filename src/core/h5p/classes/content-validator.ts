@@ -19,7 +19,7 @@ export interface CoreH5PLibraryValue {
 const COLOUR = String.raw`(?:#[a-f0-9]{6}|rgba?\([0-9, ]+\)) *;?$`;
 const STYLES = {
     size: /^font-size: *[0-9.]+(?:em|px|%) *;?$/i,
-    family: /^font-family: *[-a-z0-9," ]+;?$/i,
+    family: /^font-family:[-a-z0-9," ]+;?$/i,
     color: new RegExp(`^color: *${COLOUR}`, 'i'),
     background: new RegExp(`^background-color: *${COLOUR}`, 'i'),
     spacing: /^letter-spacing: *[0-9.]+(?:em|px|%) *;?$/i,

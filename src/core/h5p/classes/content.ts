@@ -1,3 +1,5 @@
+import { findPattern } from '@singletons/patterns';
+
 import { CoreH5PContentValidator } from './content-validator';
 import { CoreH5PDependencyTree } from './dependencies';
 import { CoreH5PLibraryData, libraryToString } from './libraries';
@@ -17,17 +19,17 @@ export interface CoreH5PStoredContent {
 }
 
 /** Checks the parameters of a package, and finds what it needs. Fails when a library is missing, or does not fit. */
-export function prepareContent(
+export async function prepareContent(
     { main, mainLibrary, content }: CoreH5PPackageData,
     libraries: ReadonlyMap<string, CoreH5PLibraryData>,
-): CoreH5PStoredContent {
+): Promise<CoreH5PStoredContent> {
     const tree = new CoreH5PDependencyTree(libraries);
     const validator = new CoreH5PContentValidator(tree);
     const wrapped = content as { params?: unknown; metadata?: object };
     const library = libraryToString(mainLibrary);
     const value = { library, params: wrapped.params ?? content };
     validator.validateLibrary(value);
-    findAddOns(libraries, value.params).forEach((addOn) => tree.add(addOn));
+    (await findAddOns(libraries, value.params)).forEach((addOn) => tree.add(addOn));
 
     const needed = tree.getAll();
     const withoutStyles = new Set(
@@ -50,22 +52,27 @@ export function prepareContent(
 }
 
 /** The newest version of each library that takes part by itself in contents with certain texts, such as formulas. */
-function findAddOns(libraries: ReadonlyMap<string, CoreH5PLibraryData>, params: unknown): CoreH5PLibraryData[] {
+async function findAddOns(libraries: ReadonlyMap<string, CoreH5PLibraryData>, params: unknown): Promise<CoreH5PLibraryData[]> {
     const isNewer = (a: CoreH5PLibraryData, b: CoreH5PLibraryData) =>
         a.machineName === b.machineName && (a.majorVersion - b.majorVersion || a.minorVersion - b.minorVersion) > 0;
     const all = [...libraries.values()];
-
-    return all.filter(
-        (library) =>
-            library.addTo?.content?.types?.some(({ text }) => text?.regex && matchesText(params, text.regex)) &&
-            !all.some((other) => isNewer(other, library)),
-    );
-}
-
-function matchesText(value: unknown, pattern: string): boolean {
-    if (typeof value === 'string') {
-        return new RegExp(pattern).test(value);
+    const texts = getTexts(params);
+    const found: CoreH5PLibraryData[] = [];
+    for (const library of all.filter((one) => !all.some((other) => isNewer(other, one)))) {
+        const patterns = library.addTo?.content?.types?.flatMap(({ text }) => text?.regex || []) ?? [];
+        const matches = await Promise.all(patterns.map((pattern) => findPattern(new RegExp(pattern), texts)));
+        if (matches.some(Boolean)) {
+            found.push(library);
+        }
     }
 
-    return !!value && typeof value === 'object' && Object.values(value).some((part) => matchesText(part, pattern));
+    return found;
+}
+
+function getTexts(value: unknown): string[] {
+    if (typeof value === 'string') {
+        return [value];
+    }
+
+    return value && typeof value === 'object' ? Object.values(value).flatMap(getTexts) : [];
 }

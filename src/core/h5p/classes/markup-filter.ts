@@ -21,9 +21,16 @@ export function filterMarkup(text: string, allowedTags: Iterable<string>, styles
         .replace(/&\s*\{[^}]*(\}\s*;?|$)/g, '')
         .replaceAll('&', '&amp;')
         .replace(/&amp;#([0-9]+;)/g, '&#$1')
-        .replace(/&amp;#[Xx]0*((?:[0-9A-Fa-f]{2})+;)/g, '&#x$1')
+        .replace(/&amp;#[Xx](0*)((?:[1-9A-Fa-f][0-9A-Fa-f]*)?);/g, decodeHexadecimal)
         .replace(/&amp;([A-Za-z][A-Za-z0-9]*;)/g, '&$1')
-        .replace(/<(?=[^a-zA-Z!/])|<!--.*?-->|<[^>]*(?:>|$)|>/g, (token) => filterTag(token, tags, styles));
+        .replace(/<(?=[^a-zA-Z!/])|<!--(?:(?!<!--).)*?-->|<[^>]*(?:>|$)|>/g, (token) => filterTag(token, tags, styles));
+}
+
+/** Digits come in pairs; zeros before them go, unless one of them makes a pair. */
+function decodeHexadecimal(written: string, zeros: string, digits: string): string {
+    const kept = digits.length % 2 ? zeros.slice(0, 1) + digits : digits || zeros.slice(0, 2);
+
+    return kept.length && kept.length % 2 === 0 ? `&#x${kept};` : written;
 }
 
 function filterTag(token: string, tags: ReadonlySet<string>, styles: readonly RegExp[]): string {

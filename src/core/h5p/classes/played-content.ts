@@ -86,7 +86,7 @@ export class CoreH5PPlayedContent implements CorePackageFiles {
 
 /** What a style sheet refers to, as seen from the folder that holds all. */
 export function moveReferences(css: string, address: string): string {
-    return css.replace(/url\(\s*(?:"([^"]*)"|'([^']*)'|([^"')\s]+))\s*\)/gi, (whole, ...[double, single, bare]: string[]) => {
+    return css.replace(/url\(\s*(?:"([^"]*)"|'([^']*)'|([^"'()\s]+))\s*\)/gi, (whole, ...[double, single, bare]: string[]) => {
         const reference = double ?? single ?? bare;
         if (/^(?:[a-z][a-z0-9+.-]*:|\/|#|$)/i.test(reference)) {
             return whole;

@@ -135,7 +135,7 @@ export class CoreH5PStorage {
                 newer.set(id, { ...library, archive: name, folder: libraryFolder });
             }
         }
-        const content = prepareContent(data, new Map([...stored, ...newer]));
+        const content = await prepareContent(data, new Map([...stored, ...newer]));
         if (newer.size) {
             const folders = new Set([...newer.values()].map((library) => library.folder));
             const isWanted = (one: { name: string }) => folders.has(one.name.split('/')[0]);

@@ -6,7 +6,7 @@ import { CoreStoreAccess } from '../providers/store-access';
 import { CoreStoreHealth } from '../providers/store-health';
 import { fillFile } from './file-stream';
 import { packStatements, RunResult, unpackResults } from './sqlite-engine';
-import type { SQLiteAnswer, SQLiteRequest, SQLiteRescue, SQLiteRestart, SQLiteResults } from './sqlite-messages';
+import type { SQLiteAnswer, SQLiteCall, SQLiteRequest, SQLiteRescue, SQLiteRestart, SQLiteResults } from './sqlite-messages';
 import { getSqliteWorker } from './sqlite-worker';
 
 type Command = keyof SQLiteResults;
@@ -218,7 +218,16 @@ export class BrowserDatabases extends DeviceDatabases {
 
     private startWorker(): Worker {
         const worker = getSqliteWorker();
-        worker.onmessage = ({ data }: MessageEvent<SQLiteAnswer | SQLiteRescue | SQLiteRestart>) => {
+        worker.onmessage = ({ data }: MessageEvent<SQLiteAnswer | SQLiteCall | SQLiteRescue | SQLiteRestart>) => {
+            if ('call' in data) {
+                if (data.call === 'taken') {
+                    this.access.noteLoss();
+                } else {
+                    worker.postMessage([0, 'awake'] satisfies SQLiteRequest);
+                }
+
+                return;
+            }
             if ('mustRestart' in data) {
                 location.reload();
 

@@ -6,7 +6,18 @@ import type { RunResult, StatementRun } from './sqlite-engine';
 export type SQLiteRequest =
     | [id: number, command: 'warm' | 'open' | 'delete', database: string]
     | [id: number, command: 'run', database: string, runs: StatementRun[]]
-    | [id: number, command: 'start' | 'peek' | 'pause' | 'resume' | 'list'];
+    | [id: number, command: 'start' | 'peek' | 'pause' | 'resume' | 'list' | 'awake'];
+
+/** How tabs talk about who has the stored data. */
+export const STORE_CHANNEL = 'quenlark-store';
+
+export type StoreMessage =
+    | { type: 'ask' }
+    | { type: 'present' }
+    | { type: 'claim' }
+    /** The tab that has the data does not react any more, but its worker has let go of the files. */
+    | { type: 'freed' }
+    | { type: 'account'; siteId?: string };
 
 export interface SQLiteFailure {
     message: string;
@@ -27,6 +38,7 @@ export interface SQLiteResults {
     pause: undefined;
     resume: undefined;
     list: string[];
+    awake: undefined;
 }
 
 export type SQLiteAnswer = [id: number, result: SQLiteResults[keyof SQLiteResults] | undefined, failure?: SQLiteFailure];
@@ -41,4 +53,9 @@ export interface SQLiteRescue {
 /** Sent without being asked: what the app was told before the databases could be asked is wrong. */
 export interface SQLiteRestart {
     mustRestart: true;
+}
+
+/** Sent without being asked, when another tab wants the files: whether the page still reacts, or that it did not and has lost them. */
+export interface SQLiteCall {
+    call: 'awake?' | 'taken';
 }

@@ -4,7 +4,16 @@ import type { DatabaseError, DatabaseFault } from '@device/databases';
 
 import { CoreFirstAnswers, isRead } from './first-answers';
 import { SQLiteConnection, StatementRun } from './sqlite-engine';
-import type { SQLiteAnswer, SQLiteRequest, SQLiteRescue, SQLiteRestart, SQLiteResults } from './sqlite-messages';
+import {
+    type SQLiteAnswer,
+    type SQLiteCall,
+    type SQLiteRequest,
+    type SQLiteRescue,
+    type SQLiteRestart,
+    type SQLiteResults,
+    STORE_CHANNEL,
+    type StoreMessage,
+} from './sqlite-messages';
 import { openStore, SQLiteStore } from './sqlite-stores';
 
 /** Why the files failed last. The engine itself only says that they did. */
@@ -24,6 +33,8 @@ let engine: Promise<Sqlite3Static> | undefined;
 let sqlite: Sqlite3Static | undefined;
 let store: SQLiteStore;
 let starting: Promise<void> | undefined;
+/** Whether the files are open here. */
+let isHere = false;
 const connections = new Map<string, SQLiteConnection>();
 const rescued = new Set<string>();
 
@@ -53,6 +64,7 @@ async function start(): Promise<void> {
     starting ??= (async () => {
         sqlite = await (engine ??= loadEngine());
         store = await openStore(sqlite);
+        isHere = store.isKept;
     })();
     try {
         await starting;
@@ -84,6 +96,12 @@ async function warm(database: string): Promise<void> {
 function close(database: string): void {
     connections.get(database)?.close();
     connections.delete(database);
+}
+
+function pause(): void {
+    [...connections.keys()].forEach(close);
+    store.pause();
+    isHere = false;
 }
 
 /**
@@ -125,12 +143,12 @@ async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLit
         case 'list':
             return store.getNames();
         case 'pause':
-            [...connections.keys()].forEach(close);
-            store.pause();
+            pause();
             break;
         case 'resume':
             firstAnswers.noteOtherTab();
             await store.resume();
+            isHere = true;
             break;
     }
 
@@ -242,7 +260,62 @@ function canWait(request: SQLiteRequest): boolean {
 
 let received: Promise<void> = Promise.resolve();
 
+/** How long a page may be silent when another tab wants the files, in seconds. */
+const SILENCE = 5;
+
+/** Runs while it is being found out whether the page still reacts. */
+let silence: ReturnType<typeof setInterval> | undefined;
+/** What the page asked after it had lost the files. Filled only then. */
+let late: SQLiteRequest[] | undefined;
+
+// A page that hangs, for whatever reason, hands nothing over. Its worker still can.
+const channel = new BroadcastChannel(STORE_CHANNEL);
+channel.onmessage = ({ data }: MessageEvent<StoreMessage>) => {
+    if (data.type !== 'claim' || !isHere || silence) {
+        return;
+    }
+    postMessage({ call: 'awake?' } satisfies SQLiteCall);
+    let seconds = 0;
+    silence = setInterval(() => {
+        if (++seconds >= SILENCE) {
+            endSilence();
+            late = [];
+            letGo();
+            queue = queue.then(() => {
+                pause();
+                postMessage({ call: 'taken' } satisfies SQLiteCall);
+                channel.postMessage({ type: 'freed' } satisfies StoreMessage);
+            });
+        }
+    }, 1000);
+};
+
+function endSilence(): void {
+    clearInterval(silence);
+    silence = undefined;
+}
+
 addEventListener('message', ({ data }: MessageEvent<SQLiteRequest>) => {
+    endSilence();
+    if (data[1] === 'awake') {
+        return;
+    }
+    if (late && data[1] === 'pause') {
+        postMessage([data[0], undefined] satisfies SQLiteAnswer);
+
+        return;
+    }
+    if (late && data[1] !== 'resume') {
+        late.push(data);
+
+        return;
+    }
+    const waiting = late?.splice(0) ?? [];
+    late = undefined;
+    [data, ...waiting].forEach(receive);
+});
+
+function receive(data: SQLiteRequest): void {
     received = received.then(async () => {
         const early = await firstAnswers.find(data);
         if (early) {
@@ -259,4 +332,4 @@ addEventListener('message', ({ data }: MessageEvent<SQLiteRequest>) => {
         }
         keepWhenQuiet(data[1]);
     });
-});
+}

@@ -3,6 +3,8 @@ import { inject, Service, signal } from '@angular/core';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 
+import { STORE_CHANNEL, type StoreMessage } from '../classes/sqlite-messages';
+
 /** What holds the stored data while they belong to this tab. */
 export interface CoreStoreHolder {
     /**
@@ -28,8 +30,7 @@ export interface CoreStoreHolder {
  */
 export type CoreStoreState = 'starting' | 'here' | 'elsewhere' | 'taking' | 'failed';
 
-type Message = { type: 'ask' } | { type: 'present' } | { type: 'claim' } | { type: 'account'; siteId?: string };
-
+/** Of the lock that the tab with the data holds. */
 const NAME = 'quenlark-store';
 
 /** How long a tab that is closing, or being loaded again, may keep the data before another one is taken to have them. */
@@ -82,8 +83,8 @@ export class CoreStoreAccess {
 
     /** @param letGo Given if the page itself has taken the data already. */
     private begin(letGo?: () => void): void {
-        this.channel = new BroadcastChannel(NAME);
-        this.channel.onmessage = ({ data }: MessageEvent<Message>) => this.receive(data);
+        this.channel = new BroadcastChannel(STORE_CHANNEL);
+        this.channel.onmessage = ({ data }: MessageEvent<StoreMessage>) => this.receive(data);
         this.watchAccounts();
         if (letGo) {
             this.letGo = letGo;
@@ -101,7 +102,7 @@ export class CoreStoreAccess {
         this.send({ type: 'claim' });
     }
 
-    private receive(message: Message): void {
+    private receive(message: StoreMessage): void {
         switch (message.type) {
             case 'ask':
                 if (this.letGo) {
@@ -121,6 +122,11 @@ export class CoreStoreAccess {
                 } else if (this.currentState() !== 'failed') {
                     this.currentState.set('elsewhere');
                     this.requestData();
+                }
+                break;
+            case 'freed':
+                if (this.currentState() === 'taking' && !this.letGo) {
+                    this.requestData(true);
                 }
                 break;
             case 'account':
@@ -143,13 +149,22 @@ export class CoreStoreAccess {
         }
     }
 
-    /** Waits for the data, behind all tabs that wait already. */
-    private requestData(): void {
+    /** What a tab was doing while it hung may be done again in the one that took the data from it. */
+    noteLoss(): void {
+        this.isOutdated = true;
+    }
+
+    /**
+     * Waits for the data, behind all tabs that wait already.
+     *
+     * @param takes Whether to take them from a tab that hangs, and has let go of the files.
+     */
+    private requestData(takes = false): void {
         this.request?.abort();
         const request = (this.request = new AbortController());
 
         navigator.locks
-            .request(NAME, { signal: request.signal }, async () => {
+            .request(NAME, takes ? { steal: true } : { signal: request.signal }, async () => {
                 // A request that was given up may be granted all the same.
                 if (request.signal.aborted) {
                     return;
@@ -214,7 +229,7 @@ export class CoreStoreAccess {
         this.letGo?.();
     }
 
-    private send(message: Message): void {
+    private send(message: StoreMessage): void {
         this.channel?.postMessage(message);
     }
 

@@ -158,7 +158,10 @@ export function extractScripts(question: CoreQuestionRecord, usageId: number): v
         `require\\(\\[["']qtype_${type}/question["']\\],\\s*function\\(amd\\)\\s*\\{\\s*amd\\.init\\(` +
             `(["'](?:q${question.slot}|question-${usageId}-${question.slot})["'][\\s\\S]*?)\\);`,
     );
-    question.html = question.html.replace(SCRIPTS, (script) => {
+    // Of scripts that nobody closes, each would be read to the end.
+    const end = [...question.html.matchAll(/<\/script\s*>/gi)].at(-1);
+    const closed = end ? end.index + end[0].length : 0;
+    const withoutScripts = question.html.slice(0, closed).replace(SCRIPTS, (script) => {
         question.scriptsCode += script;
         const objects = [...script.matchAll(oldCall)].at(-1);
         if (objects) {
@@ -171,6 +174,7 @@ export function extractScripts(question: CoreQuestionRecord, usageId: number): v
 
         return '';
     });
+    question.html = withoutScripts + question.html.slice(closed);
 }
 
 function parse<T>(json: string): T | null {

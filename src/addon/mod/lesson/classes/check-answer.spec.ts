@@ -5,7 +5,7 @@ import { provideTesting } from '@testing/providers';
 
 import { LESSON_OTHER_ANSWERS, LessonJump, LessonPageKind } from '../constants';
 import type { AddonModLessonAnswerRecord, AddonModLessonPageRecord } from '../providers/records';
-import { checkAnswer } from './check-answer';
+import { checkAnswer, getPatterns } from './check-answer';
 
 /** Right answers lead on, wrong ones stay. */
 const right = (id: number, answer: string): AddonModLessonAnswerRecord => ({ id, answer, jumpto: LessonJump.nextPage, score: 1 });
@@ -53,6 +53,14 @@ describe('An answer in a lesson', () => {
     ])('is compared with what teachers write as a pattern: %s, %s', (expected, typed, id) => {
         const answer = /^(--|\+\+)/.test(expected) ? wrong(2, expected) : right(1, expected);
         expect(check('shortAnswer', [answer], typed, { option: true }).answerid).toBe(id);
+    });
+
+    it('tells all patterns beforehand, since one may come to no end', () => {
+        const page = { id: 5, type: 0, qtype: LessonPageKind.shortAnswer, qoption: true } as AddonModLessonPageRecord;
+        const answers = [right(1, 'colou?r/i'), wrong(2, '--yes'), wrong(3, '++x*'), right(4, '(')];
+        const find = (qoption: boolean) => getPatterns({ page: { ...page, qoption }, answers, messages: [] }).map(String);
+        expect(find(true)).toEqual(expect.arrayContaining(['/^colou?r$/i', '/^yes$/', '/x*/g']));
+        expect(find(false)).toEqual([]);
     });
 
     it('shows what is wrong in it, and never becomes markup', () => {

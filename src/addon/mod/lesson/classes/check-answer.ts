@@ -48,6 +48,26 @@ const NOTHING: AddonModLessonCheckResult = {
     userresponse: null,
 };
 
+/** The regular expressions of a teacher with which what was typed may be compared. One that is none is left out here. */
+export function getPatterns({ answers, page }: Question['data']): RegExp[] {
+    const isCompared = Number(page.qtype) === LessonPageKind.shortAnswer && isSet(page.qoption);
+    const read = (written: string, isWhole: boolean): RegExp[] => {
+        try {
+            return [readPattern(written, isWhole)];
+        } catch {
+            return [];
+        }
+    };
+
+    return isCompared
+        ? answers.flatMap(({ answer = '' }) => [
+              ...read(answer, true),
+              // A sign before it has a meaning in wrong answers only.
+              ...(/^(?:--|\+\+)/.test(answer) ? read(answer.slice(2), answer.startsWith('--')) : []),
+          ])
+        : [];
+}
+
 /** Judges an answer as the site would. Fails if a teacher's regular expression is none. */
 export function checkAnswer({ lesson, data, order }: Question, form: AddonModLessonFormData): AddonModLessonCheckResult {
     const { answers, page } = data;

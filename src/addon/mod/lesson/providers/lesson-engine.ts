@@ -1,8 +1,10 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreError } from '@classes/error';
 import { CoreSitesReadingStrategy } from '@providers/sites';
+import { findPattern } from '@singletons/patterns';
 
-import { checkAnswer } from '../classes/check-answer';
+import { checkAnswer, getPatterns } from '../classes/check-answer';
 import type { AddonModLessonFeedback } from '../classes/feedback';
 import { isSet } from '../classes/flag';
 import { AddonModLessonGivenAnswer, AddonModLessonGradeInfo, calculateProgress, gradeRetake } from '../classes/grade';
@@ -209,6 +211,11 @@ export class AddonModLessonEngine {
         const messages = this.words.getTeacherMessages(accessInfo, lesson, jumps);
         const justSay = (name: string) => ({ feedback: { text: this.words.say(name), answers: [] }, isessayquestion, messages });
 
+        const typed = [String(form['answer'] ?? '').trim()];
+        const tries = await Promise.all(getPatterns(data).map((pattern) => findPattern(pattern, typed)));
+        if (tries.includes(undefined)) {
+            throw new CoreError('A pattern of this question comes to no end.');
+        }
         const check = checkAnswer({ lesson, data, order: ways.order }, form);
         if (check.noanswer) {
             return { newpageid: page.id, noanswer: true, ...justSay('noanswer') };

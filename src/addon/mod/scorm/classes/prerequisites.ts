@@ -83,7 +83,7 @@ function isMet(condition: string, statuses: ReadonlyMap<string, string>): boolea
     if (names) {
         return names.split(',').filter((name) => isDone(statuses.get(name.trim()))).length >= Number(count);
     }
-    const [, name, operator, word] = /^(.+)(<>|=)(.+)$/.exec(condition) ?? [];
+    const [, name, operator, word] = /^(.+)(<>|=)(.+)$/s.exec(condition) ?? [];
     if (operator) {
         const status = word.replace(/["']/g, '').trim();
         const known = statuses.get(name.trim());

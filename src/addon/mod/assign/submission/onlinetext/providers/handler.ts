@@ -76,7 +76,7 @@ export class AddonModAssignSubmissionOnlineTextHandler implements AddonModAssign
         const isWaiting = !!(await this.getWaiting(assign, submission));
         const text = this.assignments.getSubmissionPluginText(plugin, true);
 
-        return isWaiting || !/<[a-z][^>]*=/i.test(text);
+        return isWaiting || !/<[a-z][^<>]*=/i.test(text);
     }
 
     getComponent() {
