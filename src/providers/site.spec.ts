@@ -510,6 +510,11 @@ describe('CoreSite', () => {
     it('logs the user in on the way to a page, when the site gives a key for it', async () => {
         site.setInfo(infoWith('tool_mobile_get_autologin_key'));
         const url = `${siteUrl}/my?a=b&c`;
+        // Nobody is logged in for a page of somebody who only has a folder there.
+        for (const page of ['~mallory/', '%7Emallory/a.html', 'x%2f~mallory/']) {
+            await expect(site.getAutoLoginUrl(`${siteUrl}/${page}`, false)).resolves.toBe(`${siteUrl}/${page}`);
+        }
+
         call.mockReturnValueOnce({ autologinurl: `${siteUrl}/login.php` });
         await expect(site.getAutoLoginUrl(url, false)).resolves.toBe(url);
         call.mockReturnValueOnce({ autologinurl: `${siteUrl}/login.php`, key: 'k' });

@@ -7,6 +7,7 @@ import { DeviceInAppBrowser, InAppBrowserOptions, InAppBrowserWindow } from '@de
 import { CoreDomUtils } from '../utils/dom';
 import { CoreTimeUtils } from '../utils/time';
 import { CoreUtils } from '../utils/utils';
+import { isOfHostUser } from './addresses';
 
 const FUNCTION = 'tool_mobile_get_autologin_key';
 
@@ -33,7 +34,7 @@ export class CoreSiteAutoLogin {
         const { privateToken } = this.site;
         const isTooSoon =
             this.lastAutoLogin && CoreTimeUtils.instance.timestamp() - this.lastAutoLogin < CoreSiteAutoLogin.INTERVAL;
-        if (!privateToken || !this.site.wsAvailable(FUNCTION) || isTooSoon) {
+        if (!privateToken || !this.site.wsAvailable(FUNCTION) || isTooSoon || isOfHostUser(url, this.site.getURL())) {
             return url;
         }
 

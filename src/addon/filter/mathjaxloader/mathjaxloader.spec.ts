@@ -4,6 +4,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 
 import { findFormulas } from './classes/formula-finder';
+import { AddonFilterTypesetter } from './classes/typesetter';
 import { AddonFilterMathJaxLoaderHandler } from './providers/handler';
 
 const r = String.raw;
@@ -29,6 +30,18 @@ describe('Formulas', () => {
         // Otherwise this would take minutes.
         const text = r`\( \[ \begin{align} `;
         expect(find(text.repeat(50_000) + r`\begin{gather}x\end{gather}`)).toHaveLength(1);
+    });
+
+    it('are given up when what they define would be repeated without end', async () => {
+        const typesetter = new AddonFilterTypesetter();
+        const element = document.body.appendChild(document.createElement('span'));
+        const typeset = (tex: string) => typesetter.typeset({ element, tex, isDisplay: false });
+
+        // 250,000 fractions, which would take an hour.
+        const hostile = r`\def\a{${r`\frac12`.repeat(270)}}${r`\a`.repeat(900)}`;
+        await expect(typeset(hostile)).rejects.toThrow('too many parts');
+        await expect(typeset(r`\def\a{\frac12}\a\a`)).resolves.toBeUndefined();
+        element.remove();
     });
 
     describe('in texts', () => {

@@ -73,6 +73,13 @@ const packages = [
 /** A formula higher or wider than this is no formula, but a way to hide the rest of the page. In widths of an "x". */
 const MAX_SIZE = 400;
 
+/**
+ * How many parts a formula may have, and all of a text. What an author defines can be repeated without end in a few characters, and
+ * nothing can stop a formula that is being typeset. The longest that people write have some hundred parts.
+ */
+const MAX_PARTS = 3000;
+const MAX_PARTS_OF_TEXT = 50_000;
+
 mathjax.asyncLoad = (path: string) => {
     const name = path.split('/').at(-1)!.replace('.js', '');
 
@@ -89,23 +96,40 @@ const output = new SVG<HTMLElement, Text, Document>({
 
 /** Typesets the formulas of one text. What an author defines in one of them holds for the rest, and for no other text. */
 export class AddonFilterTypesetter {
+    private readonly input = new TeX<HTMLElement, Text, Document>({
+        packages,
+        // Pages of old ask for packages that are all here.
+        macros: { require: ['', 1] },
+        maxBuffer: 20000,
+        maxMacros: 2000,
+        formatError: (_input: unknown, error: Error) => {
+            throw error;
+        },
+    });
     private readonly page = mathjax.document(document, {
-        InputJax: new TeX<HTMLElement, Text, Document>({
-            packages,
-            // Pages of old ask for packages that are all here.
-            macros: { require: ['', 1] },
-            maxBuffer: 20000,
-            maxMacros: 2000,
-            formatError: (_input: unknown, error: Error) => {
-                throw error;
-            },
-        }),
+        InputJax: this.input,
         OutputJax: output,
         safeOptions: { allow: { URLs: 'none', classes: 'none', cssIDs: 'none' } },
     });
 
+    private parts = 0;
+    private partsOfText = 0;
+
+    constructor() {
+        const factory = this.input.parseOptions.nodeFactory;
+        const create = factory.create.bind(factory);
+        factory.create = (kind, ...rest) => {
+            if (kind === 'node' && (++this.parts > MAX_PARTS || ++this.partsOfText > MAX_PARTS_OF_TEXT)) {
+                throw new Error('The formula has too many parts.');
+            }
+
+            return create(kind, ...rest);
+        };
+    }
+
     /** Puts a formula into the place of its source. Fails, and leaves the source, if it is broken. */
     async typeset({ element, tex, isDisplay }: AddonFilterMarkedFormula): Promise<void> {
+        this.parts = 0;
         const formula: HTMLElement = await this.page.convertPromise(tex, output.getMetricsFor(element, isDisplay));
         const drawing = formula.querySelector('svg');
         if (Math.max(...['width', 'height'].map((side) => parseFloat(drawing?.getAttribute(side) ?? ''))) > MAX_SIZE) {
