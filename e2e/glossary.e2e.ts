@@ -39,8 +39,14 @@ test('a class explains its words: they are browsed, found while one types, and a
     await write(app, 'Dune', 'A hill of sand');
     await expect(page.getByRole('button', { name: 'Dune' })).toBeVisible();
 
-    await goOffline(app);
+    // A site that cannot be reached does not say it either.
     await page.getByRole('button', { name: 'Add an entry' }).click();
+    site.control.fail('cut');
+    await write(app, 'Groyne', 'Again');
+    await expect(dialog(app)).toContainText('explained in the glossary already');
+    await dialog(app).getByRole('button').click();
+    site.control.behave();
+    await goOffline(app);
     await write(app, 'Groyne', 'Again');
     await expect(dialog(app)).toContainText('explained in the glossary already');
     await dialog(app).getByRole('button').click();

@@ -52,14 +52,14 @@ export const mod_glossary_view_glossary = fn({ id: int, mode: text }, (call, { i
 
 const paging = { from: optional(int, 0), limit: optional(int, 20) };
 
-/** Lists entries, each with what its place in the list is about. */
+/** Lists entries, each with what its place in the list is about. Those that nobody has approved are for their authors alone. */
 function show(
     call: Call,
     module: Module,
     found: { entry: Entry; more?: object }[],
     { from, limit }: { from: number; limit: number },
 ) {
-    const readable = found.filter(({ entry }) => entry.approved);
+    const readable = found.filter(({ entry }) => entry.approved || entry.user === call.user.id);
 
     return {
         count: readable.length,

@@ -4,6 +4,7 @@ import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/con
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreAppProvider } from '@providers/app';
+import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 
 import { AddonModWikiIndexComponent } from './components/index/index';
@@ -72,6 +73,14 @@ describe('Wikis', () => {
         await syncNow();
         const { element } = await tests.open<AddonModWikiIndexComponent>('All about the harbour');
         await vi.waitUntil(() => element.querySelector('core-refused-work')?.textContent.includes('Limpets'));
+        expect(await getWaiting()).toEqual([]);
+    });
+
+    it('do not wait for ever for a site that makes no page of them', async () => {
+        const module = await tests.getModule('A wiki that nobody has begun');
+        const site = await TestBed.inject(CoreSitesProvider).getSite(tests.siteId);
+        vi.spyOn(site, 'write').mockResolvedValue({});
+        await expect(write(module, 'Recipes')).rejects.toBeDefined();
         expect(await getWaiting()).toEqual([]);
     });
 

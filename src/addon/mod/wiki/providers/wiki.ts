@@ -6,6 +6,7 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
+import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { isTitled } from './page-text';
@@ -167,7 +168,7 @@ export class AddonModWikiProvider {
             ...(subwikiid > 0 ? { subwikiid } : toPlace(place)),
         });
         if (!pageid) {
-            throw new CoreError();
+            throw CoreWSError.refused();
         }
 
         return pageid;

@@ -13,15 +13,18 @@ import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CorePageComponent } from '@components/page/page';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreAppProvider } from '@providers/app';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { NEWEST_FIRST } from '../../providers/browse-modes';
 import { AddonModGlossaryProvider } from '../../providers/glossary';
 import { AddonModGlossarySyncProvider, AddonModGlossaryWaitingEntry } from '../../providers/glossary-sync';
 import type { AddonModGlossaryCategory, AddonModGlossaryGlossary } from '../../providers/records';
@@ -34,6 +37,7 @@ import type { AddonModGlossaryCategory, AddonModGlossaryGlossary } from '../../p
     imports: [
         CoreAttachmentsComponent,
         CoreEditorComponentsModule,
+        CoreMarkRequiredComponent,
         CorePageComponent,
         IonButton,
         ReactiveFormsModule,
@@ -53,6 +57,7 @@ export class AddonModGlossaryEditPage implements OnInit {
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonModGlossarySyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
 
     protected readonly component = AddonModGlossaryProvider.COMPONENT;
     protected readonly glossary = signal<AddonModGlossaryGlossary | undefined>(undefined);
@@ -117,11 +122,10 @@ export class AddonModGlossaryEditPage implements OnInit {
                 ...(Number(glossary.usedynalink) && { usedynalink, ...(usedynalink && { casesensitive, fullmatch }) }),
             },
         };
-        // With a connection the site says so itself.
         if (
-            !this.app.isOnline() &&
             !Number(glossary.allowduplicatedentries) &&
-            (await this.sync.isConceptUsed(entry, this.work.siteId))
+            (await this.sync.isConceptUsed(entry, this.work.siteId)) &&
+            !(await this.isSiteThere(glossary.id))
         ) {
             void this.domUtils.showErrorModal('addon.mod_glossary.errconceptalreadyexists', true);
 
@@ -132,5 +136,23 @@ export class AddonModGlossaryEditPage implements OnInit {
             courseId: this.courseId(),
             errorMessage: 'addon.mod_glossary.cannoteditentry',
         });
+    }
+
+    /** Whether the site can be asked. Then it says itself what it does not take. */
+    private async isSiteThere(glossaryId: number): Promise<boolean> {
+        if (!this.app.isOnline()) {
+            return false;
+        }
+        const options = { siteId: this.work.siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const loading = this.domUtils.showModalLoading('core.sending', true);
+        try {
+            await this.glossaries.getEntries(glossaryId, NEWEST_FIRST, 0, options);
+
+            return true;
+        } catch (error) {
+            return this.utils.isWebServiceError(error);
+        } finally {
+            void loading.dismiss();
+        }
     }
 }

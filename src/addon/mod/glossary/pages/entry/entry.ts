@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -50,6 +51,7 @@ const WITH_DATE = [...WITH_AUTHOR, 'fullwithoutauthor'];
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
         IonAvatar,
+        NgTemplateOutlet,
         TranslatePipe,
     ],
 })

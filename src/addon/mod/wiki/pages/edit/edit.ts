@@ -17,6 +17,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CorePageComponent } from '@components/page/page';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import { CoreCourseProvider } from '@core/course/providers/course';
@@ -72,6 +73,7 @@ interface EditedPage {
         CoreEditorComponentsModule,
         CoreEditorFieldDraftDirective,
         CoreIconComponent,
+        CoreMarkRequiredComponent,
         CorePageComponent,
         IonButton,
         ReactiveFormsModule,

@@ -20,6 +20,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
@@ -60,6 +61,7 @@ import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
         CoreInputErrorsComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreMarkRequiredComponent,
         IonButton,
         ReactiveFormsModule,
         TranslatePipe,

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
 
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -23,7 +24,7 @@ import type { AddonModWorkshopFormField } from '../../providers/records';
         @if (commentLabel()) {
             @if (edit()) {
                 <div class="core-field">
-                    <label [for]="id">{{ commentLabel() }}</label>
+                    <label [for]="id" [core-mark-required]="isCommentRequired()">{{ commentLabel() }}</label>
                     <textarea
                         core-auto-rows
                         dir="auto"
@@ -51,7 +52,7 @@ import type { AddonModWorkshopFormField } from '../../providers/records';
     `,
     styleUrl: './criterion.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreAutoRowsDirective, CoreFormatTextDirective, CoreInputErrorsComponent],
+    imports: [CoreAutoRowsDirective, CoreFormatTextDirective, CoreInputErrorsComponent, CoreMarkRequiredComponent],
 })
 export class AddonModWorkshopCriterionComponent {
     readonly field = input.required<AddonModWorkshopFormField>();

@@ -14,6 +14,7 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CorePageComponent } from '@components/page/page';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
@@ -44,7 +45,9 @@ import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
             @if (work.isReady()) {
                 <form #formElement class="core-form" [formGroup]="form" (submit)="$event.preventDefault()">
                     <div class="core-field">
-                        <label for="addon-mod-workshop-title">{{ 'addon.mod_workshop.submissiontitle' | translate }}</label>
+                        <label for="addon-mod-workshop-title" core-mark-required="true">{{
+                            'addon.mod_workshop.submissiontitle' | translate
+                        }}</label>
                         <input
                             id="addon-mod-workshop-title"
                             type="text"
@@ -62,11 +65,8 @@ import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
                     </div>
                     @if (takes().text) {
                         <div class="core-field">
-                            <span class="core-field-label">{{
-                                (takes().needsText
-                                    ? 'addon.mod_workshop.submissioncontentrequired'
-                                    : 'addon.mod_workshop.submissioncontent'
-                                ) | translate
+                            <span class="core-field-label" [core-mark-required]="takes().needsText">{{
+                                'addon.mod_workshop.submissioncontent' | translate
                             }}</span>
                             <core-rich-text-editor
                                 [control]="form.controls.content"
@@ -100,6 +100,7 @@ import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
     imports: [
         CoreAttachmentsComponent,
         CoreEditorComponentsModule,
+        CoreMarkRequiredComponent,
         CorePageComponent,
         IonButton,
         ReactiveFormsModule,

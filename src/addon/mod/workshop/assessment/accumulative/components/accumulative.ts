@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import type { CoreGradesMenuItem } from '@core/grades/providers/records';
 
 import { AddonModWorkshopAssessmentStrategyComponentBase } from '../../../classes/strategy-component';
@@ -29,7 +30,7 @@ import type { AddonModWorkshopFormField } from '../../../providers/records';
                     'addon.mod_workshop_assessment_accumulative.dimensiongradefor' | translate: { $a: field['dimtitle'] };
                 @if (edit()) {
                     <div class="core-field">
-                        <label [for]="'addon-mod-workshop-grade-' + index">{{ label }}</label>
+                        <label [for]="'addon-mod-workshop-grade-' + index" core-mark-required="true">{{ label }}</label>
                         <select
                             required
                             [id]="'addon-mod-workshop-grade-' + index"
@@ -51,7 +52,7 @@ import type { AddonModWorkshopFormField } from '../../../providers/records';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonModWorkshopCriterionComponent, CoreInputErrorsComponent, TranslatePipe],
+    imports: [AddonModWorkshopCriterionComponent, CoreInputErrorsComponent, CoreMarkRequiredComponent, TranslatePipe],
 })
 export class AddonModWorkshopAssessmentStrategyAccumulativeComponent extends AddonModWorkshopAssessmentStrategyComponentBase {
     /** The label of a grade in the menu of a criterion. */

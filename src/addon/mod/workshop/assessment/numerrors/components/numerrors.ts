@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { AddonModWorkshopAssessmentStrategyComponentBase } from '../../../classes/strategy-component';
 import { AddonModWorkshopCriterionComponent } from '../../../components/criterion/criterion';
@@ -24,7 +25,9 @@ import { AddonModWorkshopCriterionComponent } from '../../../components/criterio
                 "
             >
                 <fieldset class="core-field" [disabled]="!edit()">
-                    <legend>{{ 'addon.mod_workshop.yourassessmentfor' | translate: { $a: field['dimtitle'] } }}</legend>
+                    <legend [core-mark-required]="edit()">
+                        {{ 'addon.mod_workshop.yourassessmentfor' | translate: { $a: field['dimtitle'] } }}
+                    </legend>
                     @for (grade of [-1, 1]; track grade) {
                         <label class="core-field-check">
                             <input
@@ -43,6 +46,12 @@ import { AddonModWorkshopCriterionComponent } from '../../../components/criterio
     `,
     styleUrl: '../../choices.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonModWorkshopCriterionComponent, CoreFormatTextDirective, CoreInputErrorsComponent, TranslatePipe],
+    imports: [
+        AddonModWorkshopCriterionComponent,
+        CoreFormatTextDirective,
+        CoreInputErrorsComponent,
+        CoreMarkRequiredComponent,
+        TranslatePipe,
+    ],
 })
 export class AddonModWorkshopAssessmentStrategyNumErrorsComponent extends AddonModWorkshopAssessmentStrategyComponentBase {}

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { AddonModWorkshopAssessmentStrategyComponentBase } from '../../../classes/strategy-component';
 import { AddonModWorkshopCriterionComponent } from '../../../components/criterion/criterion';
@@ -21,7 +22,9 @@ import { AddonModWorkshopCriterionComponent } from '../../../components/criterio
                 [courseId]="courseId()"
             >
                 <fieldset class="core-field" [disabled]="!edit()">
-                    <legend>{{ 'addon.mod_workshop_assessment_rubric.chooselevel' | translate }}</legend>
+                    <legend [core-mark-required]="edit()">
+                        {{ 'addon.mod_workshop_assessment_rubric.chooselevel' | translate }}
+                    </legend>
                     @for (level of field.fields; track level.number) {
                         <label class="core-field-check">
                             <input
@@ -45,6 +48,12 @@ import { AddonModWorkshopCriterionComponent } from '../../../components/criterio
     `,
     styleUrl: '../../choices.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonModWorkshopCriterionComponent, CoreFormatTextDirective, CoreInputErrorsComponent, TranslatePipe],
+    imports: [
+        AddonModWorkshopCriterionComponent,
+        CoreFormatTextDirective,
+        CoreInputErrorsComponent,
+        CoreMarkRequiredComponent,
+        TranslatePipe,
+    ],
 })
 export class AddonModWorkshopAssessmentStrategyRubricComponent extends AddonModWorkshopAssessmentStrategyComponentBase {}
