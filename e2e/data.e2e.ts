@@ -40,6 +40,8 @@ test('an entry has all that its form asks for, is changed, and found again', asy
     await logInAs(app, site);
     const list = await openActivity(app, site, PLANTS);
     await expect(list.getByRole('img', { name: 'Bladder wrack at low tide' })).toBeVisible();
+    // What is just below the screen is complete before anybody scrolls there.
+    await expect(list.getByRole('row').filter({ hasText: 'Irish moss' }).getByRole('button').first()).toBeAttached();
     await list.getByRole('button', { name: 'Add an entry' }).click();
 
     const form = pageOf(app, 'edit');
@@ -109,7 +111,8 @@ test('what is written in the field arrives once, and what the site refuses stays
     };
     await add('Tangle', 'Long.');
     const tangle = list.getByRole('row').filter({ hasText: 'Tangle' });
-    await expect(tangle).toBeVisible();
+    // One that only the device has is called by a negative number. On a busy machine the app does not wait for the site.
+    await expect(tangle.getByRole('link').first()).toHaveAttribute('href', /rid=\d/, { timeout: 120_000 });
     await goOffline(app);
     await add('Dulse', 'Red.');
     await add('Laver', 'This is spam.');
@@ -129,16 +132,19 @@ test('what is written in the field arrives once, and what the site refuses stays
     await expect(entry.getByText('Dark red.')).toBeVisible();
 
     await context.setOffline(false);
+    const countAdded = () =>
+        site.control.requests().flatMap(({ functions }) => functions.filter((name) => name === 'mod_data_add_entry')).length;
+    // Entries go one after another, so the last of them tells that the others are there.
+    await expect.poll(countAdded, { timeout: 120_000 }).toBe(3);
     // The open entry goes on as the one that the site has.
-    await expect(entry.getByText('wait to be sent')).toBeHidden({ timeout: 60_000 });
+    await expect(entry.getByText('wait to be sent')).toBeHidden();
     await expect(entry.getByText('Dark red.')).toBeVisible();
     await entry.getByRole('button', { name: 'Back', exact: true }).click();
     await expect(list.locator('core-refused-work')).toContainText('This is spam.');
     await expect(list.locator('core-refused-work')).toContainText('Laver.png');
     await expect(dulse).toHaveCount(1);
     await expect(list.getByRole('row').filter({ hasText: 'Laver' })).toHaveCount(0);
-    const added = site.control.requests().flatMap(({ functions }) => functions.filter((name) => name === 'mod_data_add_entry'));
-    expect(added).toHaveLength(3);
+    expect(countAdded()).toBe(3);
     await tangle.getByRole('button', { name: 'Show the entry' }).click();
     await expect(entry.getByText('Very long.')).toBeVisible();
 });

@@ -38,8 +38,8 @@ interface ShownView {
             position: absolute;
             inset: 0;
             contain: layout size style;
-            /* Pages on their way in and out stay off what stands beside them. */
-            overflow: clip;
+            /* Pages on their way in and out stay off what stands beside them. "clip" would keep lists from seeing what comes near. */
+            overflow: hidden;
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,

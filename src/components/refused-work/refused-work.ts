@@ -47,7 +47,7 @@ interface ShownWork {
     `,
     styles: `
         .core-refused-work {
-            margin: var(--core-space-4) max(var(--core-space-4), (100% - var(--core-text-width)) / 2);
+            margin: var(--core-space-4) max(var(--core-space-4), (100% - var(--core-box-width)) / 2);
             padding: var(--core-space-4) var(--core-space-4) var(--core-space-2);
             border: 1px solid var(--core-line);
             border-radius: var(--core-radius);

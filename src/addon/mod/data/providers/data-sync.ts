@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
+import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
@@ -46,6 +47,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 
     private readonly databases = inject(AddonModDataProvider);
     private readonly fields = inject(AddonModDataFieldsDelegate);
+    private readonly groups = inject(CoreGroupsProvider);
     private readonly offline = inject(AddonModDataOfflineProvider);
     private readonly overlay = inject(AddonModDataOverlay);
     private readonly uploader = inject(CoreFileUploaderProvider);
@@ -140,6 +142,18 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
             return true;
         } finally {
             editing.end();
+        }
+    }
+
+    /** Entries of all participants stand in the list of each group, and nobody notes the group of one that is to be deleted. */
+    private async getGroupIds(dataId: number, siteId: string): Promise<number[]> {
+        try {
+            const { id } = await this.courseProvider.getModuleBasicInfoByInstance(dataId, 'data', siteId);
+            const { groups } = await this.groups.getActivityGroupInfo(id, true, undefined, siteId);
+
+            return groups.map((group) => Number(group.id));
+        } catch {
+            return [];
         }
     }
 
@@ -299,11 +313,12 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
                 entries.unshift(entry);
             }
         };
-        for (const groupId of new Set([0, entry?.groupid ?? row.groupid ?? 0])) {
+        const own = entry?.groupid ?? row.groupid ?? 0;
+        for (const groupId of new Set([0, own, ...(await this.getGroupIds(dataid, siteId))])) {
             for (const isFirst of [true, false]) {
                 change<{ entries: AddonModDataSiteEntry[] }>(
                     this.databases.getEntriesKey(dataid, groupId, isFirst),
-                    ({ entries }) => enter(entries, isFirst),
+                    ({ entries }) => enter(entries, isFirst && (!groupId || !own || groupId === own)),
                 );
             }
         }

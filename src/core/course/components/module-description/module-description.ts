@@ -26,12 +26,16 @@ import { CoreFormatTextDirective } from '@directives/format-text';
     `,
     styles: `
         .core-description {
-            margin: var(--core-space-4) max(var(--core-space-4), (100% - var(--core-text-width)) / 2);
+            margin: var(--core-space-4) max(var(--core-space-4), (100% - var(--core-box-width)) / 2);
             padding: var(--core-space-3) var(--core-space-4);
             border-radius: var(--core-radius);
             --core-behind-text: var(--core-surface);
             background: var(--core-surface);
             line-height: 1.5;
+        }
+
+        core-format-text {
+            max-width: var(--core-text-width);
         }
 
         .core-description-note {

@@ -100,6 +100,10 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     /** The record of a load that is not shown yet. */
     private database!: AddonModDataDatabase;
     private offlineCount = 0;
+    /** Tells the latest choice of a list from those before it. */
+    private wantedList?: object;
+    /** What was listed before the user chose what is on its way. */
+    private shownBefore?: { search: AddonModDataSearch; groupId: number };
 
     override async ngOnInit(): Promise<void> {
         const siteId = this.sitesProvider.getCurrentSiteId();
@@ -185,29 +189,37 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
 
     /** Shows what is looked for, or another group. If that does not come, all stays as it was. */
     private async showList({ search = this.search(), groupId = this.groupId() }): Promise<void> {
-        const before = { search: this.search(), groupId: this.groupId(), access: this.access()! };
+        if (!this.isListing()) {
+            this.shownBefore = { search: this.search(), groupId: this.groupId() };
+        }
+        const wanted = (this.wantedList = {});
         this.isListing.set(true);
         this.search.set(search);
         this.groupId.set(groupId);
         this.list.reset();
         try {
             const { id, name, coursemodule: cmId } = this.activity()!;
-            const access = await this.databases.getDatabaseAccessInformation(id, groupId, { cmId, siteId: this.siteId });
-            await this.list.load();
-            if (groupId === this.groupId()) {
+            const [access] = await Promise.all([
+                this.databases.getDatabaseAccessInformation(id, groupId, { cmId, siteId: this.siteId }),
+                this.list.load(),
+            ]);
+            if (wanted === this.wantedList) {
                 this.access.set(access);
                 await this.loadTemplate(access);
             }
             void this.utils.ignoreErrors(this.logActivityView(id, name));
         } catch (error) {
-            this.screen.showError(error, this.fetchContentDefaultError);
-            if (search === this.search() && groupId === this.groupId()) {
-                this.search.set(before.search);
-                this.groupId.set(before.groupId);
+            if (wanted === this.wantedList) {
+                this.screen.showError(error, this.fetchContentDefaultError);
+                this.search.set(this.shownBefore!.search);
+                this.groupId.set(this.shownBefore!.groupId);
                 await this.loadContent();
             }
         }
-        this.isListing.set(false);
+        // Whoever chose another list meanwhile waits for that one.
+        if (wanted === this.wantedList) {
+            this.isListing.set(false);
+        }
     }
 
     private async readPage(page: number) {
