@@ -38,6 +38,10 @@ const listServices = () =>
         /^@Service\(.*\)\nexport class (\w+(?:Provider|Delegate|Helper))\b/gm,
     ).filter(({ name }) => !inner.includes(name));
 
+/** What scripts find in a service besides its own operations, or in another form: a class called like it, with an ending. */
+const listOperations = () =>
+    findMembers('src/{providers,core,addon}/**/*-for-scripts.ts', /^@Service\(\)\nexport class (\w+ForScripts)\b/gm);
+
 const listParts = () =>
     findMembers(
         'src/**/{components,directives,pipes}.module.ts',
@@ -59,6 +63,7 @@ export function writeSiteScope(): void {
             members.map(({ path, name }) => `export { ${name} } from '${path}';`),
         );
     writeMembers('services.generated.ts', listServices());
+    writeMembers('operations.generated.ts', listOperations());
     writeMembers('parts.generated.ts', listParts());
     write(
         'toolkit.generated.ts',

@@ -5,7 +5,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { isSameWriting } from '@providers/sync/arrival';
 import { CoreSyncBaseProvider, CoreSyncResult } from '@providers/sync/base-sync';
-import type { CoreOutboxDraft, CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
+import type { CoreOutboxDraft, CoreOutboxSubmission, CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 
 import { AddonCalendarProvider, AddonCalendarReadOptions } from './calendar';
 import { AddonCalendarHelperProvider } from './calendar-helper';
@@ -80,9 +80,16 @@ export class AddonCalendarSyncProvider extends CoreSyncBaseProvider {
         siteId: string,
         draft?: CoreOutboxDraft,
     ): Promise<boolean> {
-        const row = await this.offline.createEvent(eventId, data, siteId);
+        return (await this.submitRow(await this.offline.createEvent(eventId, data, siteId), siteId, draft)).sent;
+    }
+
+    async submitRow(
+        row: AddonCalendarOfflineEvent,
+        siteId: string,
+        draft?: CoreOutboxDraft,
+    ): Promise<CoreOutboxSubmission<AddonCalendarEvent>> {
         try {
-            return (await this.events.submit(row, siteId, undefined, draft)).sent;
+            return await this.events.submit(row, siteId, undefined, draft);
         } finally {
             await this.announceChange(row.id, siteId);
         }

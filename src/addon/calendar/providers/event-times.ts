@@ -12,6 +12,8 @@ export interface AddonCalendarTimeOptions {
     format: string;
     /** The day that the screen shows, in milliseconds: it need not be named. */
     seenDay?: number;
+    /** Whether days may be called "today" or "tomorrow": so they are unless this says no. */
+    useCommonWords?: boolean;
 }
 
 /** Writes when events take place. */
@@ -21,7 +23,10 @@ export class AddonCalendarEventTimes {
     private readonly translate = inject(TranslateService);
 
     /** Days and times in the device's own time, such as "Today, 10:00 » 11:30". */
-    describe({ timestart, timeduration }: AddonCalendarEvent, { format, seenDay }: AddonCalendarTimeOptions): string {
+    describe(
+        { timestart, timeduration }: AddonCalendarEvent,
+        { format, seenDay, useCommonWords }: AddonCalendarTimeOptions,
+    ): string {
         const start = dayjs(timestart * 1000);
         const end = dayjs((timestart + (timeduration || 0)) * 1000);
         const time = (moment: Dayjs) => this.timeUtils.userDate(moment.valueOf(), format);
@@ -42,7 +47,7 @@ export class AddonCalendarEventTimes {
               ? `${time(start)} » ${time(end)}`
               : time(start);
 
-        return isSeen(start) ? span : `${this.getDayRepresentation(start)}, ${span}`;
+        return isSeen(start) ? span : `${this.getDayRepresentation(start, useCommonWords)}, ${span}`;
     }
 
     /** A day's name, or how people call it today. */

@@ -12,6 +12,7 @@ import { ToastController } from '@ionic/angular/toast-controller';
 import { TranslateService } from '@ngx-translate/core';
 
 import type { AccountGuard } from './account-guard';
+import * as scriptOperations from './operations.generated';
 import * as appServices from './services.generated';
 
 /** Named here, since a build gives the classes other names. */
@@ -30,6 +31,24 @@ const OTHER_PROVIDERS = {
 };
 
 const names = new Map<unknown, string>(Object.entries(appServices).map(([name, type]) => [type, name]));
+
+const operations = new Map<string, unknown>(Object.entries(scriptOperations));
+
+/** A service as scripts know it, whatever the app has made of it since. */
+function withOperations(injector: Injector, name: string, service: object): object {
+    const type = operations.get(`${name}ForScripts`) as Type<Record<PropertyKey, unknown>> | undefined;
+    if (!type) {
+        return service;
+    }
+    const own = injector.get(type);
+    const get = (target: object, key: PropertyKey): unknown => {
+        const operation = key === 'constructor' ? undefined : type.prototype[key as keyof object];
+
+        return typeof operation === 'function' ? (operation as () => unknown).bind(own) : Reflect.get(target, key, target);
+    };
+
+    return new Proxy(service, { get });
+}
 
 /** Whether scripts of sites may have a service. */
 export function isOffered(service: object): boolean {
@@ -60,7 +79,7 @@ export function describeServices(
     const others = Object.entries(OTHER_PROVIDERS) as [string, Type<object>][];
 
     return Object.fromEntries([
-        ...own.map(([name, type]) => describe([name, () => guard.guard(injector.get(type))])),
+        ...own.map(([name, type]) => describe([name, () => guard.guard(withOperations(injector, name, injector.get(type)))])),
         ...others.map(([name, type]) => describe([name, () => injector.get(type)])),
     ]);
 }

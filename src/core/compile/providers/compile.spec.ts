@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
@@ -34,6 +35,28 @@ describe('CoreCompileProvider', () => {
         expect(compile.executeJavascript(scope, 'typeof secret + this.count + this.HANDLER_DISABLED')).toBe('undefined1off');
         expect(compile.executeJavascript(scope, 'this.count = 2; this.missing.call()')).toBeUndefined();
         expect(scope).toMatchObject({ count: 2 });
+    });
+
+    it('keeps the operations that scripts know, whatever the app has made of them', async () => {
+        await logIn(demo.url, 'student');
+        await compile.load();
+        const scope: Record<string, unknown> = {};
+        compile.injectLibraries(scope, []);
+        const run = (script: string) => (async () => compile.executeJavascript(scope, script))();
+        const isOnline = vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(false);
+
+        const event = `{ name: 'Boats', timestart: 1893491000, eventtype: 'user', description: '', location: '', duration: 0 }`;
+        expect(await run(`this.AddonCalendarProvider.submitEvent(undefined, ${event})`)).toMatchObject({
+            sent: false,
+            event: { name: 'Boats' },
+        });
+        expect(await run(`this.AddonCalendarProvider.formatEventTime(${event}, '%H:%M', true, undefined, true)`)).toMatch(
+            /^\d\d:\d\d$/,
+        );
+        expect(await run(`this.AddonModForumProvider.replyPost(1, 2, 3, 'News', 4, 'Re', 'Yes')`)).toBe(false);
+        expect(await run(`this.CoreRatingProvider.addRating('mod_forum', 'post', 'module', 1, 2, 3, 4, 5, 6, 7, 1)`)).toBeNull();
+        isOnline.mockRestore();
+        expect(await run('this.CoreRatingProvider.isRatingDisabledInSite()')).toBe(false);
     });
 
     it('gives scripts the account that is logged in, and no other', async () => {

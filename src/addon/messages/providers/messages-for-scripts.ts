@@ -1,0 +1,33 @@
+import { inject, Service } from '@angular/core';
+
+import { AddonMessagesProvider } from './messages';
+import type { AddonMessagesConversation } from './records';
+
+/** What scripts of sites find in `AddonMessagesProvider` in another form than the app. */
+@Service()
+export class AddonMessagesProviderForScripts {
+    private readonly messages = inject(AddonMessagesProvider);
+
+    getConversation(
+        conversationId: number,
+        includeContactRequests?: boolean,
+        includePrivacyInfo?: boolean,
+        messageOffset = 0,
+        messageLimit = 1,
+        memberOffset = 0,
+        memberLimit = 2,
+        newestFirst = true,
+        siteId?: string,
+        userId?: number,
+    ): Promise<AddonMessagesConversation> {
+        const parts = { messageOffset, messageLimit, memberOffset, memberLimit, newestFirst };
+
+        return this.messages.getConversation(conversationId, {
+            includeContactRequests,
+            includePrivacyInfo,
+            ...parts,
+            siteId,
+            userId,
+        });
+    }
+}
