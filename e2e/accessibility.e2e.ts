@@ -47,6 +47,8 @@ for (const { account, colours } of [
         app,
         site,
     }) => {
+        // There are many screens, and each is looked through.
+        test.slow();
         const barriers: Record<string, string[]> = {};
         const look = async (name: string) => {
             const found = await findBarriers(app);
@@ -75,8 +77,8 @@ for (const { account, colours } of [
         await goBack(screen(app, 'app-settings'));
         await goBack(more);
 
-        // Without the numbers before them.
-        const tabs = (await app.getByRole('tab').allInnerTexts()).map((text) => text.split('\n').at(-1)!);
+        // Without the numbers behind them.
+        const tabs = (await app.getByRole('tab').allInnerTexts()).map((text) => text.split('\n')[0]);
         for (const tab of tabs.slice(0, -1)) {
             await openTab(app, tab);
             await look(tab);

@@ -14,6 +14,7 @@ const NO_TEXTS = new Set([
     'core.login.onboarding',
     'addon.messages.type_',
     'addon.calendar.type',
+    'addon.mod_workshop.switchphase',
 ]);
 
 const root = join(import.meta.dirname, '..');

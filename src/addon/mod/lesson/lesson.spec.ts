@@ -271,6 +271,7 @@ describe('Lessons', () => {
         const downloads = TestBed.inject(AddonModLessonPrefetchHandler);
         const module = await tests.getModule(name);
         // The course comes without it.
+        expect(await downloads.getDownloadSize(module, module.course ?? 0)).toEqual({ size: 0, total: true });
         await downloads.prefetch(module, module.course ?? 0);
         await expect(lessons().getPages(Number(module.instance), { siteId: tests.siteId })).rejects.toThrow();
 

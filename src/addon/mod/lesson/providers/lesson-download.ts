@@ -44,6 +44,9 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         single?: boolean,
         siteId = this.sitesProvider.getCurrentSiteId(),
     ): Promise<CoreFileSizeSum> {
+        if (!single && !(await this.knowsPassword(module, courseId, siteId))) {
+            return { size: 0, total: true };
+        }
         const options = { cmId: module.id, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         const listed = await this.lessons.getLesson(courseId, module.id, { siteId });
         const { lesson = listed, password } = await this.access.getLessonPassword(listed.id, { ...options, askPassword: single });
