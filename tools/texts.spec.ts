@@ -42,12 +42,12 @@ const partsOf = (text: string): string[] =>
 const NUMBERS = [...Array(201).keys(), 1.5];
 
 test('what is written for other languages fits the English texts', () => {
-    const english = mergeLanguages()['en'];
-    const made = new Set(
-        Object.keys(mergeLanguages()['fi']).filter((key) => !Object.hasOwn(readTranslations()['fi'] ?? {}, key)),
-    );
+    const tables = mergeLanguages();
+    const translations = readTranslations();
+    const english = tables['en'];
+    const made = new Set(Object.keys(tables['fi']).filter((key) => !Object.hasOwn(translations['fi'] ?? {}, key)));
     const faults: string[] = [];
-    for (const [language, texts] of Object.entries(readTranslations())) {
+    for (const [language, texts] of Object.entries(translations)) {
         const rules = new Intl.PluralRules([language, 'en']);
         const kinds = [...new Set(NUMBERS.map((number) => rules.select(number)))];
         for (const [key, text] of Object.entries(texts)) {
