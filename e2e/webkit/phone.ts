@@ -38,21 +38,32 @@ export const pause = (time: number) => new Promise((resolve) => setTimeout(resol
 
 const digest = (content: string | Buffer) => createHash('sha256').update(content).digest('base64');
 
-/** Debian's engine offers to write files in workers, and then refuses it. `file-storage.js` stands in for that. */
+/**
+ * Debian's engine offers to write files in workers, and then refuses it: `file-storage.js` stands in for that. And its window lacks
+ * the bar at the lower edge of the screen.
+ */
 function prepareApp(kind: PhoneKind): string {
     const folder = mkdtempSync(join(tmpdir(), 'quenlark-phone-'));
     cpSync(appFolder, folder, { recursive: true });
-    const worker = join(folder, 'sw.js');
     const standIn = readFileSync(new URL('file-storage.js', import.meta.url), 'utf8');
-    for (const name of kind === 'private' ? [] : globSync('worker-*.js', { cwd: folder })) {
+    const worker = join(folder, 'sw.js');
+    let digests = readFileSync(worker, 'utf8');
+    const write = (file: string, content: string) => {
+        writeFileSync(file, content);
+        ['br', 'gz'].forEach((ending) => rmSync(`${file}.${ending}`, { force: true }));
+    };
+    for (const name of globSync('*.{js,css}', { cwd: folder })) {
         const file = join(folder, name);
-        const before = readFileSync(file);
-        const after = standIn + before.toString();
-        writeFileSync(file, after);
-        // The service worker keeps only what has the digest that it knows.
-        writeFileSync(worker, readFileSync(worker, 'utf8').replace(digest(before), digest(after)));
-        [file, worker].forEach((name) => ['br', 'gz'].forEach((ending) => rmSync(`${name}.${ending}`, { force: true })));
+        const before = readFileSync(file, 'utf8');
+        const isWorker = name.startsWith('worker-') && kind !== 'private';
+        const after = (isWorker ? standIn : '') + before.replace(/env\(safe-area-inset-bottom[^)]*\)/g, '34px');
+        if (after !== before && file !== worker) {
+            write(file, after);
+            // The service worker keeps only what has the digest that it knows.
+            digests = digests.replace(digest(before), digest(after));
+        }
     }
+    write(worker, digests);
 
     return folder;
 }
@@ -78,9 +89,10 @@ export async function startPhone(kind: PhoneKind, port: number) {
     const profile = kind === 'private' ? '' : join(folder, 'profile');
     const browser = spawn('/usr/bin/python3', [new URL('browser.py', import.meta.url).pathname, String(port + 2), profile], {
         env,
-        stdio: ['ignore', 'pipe', 'inherit'],
+        stdio: ['ignore', 'pipe', 'pipe'],
     });
     const log: string[] = [];
+    browser.stderr.on('data', (text: Buffer) => void log.push(text.toString()));
     await new Promise<void>((resolve) =>
         browser.stdout.on('data', (text: Buffer) => {
             log.push(text.toString());
@@ -134,12 +146,36 @@ export async function startPhone(kind: PhoneKind, port: number) {
         chooseFiles: (...files: string[]) => ask({ do: 'files', files }),
         /** Windows that were opened, abilities that were asked for, and crashes. */
         events: () => ask<string[]>({ do: 'events' }),
+        /** Cuts the connection or brings it back; a page that is loaded meanwhile takes itself for connected, but reaches nothing. */
+        async connect(online: boolean): Promise<void> {
+            if (online) {
+                site.control.behave();
+            } else {
+                site.control.fail('cut');
+            }
+            await run(`
+                Object.defineProperty(navigator, 'onLine', { value: ${online}, configurable: true });
+                window.dispatchEvent(new Event(${online} ? 'online' : 'offline'));`);
+        },
         closeWindow: () => ask({ do: 'close' }),
         picture: (path: string) => ask({ do: 'picture', path }),
-        type: (letters: string) => press('type', '--delay', 15, letters),
+        /** Taps do not wait for letters that are still on their way. */
+        async type(letters: string): Promise<void> {
+            press('type', '--delay', 15, letters);
+            for (let tries = 0; tries < 100; tries++) {
+                const written = await run<string>(
+                    "const field = document.activeElement; return field?.value ?? field?.innerText ?? ''",
+                );
+                if (written.replaceAll('\u00a0', ' ').includes(letters.trim())) {
+                    return;
+                }
+                await pause(100);
+            }
+            throw new Error(`"${letters}" did not get into the field`);
+        },
         async tap(name: string, selector = tappable): Promise<void> {
             const { x, y } = await find(name, selector);
-            press('mousemove', Math.round(x), Math.round(y), 'click', 1);
+            press('mousemove', Math.round(x), Math.round(y), 'sleep', 0.1, 'click', 1);
             await pause(300);
         },
         async see(wanted: string | RegExp): Promise<void> {

@@ -1,0 +1,280 @@
+// Walks through the app as people do on an iPhone: node e2e/webkit/tour.ts [new|old|private] [--port 8260] [--only "a quiz"] [--pictures FOLDER]
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { parseArgs } from 'node:util';
+
+import { demoPassword } from '../../demo-site/accounts.ts';
+import { readAttempt } from '../scorm-packages.ts';
+import { type PhoneKind, pause, startPhone } from './phone.ts';
+
+const { values, positionals } = parseArgs({
+    allowPositionals: true,
+    options: {
+        port: { type: 'string', default: '8260' },
+        only: { type: 'string', default: '' },
+        pictures: { type: 'string', default: '/tmp/quenlark-tour' },
+    },
+});
+const kind = (positionals[0] ?? 'new') as PhoneKind;
+const photo = new URL('../../src/assets/img/home-screen.png', import.meta.url).pathname;
+
+const phone = await startPhone(kind, Number(values.port));
+const { site, tap, see, type } = phone;
+const pictures = join(values.pictures, kind);
+mkdirSync(pictures, { recursive: true });
+let failures = 0;
+
+/** A step that fails is told and photographed, and the tour goes on with the next one. */
+async function step(name: string, walk: () => Promise<void>): Promise<void> {
+    if (!name.includes(values.only) && name !== 'log in') {
+        return;
+    }
+    const start = Date.now();
+    const result = await walk().then(
+        () => 'ok',
+        (error: Error) => `FAILED: ${error.message}`,
+    );
+    failures += Number(result !== 'ok');
+    console.log(`${name}: ${result} (${((Date.now() - start) / 1000).toFixed(1)} s)`);
+    await phone.picture(join(pictures, `${name.replaceAll(' ', '-')}.png`));
+    if (failures && name === 'log in') {
+        await leave();
+    }
+}
+
+async function leave(): Promise<never> {
+    writeFileSync(join(pictures, 'console.log'), phone.log.join(''));
+    await phone.stop();
+    process.exit(failures ? 1 : 0);
+}
+
+async function waitFor(what: string, isSo: () => Promise<boolean>): Promise<void> {
+    for (let tries = 0; tries < 150; tries++) {
+        if (await isSo()) {
+            return;
+        }
+        await pause(200);
+    }
+    throw new Error(`${what}: not within half a minute`);
+}
+
+/** Until the new page is there, not all that it shows. */
+async function reload(): Promise<void> {
+    await phone.run('window.isOld = true; location.reload()');
+    await waitFor('the page', () => phone.run<boolean>('return !window.isOld && !!document.body').catch(() => false));
+}
+
+/** Opens an activity as a link in a mail does. */
+async function openActivity(name: string, text: string): Promise<void> {
+    const link = `quenlarkapp://link=${site.control.findAddress(name)}`;
+    await phone.run(`window.handleOpenURL(${JSON.stringify(link)})`);
+    await waitFor(`"${text}" in "${name}"`, async () => {
+        const asks = await phone.run<boolean>("return !!document.querySelector('ion-alert:not(.overlay-hidden)')");
+        if (asks) {
+            await tap('OK', 'ion-alert button');
+        }
+
+        return (await phone.text()).includes(text);
+    });
+}
+
+/** Every picture on screen has come. */
+const seePictures = (atLeast: number) =>
+    waitFor('pictures', () =>
+        phone.run<boolean>(`
+            const pictures = [...document.querySelectorAll('core-format-text img')].filter((e) => e.getClientRects().length);
+            return pictures.length >= ${atLeast} && pictures.every((e) => e.naturalWidth);`),
+    );
+
+const received = (name: string) =>
+    site.control.requests().filter(({ functions, path }) => functions.includes(name) || path.includes(name)).length;
+const arrives = (name: string, times = 1) => waitFor(name, async () => received(name) >= times);
+
+await step('log in', async () => {
+    await phone.open();
+    await see('Skip');
+    await phone.run(`localStorage.setItem('quenlark-demo-site', ${JSON.stringify(site.url)})`);
+    await reload();
+    await see('Welcome');
+    await pause(1000);
+    await tap('Skip', 'ion-button');
+    await tap('Site address', 'input');
+    await type(site.url);
+    await tap('Connect', 'ion-button');
+    await tap('Username', 'input');
+    await type('student');
+    await tap('Password', 'input');
+    await type(demoPassword);
+    await tap('Log in', 'ion-button');
+    await see('Home');
+    await pause(2000);
+});
+
+await step('a quiz', async () => {
+    await openActivity('Do you know the tides?', 'Start the quiz');
+    await tap('Start the quiz', 'ion-button');
+    await tap('Two');
+    await tap('The moon');
+    await tap('Next', 'ion-button');
+    await tap('True');
+    await tap('Next', 'ion-button');
+    await see('Who lives where?');
+    await tap('Next', 'ion-button');
+    await tap('Hand in', 'ion-button');
+    await tap('OK', 'ion-alert button');
+    await see(/Question 1\s*Correct/);
+});
+
+await step('an assignment with a photo', async () => {
+    await openActivity('A letter to the harbour master', 'Add your work');
+    await tap('Add your work', 'ion-button');
+    await tap('', '[contenteditable=true]');
+    await type('The third lamp is out.');
+    await phone.chooseFiles(photo);
+    await tap('Add file');
+    await tap('Choose a photo', 'ion-action-sheet button');
+    await see('home-screen.png');
+    await tap('Save', 'ion-button');
+    await tap('OK', 'ion-alert button');
+    await see('Draft, not submitted');
+    await see('home-screen.png');
+});
+
+await step('a file', async () => {
+    await openActivity('Two hundred sheets in folders', 'Week 2');
+    await tap('Week 2');
+    await tap('Mornings');
+    const before = (await phone.events()).length;
+    await tap('sheet 27.txt');
+    await waitFor('a window', async () => (await phone.events()).length > before);
+    await waitFor('the file', async () => (await phone.text()).trim().length > 0);
+    await phone.picture(join(pictures, 'opened-file.png'));
+    await phone.closeWindow();
+});
+
+await step('a link to another site', async () => {
+    const other = `http://127.0.0.1:${new URL(site.url).port}/pix/shore.svg`;
+    site.control.changeModule(site.control.findModule('A link to a picture'), { content: other });
+    await openActivity('A link to a picture', 'Drawn for the harbour office');
+    const before = (await phone.events()).length;
+    await tap('Open the link');
+    await waitFor('a window', async () => (await phone.events()).length > before);
+    await waitFor('the address', async () => (await phone.run<string>('return location.href')) === other);
+    await phone.closeWindow();
+});
+
+await step('pictures', async () => {
+    await openActivity('A picture', 'Four zones');
+    await seePictures(1);
+});
+
+await step('pictures after two quick loads', async () => {
+    await reload();
+    await reload();
+    await see('Home');
+    await openActivity('A book', 'Look up the tide');
+    await openActivity('A picture', 'Four zones');
+    await seePictures(1);
+});
+
+await step('a stored website', async () => {
+    await openActivity('A little website', 'A little website');
+    await arrives('count.js');
+    await pause(4000);
+});
+
+await step('a package with scores', async () => {
+    await openActivity('Safe on the shore', 'Start');
+    await tap('Start', 'ion-button');
+    await waitFor('the attempt', async () => !!(await readAttempt(site, 'Safe on the shore').catch(() => [])).length);
+    await pause(3000);
+});
+
+await step('interactive content', async () => {
+    await openActivity(site.control.findActivity('h5pactivity'), 'attempt');
+    await pause(8000);
+});
+
+await step('offline and back with a reply', async () => {
+    await openActivity('What did you find?', 'A crab without a shell');
+    await tap('A crab without a shell');
+    await see('Two or three days.');
+    await phone.connect(false);
+    await see('You are offline');
+    await tap('Reply');
+    await tap('', '[contenteditable=true]');
+    await type('I saw one too.');
+    await phone.picture(join(pictures, 'reply-offline.png'));
+    await tap('Send', 'ion-button');
+    await see('Waits to be sent');
+    await phone.picture(join(pictures, 'reply-waits.png'));
+    await phone.connect(true);
+    await arrives('mod_forum_add_discussion_post');
+    await waitFor('the reply', async () => !(await phone.text()).includes('Waits to be sent'));
+});
+
+await step('a chat', async () => {
+    await openActivity('A chat', 'Enter the chat');
+    await tap('Enter the chat', 'ion-button');
+    await see('has come in.');
+    await tap('Write a message', 'textarea, input');
+    await type('Good morning');
+    await tap('Send');
+    await arrives('mod_chat_send_chat_message');
+    await see('Good morning');
+});
+
+await step('a workshop', async () => {
+    await openActivity('Explain an idea with pebbles', 'Submission phase');
+    await tap('Hand in your work', 'ion-button');
+    await tap('Title', 'input');
+    await type('Every third pebble');
+    await tap('', '[contenteditable=true]');
+    await type('Take away two.');
+    await tap('Save', 'ion-button');
+    await see('Every third pebble');
+    await arrives('mod_workshop_add_submission');
+});
+
+await step('a wiki', async () => {
+    await openActivity('All about the harbour', 'Everything that this class knows');
+    await tap('Old pier', 'a');
+    await see('Built in 1874');
+    await tap('Edit', 'ion-button');
+    await pause(1500);
+    await tap('', '[contenteditable=true]');
+    await type('Gulls! ');
+    await tap('Save', 'ion-button');
+    await arrives('mod_wiki_edit_page');
+    await see('Gulls!');
+});
+
+await step('a database with pictures', async () => {
+    await openActivity('Plants of the shore', 'Add an entry');
+    await seePictures(1);
+});
+
+await step('the contacts icon', async () => {
+    await tap('Messages', 'ion-tab-button');
+    await see('Contacts');
+    await pause(1500);
+});
+
+await step('a scanned link', async () => {
+    const { default: encodeQR } = await import('qr');
+    const code = encodeQR(site.control.findAddress('Do you know the tides?'), 'svg', { border: 4 });
+    await phone.run(`
+        navigator.mediaDevices.getUserMedia = async () => {
+            const canvas = Object.assign(document.createElement('canvas'), { width: 600, height: 600 });
+            const image = Object.assign(new Image(), { src: 'data:image/svg+xml,' + encodeURIComponent(${JSON.stringify(code)}) });
+            await image.decode();
+            setInterval(() => canvas.getContext('2d').drawImage(image, 50, 50, 500, 500), 50);
+            return canvas.captureStream();
+        };`);
+    await tap('More', 'ion-tab-button');
+    await tap('Scan QR code');
+    await see('Try again');
+});
+
+console.log((await phone.events()).filter((event) => event.startsWith('crashed')).join('\n'));
+await leave();
