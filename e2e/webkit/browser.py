@@ -45,7 +45,9 @@ def run(order, done):
         case 'reload': view.reload(); done(True)
         case 'window': open_window().load_uri(order['url']); done(len(views) - 1)
         case 'files': files[:] = order['files']; done(True)
-        case 'close': views.pop().get_toplevel().destroy(); done(True)
+        case 'close':
+            while len(views) > 1: views.pop().get_toplevel().destroy()
+            done(True)
         case 'events': done(events[:])
         case 'picture': view.get_snapshot(WebKit2.SnapshotRegion.VISIBLE, 0, None, lambda view, result: done(view.get_snapshot_finish(result).write_to_png(order['path'])))
         case 'script':

@@ -157,7 +157,8 @@ export async function startPhone(kind: PhoneKind, port: number) {
                 Object.defineProperty(navigator, 'onLine', { value: ${online}, configurable: true });
                 window.dispatchEvent(new Event(${online} ? 'online' : 'offline'));`);
         },
-        closeWindow: () => ask({ do: 'close' }),
+        /** Back to the app. */
+        closeWindows: () => ask({ do: 'close' }),
         picture: (path: string) => ask({ do: 'picture', path }),
         /** Taps do not wait for letters that are still on their way. */
         async type(letters: string): Promise<void> {

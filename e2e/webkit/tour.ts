@@ -26,7 +26,7 @@ let failures = 0;
 
 /** A step that fails is told and photographed, and the tour goes on with the next one. */
 async function step(name: string, walk: () => Promise<void>): Promise<void> {
-    if (!name.includes(values.only) && name !== 'log in') {
+    if (!new RegExp(values.only).test(name) && name !== 'log in') {
         return;
     }
     const start = Date.now();
@@ -37,6 +37,7 @@ async function step(name: string, walk: () => Promise<void>): Promise<void> {
     failures += Number(result !== 'ok');
     console.log(`${name}: ${result} (${((Date.now() - start) / 1000).toFixed(1)} s)`);
     await phone.picture(join(pictures, `${name.replaceAll(' ', '-')}.png`));
+    await phone.closeWindows();
     if (failures && name === 'log in') {
         await leave();
     }
@@ -89,6 +90,10 @@ const seePictures = (atLeast: number) =>
 const received = (name: string) =>
     site.control.requests().filter(({ functions, path }) => functions.includes(name) || path.includes(name)).length;
 const arrives = (name: string, times = 1) => waitFor(name, async () => received(name) >= times);
+
+/** Another port is another site. */
+const other = `http://localhost:${values.port}/assets/img/home-screen.png`;
+site.control.changeModule(site.control.findModule('A link to a picture'), { content: other });
 
 await step('log in', async () => {
     await phone.open();
@@ -149,18 +154,14 @@ await step('a file', async () => {
     await waitFor('a window', async () => (await phone.events()).length > before);
     await waitFor('the file', async () => (await phone.text()).trim().length > 0);
     await phone.picture(join(pictures, 'opened-file.png'));
-    await phone.closeWindow();
 });
 
 await step('a link to another site', async () => {
-    const other = `http://127.0.0.1:${new URL(site.url).port}/pix/shore.svg`;
-    site.control.changeModule(site.control.findModule('A link to a picture'), { content: other });
     await openActivity('A link to a picture', 'Drawn for the harbour office');
     const before = (await phone.events()).length;
     await tap('Open the link');
     await waitFor('a window', async () => (await phone.events()).length > before);
     await waitFor('the address', async () => (await phone.run<string>('return location.href')) === other);
-    await phone.closeWindow();
 });
 
 await step('pictures', async () => {
