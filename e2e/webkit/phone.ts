@@ -119,7 +119,7 @@ export async function startPhone(kind: PhoneKind, port: number) {
                 const wanted = ${JSON.stringify(text)};
                 const element = [...document.querySelectorAll(${JSON.stringify(selector)})]
                     .filter((e) => e.getBoundingClientRect().width && !e.closest('.ion-page-hidden'))
-                    .filter((e) => [e.innerText, e.ariaLabel, e.placeholder, e.labels?.[0]?.innerText].some((t) => t?.trim().startsWith(wanted)))
+                    .filter((e) => [e.innerText, e.ariaLabel, e.shadowRoot?.querySelector('button')?.ariaLabel, e.placeholder, e.labels?.[0]?.innerText].some((t) => t?.trim().startsWith(wanted)))
                     .at(-1);
                 if (!element) return null;
                 element.scrollIntoView({ block: 'center' });

@@ -4,7 +4,6 @@ import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 
 import { demoPassword } from '../../demo-site/accounts.ts';
-import { readAttempt } from '../scorm-packages.ts';
 import { type PhoneKind, pause, startPhone } from './phone.ts';
 
 const { values, positionals } = parseArgs({
@@ -70,10 +69,8 @@ async function openActivity(name: string, text: string): Promise<void> {
     const link = `quenlarkapp://link=${site.control.findAddress(name)}`;
     await phone.run(`window.handleOpenURL(${JSON.stringify(link)})`);
     await waitFor(`"${text}" in "${name}"`, async () => {
-        const asks = await phone.run<boolean>("return !!document.querySelector('ion-alert:not(.overlay-hidden)')");
-        if (asks) {
-            await tap('OK', 'ion-alert button');
-        }
+        // From within a tab, the app asks first.
+        await phone.run("document.querySelector('ion-alert:not(.overlay-hidden) button:last-child')?.click()");
 
         return (await phone.text()).includes(text);
     });
@@ -90,6 +87,8 @@ const seePictures = (atLeast: number) =>
 const received = (name: string) =>
     site.control.requests().filter(({ functions, path }) => functions.includes(name) || path.includes(name)).length;
 const arrives = (name: string, times = 1) => waitFor(name, async () => received(name) >= times);
+
+const isLoaded = () => waitFor('the content', async () => !(await phone.text()).includes('Loading'));
 
 /** Another port is another site. */
 const other = `http://localhost:${values.port}/assets/img/home-screen.png`;
@@ -181,19 +180,19 @@ await step('pictures after two quick loads', async () => {
 await step('a stored website', async () => {
     await openActivity('A little website', 'A little website');
     await arrives('count.js');
-    await pause(4000);
+    await isLoaded();
 });
 
 await step('a package with scores', async () => {
     await openActivity('Safe on the shore', 'Start');
     await tap('Start', 'ion-button');
-    await waitFor('the attempt', async () => !!(await readAttempt(site, 'Safe on the shore').catch(() => [])).length);
-    await pause(3000);
+    await arrives('mod_scorm_insert_scorm_tracks');
+    await isLoaded();
 });
 
 await step('interactive content', async () => {
     await openActivity(site.control.findActivity('h5pactivity'), 'attempt');
-    await pause(8000);
+    await isLoaded();
 });
 
 await step('offline and back with a reply', async () => {
