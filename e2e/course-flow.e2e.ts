@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { expect, goOffline, logInAs, screen, test } from './support.ts';
+import { courseButton, expect, goOffline, logInAs, screen, test } from './support.ts';
 
 const course = (app: Page) => screen(app, 'course-section');
 const page = (app: Page) => screen(app, 'course-module-index');
@@ -12,7 +12,7 @@ const hasLoaded = (media: HTMLElement): boolean =>
     media instanceof HTMLVideoElement ? media.readyState > 0 : (media as HTMLImageElement).naturalWidth > 0;
 
 async function openCourse(app: Page): Promise<void> {
-    await app.getByText('Life on the shore').first().click();
+    await courseButton(app).click();
     await expect(course(app).getByRole('button', { name: 'Who lives where Page' })).toBeVisible();
 }
 
@@ -72,7 +72,7 @@ test('a course is read and ticked off, taken along, used without a network, and 
     const restarted = await context.newPage();
     await step('start the app without a network', async () => {
         await restarted.goto('/');
-        await expect(restarted.getByText('Life on the shore').first()).toBeVisible();
+        await expect(courseButton(restarted)).toBeVisible();
     });
     await step('open the course again', () => openCourse(restarted));
     await step('read the page again', () => readPage(restarted));

@@ -1,4 +1,4 @@
-import { expect, goOffline, logInAs, screen, test } from './support.ts';
+import { courseButton, expect, goOffline, logInAs, screen, test } from './support.ts';
 
 test('an activity marked without a network is marked on the site later, or the user learns why not', async ({
     app,
@@ -10,7 +10,7 @@ test('an activity marked without a network is marked on the site later, or the u
     site.control.setCompletion('student', taken, 0);
     site.control.setCompletion('student', refused, 0);
     await logInAs(app, site);
-    await app.getByText('Life on the shore').first().click();
+    await courseButton(app).click();
     const course = screen(app, 'course-section');
     const markOf = (name: string, state = 'Not done') => course.getByRole('button', { name: `${state}: ${name}` });
     await expect(markOf(names[0])).toBeVisible();
@@ -35,7 +35,7 @@ test('an activity marked without a network is marked on the site later, or the u
 
 test('a tap on a course shows its sections and what is in them', async ({ app, site }) => {
     await logInAs(app, site);
-    await app.getByText('Finding the way: a history of navigation').first().click();
+    await courseButton(app, 'Finding the way: a history of navigation').click();
 
     const course = screen(app, 'course-section');
     await expect(course.getByRole('button', { name: /^Star paths of the Pacific( Page)?$/ })).toBeVisible();

@@ -12,6 +12,7 @@ import { serveApp } from '../tools/serve.ts';
 import { offerServices } from './services.ts';
 import {
     appIsKept,
+    courseButton,
     dialog,
     expect,
     launchWithToken,
@@ -122,7 +123,7 @@ async function share(page: Page, name: string): Promise<void> {
 
 test('the installed app opens without a server, in one window', async ({ app, context, site, server, desktop }) => {
     await logInAs(app, site);
-    await app.getByText('Life on the shore').first().click();
+    await courseButton(app).click();
     const readsCourse = (page: Page) =>
         expect(screen(page, 'course-section').getByRole('button', { name: 'Who lives where Page' })).toBeVisible();
     await readsCourse(app);
@@ -134,7 +135,7 @@ test('the installed app opens without a server, in one window', async ({ app, co
     const opening = context.waitForEvent('page');
     const window = await desktop.start();
     const installed = await opening;
-    await installed.getByText('Life on the shore').first().click();
+    await courseButton(installed).click();
     await readsCourse(installed);
 
     expect(await desktop.start()).toBe(window);

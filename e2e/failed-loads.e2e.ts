@@ -1,8 +1,8 @@
-import { dialog, expect, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
+import { courseButton, dialog, expect, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
 
 test('what a site does not send is told once, in its place, and comes when one tries again', async ({ app, site }) => {
     await logInAs(app, site);
-    await expect(screen(app, 'courses-dashboard').getByText('Life on the shore').first()).toBeVisible();
+    await expect(courseButton(screen(app, 'courses-dashboard'))).toBeVisible();
     site.control.fail('error500');
     const retry = app.locator('.ion-page:not(.ion-page-hidden) core-load-error').getByRole('button', { name: 'Try again' });
     const isToldOnce = async () => {

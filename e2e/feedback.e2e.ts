@@ -1,6 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
+import { offerServices } from './services.ts';
 import { dialog, expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 const TRIP = 'A feedback form';
@@ -32,6 +33,19 @@ async function findFeedback(site: RunningDemoSite, name: string): Promise<number
 
     return feedbacks.find((feedback) => feedback.name === name)!.id;
 }
+
+interface Drafts {
+    hasFeedbackOfflineData: unknown;
+    drafts: { getAll(conditions: object): Promise<{ responses: object }[]> };
+}
+
+/** The answers on a page, counted from 0, that would outlive the app now. */
+const getDraft = (app: Page, page: number): Promise<unknown[]> =>
+    app.evaluate(async (number) => {
+        const [draft] = await findService<Drafts>('hasFeedbackOfflineData').drafts.getAll({ page: number });
+
+        return Object.values(draft?.responses ?? {});
+    }, page);
 
 async function startAnswering(app: Page, site: RunningDemoSite): Promise<Locator> {
     const activity = await openActivity(app, site, TRIP);
@@ -128,13 +142,17 @@ test('what was begun online is ended offline, and arrives whole; going back hand
 });
 
 test('what is typed on a page is still there when the app was stopped, until it is given up', async ({ app, site }) => {
+    await offerServices(app);
     await logInAs(app, site);
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
     const form = await startAnswering(app, site);
     await form.getByText('Yes').click();
     await next(form);
     const home = form.getByRole('textbox', { name: 'Where do you live?' });
     await home.fill('In a lighthouse');
     await form.getByRole('combobox', { name: 'Your year' }).selectOption('Year 8');
+    await expect.poll(() => getDraft(app, 1)).toEqual(['In a lighthouse', 1]);
     await app.reload();
     await expect(screen(app, 'mainmenu')).toBeVisible();
     await startAnswering(app, site);
@@ -144,6 +162,7 @@ test('what is typed on a page is still there when the app was stopped, until it 
     // The page before is the one that was open this time.
     await form.getByRole('button', { name: 'Previous page' }).click();
     await form.getByText('No', { exact: true }).click();
+    await expect.poll(() => getDraft(app, 0)).toContain(2);
     await app.reload();
     await expect(screen(app, 'mainmenu')).toBeVisible();
     await startAnswering(app, site);

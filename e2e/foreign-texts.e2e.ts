@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import { type RunningDemoSite } from '../demo-site/server.ts';
-import { expect, logInAs, screen, test } from './support.ts';
+import { courseButton, expect, logInAs, screen, test } from './support.ts';
 
 /** Pages of somebody who wants the account, or the whole app. */
 const pages: Record<string, string> = {
@@ -23,13 +23,16 @@ let edition = 0;
 async function show(app: Page, site: RunningDemoSite, content: string): Promise<void> {
     const end = `Edition ${++edition}.`;
     site.control.changeModule(site.control.findModule('Who lives where'), { content: `${content}<p>${end}</p>` });
-    await app.goto('/');
-    await app.getByText('Life on the shore').first().click();
-    await screen(app, 'course-section')
-        .getByRole('button', { name: /^Who lives where/ })
-        .first()
-        .click();
-    await expect(article(app)).toContainText(end);
+    // Where the device or the site is slow, the stored edition may stay until the page is opened again.
+    await expect(async () => {
+        await app.goto('/');
+        await courseButton(app).click();
+        await screen(app, 'course-section')
+            .getByRole('button', { name: /^Who lives where/ })
+            .first()
+            .click();
+        await expect(article(app)).toContainText(end, { timeout: 10_000 });
+    }).toPass();
 }
 
 test('a text reaches nothing but itself, whoever wrote it', async ({ app, site, context, baseURL }) => {

@@ -1,5 +1,6 @@
 import {
     addSite,
+    courseButton,
     demoPassword,
     dialog,
     expect,
@@ -92,7 +93,7 @@ test('the site policy comes first, and can be refused', async ({ app, site }) =>
     await app.getByText('Ivo Petrov').click();
     await policy.getByRole('button', { name: 'I have read it and agree' }).click();
     await expect(screen(app, 'mainmenu')).toBeVisible();
-    await expect(app.getByText('Life on the shore').first()).toBeVisible();
+    await expect(courseButton(app)).toBeVisible();
     await expect(dialog(app)).toHaveCount(0);
 });
 
@@ -116,15 +117,13 @@ test('a new password that the site asks for is set on the site', async ({ app, c
     await expect(screen(app, 'mainmenu')).toBeVisible();
 
     // The same, asked for while the account is in use.
-    await expect(app.getByText('Life on the shore')).toBeVisible();
+    const course = courseButton(app);
+    await expect(course).toBeVisible();
     site.control.forcePasswordChange('newpassword');
     const change = screen(app, 'change-password');
     await expect(async () => {
         // What the app reads by itself may lead there first.
-        await app
-            .getByText('Life on the shore')
-            .click({ timeout: 2000 })
-            .catch(() => undefined);
+        await course.click({ timeout: 2000 }).catch(() => undefined);
         await expect(change).toBeVisible({ timeout: 5000 });
     }).toPass();
     await expectNames(app);
@@ -136,12 +135,13 @@ test('a new password that the site asks for is set on the site', async ({ app, c
     await Promise.all([again.waitForEvent('load'), again.getByRole('button', { name: 'Save changes' }).click()]);
     await again.close();
     await change.getByRole('button', { name: 'Go on' }).click();
-    await expect(app.getByText('Life on the shore').last()).toBeVisible();
+    // On the dashboard, or in the course that was tapped.
+    await expect(app.getByText('Life on the shore').filter({ visible: true }).first()).toBeVisible();
 });
 
 test('after the end of a session the user goes on where they were', async ({ app, site }) => {
     await logInAs(app, site);
-    const course = app.getByRole('button', { name: 'Life on the shore', exact: true });
+    const course = courseButton(app);
     await expect(course).toBeVisible();
 
     site.control.expireTokens('student');

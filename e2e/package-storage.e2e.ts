@@ -177,7 +177,9 @@ test('on one origin for all, packages play one after the other and find nothing 
             void findService<Player>('isPlayable').play(frame, url);
         }, one);
         await screen(app, 'viewer-iframe').getByRole('button', { name: 'Open' }).click();
-        await expect.poll(() => app.frames().filter((frame) => frame.url().endsWith('.html')).length).toBe(1);
-        await expect(app.frames().at(-1)!.locator('p')).toHaveText('Single');
+        // Until it is its turn, the other one may still begin.
+        const findPages = () => app.frames().filter((frame) => frame.url().endsWith('.html'));
+        await expect.poll(() => findPages().map((frame) => frame.url().split('/').at(-1))).toEqual(['single.html']);
+        await expect(findPages()[0].locator('p')).toHaveText('Single');
     });
 });

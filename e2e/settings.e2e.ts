@@ -1,5 +1,5 @@
 // What people set for the app and for their account, and what they free on the device.
-import { dialog, expect, expectNames, goOffline, logInAs, openTab, screen, test } from './support.ts';
+import { courseButton, dialog, expect, expectNames, goOffline, logInAs, openTab, screen, test } from './support.ts';
 
 const scale = () => getComputedStyle(document.documentElement).fontSize;
 
@@ -50,7 +50,7 @@ test('a downloaded course shows what it takes, and is freed in parts and as a wh
     await logInAs(app, site);
     // Who knows the way has asked for the download before the contents are there.
     site.control.slow(3000, 'core_course_get_contents');
-    await app.getByText('Life on the shore').first().click();
+    await courseButton(app).click();
     const course = screen(app, 'course-section');
     await course.getByRole('button', { name: 'Options' }).click();
     await app.locator('ion-popover').getByText('Download the course', { exact: true }).click();

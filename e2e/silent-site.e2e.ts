@@ -1,4 +1,4 @@
-import { dialog, expect, followLink, logInAs, openActivity, openTab, screen, test } from './support.ts';
+import { courseButton, dialog, expect, followLink, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 /** People wait some three seconds, and a busy machine takes longer. A request alone waits 30 seconds for its answer. */
 const timeout = 20_000;
@@ -7,7 +7,7 @@ test('a site that is reachable but silent hides nothing that was read before', a
     const dashboard = screen(app, 'courses-dashboard');
     const course = screen(app, 'course-section');
     const visitAll = async (options: { timeout?: number } = {}) => {
-        const shore = dashboard.getByText('Life on the shore').first();
+        const shore = courseButton(dashboard);
         await expect(shore).toBeVisible(options);
         await dashboard.getByRole('tab', { name: 'Site home' }).click();
         await expect(dashboard.getByText('Course categories')).toBeVisible(options);
@@ -41,8 +41,7 @@ test('a site that is reachable but silent hides nothing that was read before', a
         site.control.changeModule(site.control.findModule('Who lives where'), { name: changed });
         site.control.slow(5000);
         await app.reload();
-        // The timeline, which may come first, names the course too.
-        await dashboard.getByRole('button', { name: 'Life on the shore', exact: true }).click();
+        await courseButton(dashboard).click();
         await expect(course.getByRole('button', { name: /^Who lives where/ })).toBeVisible();
         await expect(course.getByRole('button', { name: `${changed} Page` })).toBeVisible();
         site.control.behave();
@@ -63,7 +62,7 @@ test('a link finds what was only opened from its course, and people need not wai
     site,
 }) => {
     await logInAs(app, site);
-    await screen(app, 'courses-dashboard').getByText('Life on the shore').first().click();
+    await courseButton(screen(app, 'courses-dashboard')).click();
     await screen(app, 'course-section')
         .getByRole('button', { name: /^What did you find/ })
         .click();
