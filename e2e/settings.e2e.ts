@@ -21,22 +21,23 @@ test('settings count at once and after a restart, also without a network', async
     await expect(app.locator('html')).toHaveClass(/ion-palette-dark/);
     await expect.poll(() => app.evaluate(scale)).toBe('24px');
     await expectNames(app);
-    await general.getByRole('button', { name: 'Back' }).click();
+    await general.getByRole('button', { name: 'Zurück' }).click();
 
-    await menu.getByText('Synchronisation', { exact: true }).click();
+    await menu.getByText('Synchronisierung', { exact: true }).click();
     const synchronization = screen(app, 'settings-synchronization');
-    await synchronization.getByText('Synchronise only on Wi-Fi').click();
+    await synchronization.getByText('Nur im WLAN synchronisieren').click();
     site.control.forgetRequests();
-    await synchronization.getByRole('button', { name: 'Synchronise now' }).click();
+    await synchronization.getByRole('button', { name: 'Jetzt synchronisieren' }).click();
     await expect
         .poll(() => site.control.requests().flatMap(({ functions }) => functions))
         .toContain('core_webservice_get_site_info');
-    await expect(synchronization.getByRole('button', { name: 'Synchronise now' })).toBeVisible();
+    await expect(synchronization.getByRole('button', { name: 'Jetzt synchronisieren' })).toBeVisible();
 
     await goOffline(app);
     await app.reload();
     await expect(app.locator('html')).toHaveClass(/ion-palette-dark/);
     await expect.poll(() => app.evaluate(scale)).toBe('24px');
+    // Automated browsers start in English, whatever was chosen.
     await openTab(app, 'More');
     await app.getByText('App settings', { exact: true }).click();
     await menu.getByText('Synchronisation', { exact: true }).click();

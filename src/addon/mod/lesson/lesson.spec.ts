@@ -288,6 +288,11 @@ describe('Lessons', () => {
         const readAll = async (table: string) => JSON.stringify(await db.getAllRecords(table));
         expect(await readAll(AddonModLessonProvider.PASSWORD_TABLE)).not.toContain('cormorant');
 
+        // Nor does a password that was changed since hold the course up.
+        await lessons().storePassword(Number(module.instance), 'gull', tests.siteId);
+        expect(await downloads.getDownloadSize(module, module.course ?? 0)).toEqual({ size: 0, total: true });
+        await lessons().storePassword(Number(module.instance), 'cormorant', tests.siteId);
+
         await download(name);
         setOnline(false);
         await lessons().logViewLesson(screen.activity()!.id);

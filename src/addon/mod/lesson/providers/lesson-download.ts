@@ -44,7 +44,7 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         single?: boolean,
         siteId = this.sitesProvider.getCurrentSiteId(),
     ): Promise<CoreFileSizeSum> {
-        if (!single && !(await this.knowsPassword(module, courseId, siteId))) {
+        if (!single && !(await this.opensUnasked(module, courseId, siteId))) {
             return { size: 0, total: true };
         }
         const options = { cmId: module.id, siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
@@ -67,7 +67,7 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         dirPath?: string,
         siteId = this.sitesProvider.getCurrentSiteId(),
     ): Promise<void> {
-        if (single || (await this.knowsPassword(module, courseId, siteId))) {
+        if (single || (await this.opensUnasked(module, courseId, siteId))) {
             await super.prefetch(module, courseId, single, dirPath, siteId);
         }
     }
@@ -132,14 +132,23 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         ];
     }
 
-    private async knowsPassword(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<boolean> {
+    /** Whether the lesson has no password, or the site still takes the one that is stored. */
+    private async opensUnasked(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<boolean> {
         const { id } = await this.lessons.getLesson(courseId, module.id, { siteId });
-        const accessInfo = await this.lessons.getAccessInformation(id, { cmId: module.id, siteId });
+        const options = { cmId: module.id, siteId };
+        if (!this.lessons.isPasswordProtected(await this.lessons.getAccessInformation(id, options))) {
+            return true;
+        }
+        try {
+            await this.access.getLessonPassword(id, { ...options, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
 
-        return (
-            !this.lessons.isPasswordProtected(accessInfo) ||
-            (await this.lessons.getStoredPassword(id, siteId).catch(() => undefined)) !== undefined
-        );
+            return true;
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                return false;
+            }
+            throw error;
+        }
     }
 
     private async downloadReports(id: number, options: CoreCourseDownloadOptions, module: CoreCourseModuleData): Promise<void> {
