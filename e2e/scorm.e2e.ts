@@ -95,10 +95,13 @@ test('the parts of a package open one after the other, without a network too', a
     const lesson = played(app);
     const toc = app.locator('page-addon-mod-scorm-toc');
     const openToc = () => player(app).getByRole('button', { name: 'Table of contents' }).click();
+    // The frame of the part before may go just while the browser is asked what stands in it, which ends the question with an error.
+    const hasOpened = (part: string) =>
+        expect(async () => expect(await lesson.getByRole('heading', { name: part }).isVisible()).toBe(true)).toPass();
     const choose = async (part: string) => {
         await openToc();
         await toc.getByRole('button', { name: part }).click();
-        await expect(lesson.getByRole('heading', { name: part })).toBeVisible();
+        await hasOpened(part);
     };
 
     await page.getByRole('button', { name: 'Start' }).click();
@@ -119,7 +122,7 @@ test('the parts of a package open one after the other, without a network too', a
     await press(lesson, 'Ink runs in the rain');
     // Sets values, and never that they are to be kept.
     await player(app).locator('core-navigation-bar').getByRole('button', { name: 'Next' }).click();
-    await expect(lesson.getByRole('heading', { name: 'What to write down' })).toBeVisible();
+    await hasOpened('What to write down');
     await press(lesson, 'Next');
     await press(lesson, 'Next');
     await press(lesson, 'The names of all visitors');
@@ -133,7 +136,8 @@ test('the parts of a package open one after the other, without a network too', a
     await page.getByRole('button', { name: 'Tide table' }).click();
     const opened = app.context().waitForEvent('page');
     await player(app).getByRole('button', { name: 'Open' }).click();
-    expect((await opened).url()).toContain('tides.pdf');
+    // The window opens with the tap, and is filled when the file is there.
+    await (await opened).waitForURL(/tides\.pdf/);
     await (await opened).close();
     await leave(app);
 

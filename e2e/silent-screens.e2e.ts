@@ -374,7 +374,7 @@ for (const { group, account, failure } of [
             Date.now = () => now() - 60 * 60 * 1000;
         });
         await app.reload();
-        await expect(app.getByText('Functions and change')).toBeVisible();
+        await expect(app.getByText('Functions and change').first()).toBeVisible();
         const times = await visitAll(async (index) => {
             if (index < silences) {
                 // After a change of networks nobody knows any more that the site is silent.
