@@ -184,7 +184,7 @@ test('a new build takes over whole, once the pages of the old one are closed or 
     await expect(page).toHaveTitle('Five');
 });
 
-test('the app speaks its language without a network, and keeps no other', async ({ browser }) => {
+test('the app speaks the languages that were chosen without a network, and keeps no other', async ({ browser }) => {
     const context = await browser.newContext({ locale: 'ar' });
     const page = await context.newPage();
     // Driven browsers get English, whatever they are set to.
@@ -199,6 +199,9 @@ test('the app speaks its language without a network, and keeps no other', async 
             return files.flatMap(({ url }) => /lang\/(\w+)/.exec(url)?.[1] ?? []).sort();
         });
     await expect.poll(listLanguages).toEqual(['ar', 'en']);
+    // Somebody tries another.
+    await page.evaluate(() => fetch('assets/lang/fi.json').then((response) => response.text()));
+    await expect.poll(listLanguages).toEqual(['ar', 'en', 'fi']);
 
     stopServer();
     await page.reload();

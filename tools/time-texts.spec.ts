@@ -10,7 +10,8 @@ it('says in every language but English how long something took, and how long ago
     expect(Object.keys(tables['ar']['core.numhours']).sort()).toEqual(['few', 'many', 'one', 'other', 'two', 'zero']);
     expect(tables['en']['core.daysago']).toBeUndefined();
     const incomplete = Object.entries(tables).filter(
-        ([code]) => !code.startsWith('en') && !hasForms(tables[code]['core.minutesago']),
+        // A variant has those of its parent.
+        ([code, table]) => !code.startsWith('en') && !table['core.parentlanguage'] && !hasForms(tables[code]['core.minutesago']),
     );
     expect(incomplete).toEqual([]);
 });

@@ -125,6 +125,10 @@ describe('CoreHtmlCleaner', () => {
             expect(CoreHtmlCleaner.clean(`${tags}words`).trim()).toBe('words');
         }
         expect(CoreHtmlCleaner.clean(page.replaceAll('<table>', '</table><table>'))).toContain('<td>');
+
+        const picture = '<img src="a.png">';
+        expect(CoreHtmlCleaner.clean(`${picture.repeat(15_000)}words`).trim()).toBe('words');
+        expect(CoreHtmlCleaner.clean(picture.repeat(2000))).toContain('<img');
     });
 
     it('keeps the address of a window that a handler would open', () => {

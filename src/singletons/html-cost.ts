@@ -17,6 +17,15 @@ const MADE_ANEW = /^(?:b|big|code|em|font|i|s|small|strike|strong|tt|u)$/;
 /** Of marks that are the same, browsers repeat no more. */
 const MAX_SAME = 3;
 
+/** What an element costs besides, to be drawn: 15,000 pictures, 20,000 headings or 300,000 marks keep a phone busy for half a minute. */
+const DRAWING: [kinds: RegExp, cost: number][] = [
+    [/^(?:audio|embed|iframe|object|video)$/, 2000],
+    [/^img$/, 400],
+    [/^(?:button|h\d|input|select|textarea)$/, 100],
+];
+
+const getDrawingCost = (name: string): number => DRAWING.find(([kinds]) => kinds.test(name))?.[1] ?? 5;
+
 export function isCheapToRead(html: string): boolean {
     if (html.length < ALWAYS_CHEAP) {
         return true;
@@ -41,7 +50,7 @@ export function isCheapToRead(html: string): boolean {
         } else if (MADE_ANEW.test(name) && marks.filter((mark) => mark.tag === tag).length < MAX_SAME) {
             marks.push({ name, tag });
         }
-        cost += open + marks.length ** 2;
+        cost += open + marks.length ** 2 + (end ? 0 : getDrawingCost(name));
         if (cost > MAX_COST) {
             return false;
         }

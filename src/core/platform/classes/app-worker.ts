@@ -60,12 +60,17 @@ export class AppWorker {
     private async keepApp(worker: ServiceWorker | null): Promise<void> {
         await wait(KEEP_DELAY);
         await whenIdle(5000);
-        // The languages of this page were fetched before there was a worker to keep them.
-        const inUse = performance
-            .getEntriesByType('resource')
-            .map(({ name }) => name.slice(document.baseURI.length))
-            .filter((name) => name.startsWith('assets/lang/'));
-        worker?.postMessage({ type: 'keep', inUse });
+        worker?.postMessage({ type: 'keep', inUse: [] });
+        // Languages come past the worker: before it is there, and from the caches, which the browser asks by itself.
+        new PerformanceObserver((loaded) => {
+            const inUse = loaded
+                .getEntries()
+                .map(({ name }) => name.slice(document.baseURI.length))
+                .filter((name) => name.startsWith('assets/lang/'));
+            if (inUse.length) {
+                worker?.postMessage({ type: 'keep', inUse });
+            }
+        }).observe({ type: 'resource', buffered: true });
     }
 }
 
