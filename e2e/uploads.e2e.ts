@@ -63,7 +63,7 @@ test('a photo, a recording and a video are added offline, and sent with their te
 
     // What is on the site is added to, and taken from, like what is new.
     await page.getByRole('button', { name: 'Edit', exact: true }).click();
-    await page.getByRole('button', { name: /^Delete audio/ }).click();
+    await page.getByRole('button', { name: /^Delete: audio/ }).click();
     await dialog(app).getByRole('button', { name: 'Delete' }).click();
     await page.getByRole('button', { name: 'Add file' }).click();
     await chooseFile(app, 'notes.txt');
