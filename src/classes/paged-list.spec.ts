@@ -49,6 +49,30 @@ describe.each([
         expect(list.entries()).toEqual(numbers);
     });
 
+    it('goes back to its beginning for people who want it anew', async () => {
+        await loadMore();
+        list.startOver();
+        await list.load();
+        expect(list.entries()).toEqual([1, 2, 3]);
+    });
+
+    it('shows the beginning that was asked for last, or an earlier one until it comes', async () => {
+        const [first, second] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+        const answer = (number: number, time: Promise<void>) => async () => {
+            await time;
+
+            return { entries: [number], canLoadMore: false };
+        };
+        read.mockImplementationOnce(answer(8, first.promise)).mockImplementationOnce(answer(9, second.promise));
+        const loads = [list.load(), list.load()];
+        first.resolve();
+        await loads[0];
+        expect(list.entries()).toEqual([8]);
+        second.resolve();
+        await loads[1];
+        expect(list.entries()).toEqual([9]);
+    });
+
     it('drops what comes for the list before', async () => {
         const late = loadMore();
         list.reset();
@@ -58,4 +82,17 @@ describe.each([
         await list.load();
         expect([list.entries(), list.canLoadMore()]).toEqual([numbers, false]);
     });
+});
+
+it('A list that comes in parts passes nothing over when an entry is gone from the site too', async () => {
+    let numbers = [1, 2, 3, 4];
+    const list = new CorePagedList(
+        async ({ from }) => ({ entries: numbers.slice(from, from + 2), canLoadMore: true }),
+        (number) => number,
+    );
+    await list.load();
+    numbers = [1, 3, 4];
+    list.remove((number) => number === 2);
+    await list.loadMore(() => undefined);
+    expect(list.entries()).toEqual([1, 3, 4]);
 });

@@ -1,5 +1,7 @@
 import { signal } from '@angular/core';
 
+import { CoreLoads } from './loads';
+
 /** A part of a list, as a site gives it. */
 export interface CoreListPart<Entry> {
     entries: readonly Entry[];
@@ -25,26 +27,31 @@ export class CorePagedList<Entry> {
     private place: CoreListPlace = { page: 0, from: 0 };
     /** How many entries the first part had. */
     private firstCount = 0;
-    /** Changes whenever the list begins anew. */
+    private keepsRest = true;
+    private readonly loads = new CoreLoads();
+    /** Changes whenever another beginning is shown. What was to follow the one before is dropped. */
     private listNumber = 0;
 
     /**
      * @param read Reads the part that begins at a place.
      * @param getId Tells entries apart.
+     * @param tellError Hears why a further part did not come.
      */
     constructor(
         private readonly read: (place: CoreListPlace) => Promise<CoreListPart<Entry>>,
         private readonly getId: (entry: Entry) => unknown,
+        private readonly tellError?: (error: unknown) => void,
     ) {}
 
     /** Reads the beginning anew. What was loaded after it stays, so that nobody loses their place. Fails if that does not come. */
     async load(): Promise<void> {
-        const list = ++this.listNumber;
+        const load = this.loads.begin();
         const { entries, canLoadMore } = await this.read({ page: 0, from: 0 });
-        if (list !== this.listNumber) {
+        if (!this.loads.show(load)) {
             return;
         }
-        if (this.place.page > 1 && canLoadMore) {
+        this.listNumber++;
+        if (this.keepsRest && this.place.page > 1 && canLoadMore) {
             const shown = this.entries();
             const isRead = this.createFilter(entries);
             // New entries push others down; what is missing among those that stayed is gone.
@@ -57,11 +64,25 @@ export class CorePagedList<Entry> {
             this.place = { page: 1, from: entries.length };
         }
         this.firstCount = entries.length;
+        this.keepsRest = true;
         this.loadMoreError.set(false);
+    }
+
+    /** Has the next beginning take the place of the whole list: for people who want to see it anew, from its top. */
+    startOver(): void {
+        this.keepsRest = false;
+    }
+
+    /** Takes away what the site's list has lost too, so that nothing is passed over further down. */
+    remove(isGone: (entry: Entry) => boolean): void {
+        const left = this.entries().filter((entry) => !isGone(entry));
+        this.place = { ...this.place, from: this.place.from - (this.entries().length - left.length) };
+        this.entries.set(left);
     }
 
     /** Forgets what is shown, before another list takes its place: one in another order, or of another search. */
     reset(): void {
+        this.loads.show(this.loads.begin());
         this.listNumber++;
         this.place = { page: 0, from: 0 };
         this.entries.set([]);
@@ -83,8 +104,11 @@ export class CorePagedList<Entry> {
                 // A site may count entries that it does not give.
                 this.canLoadMore.set(canLoadMore && entries.length > 0);
             }
-        } catch {
-            this.loadMoreError.set(list === this.listNumber);
+        } catch (error) {
+            if (list === this.listNumber) {
+                this.loadMoreError.set(true);
+                this.tellError?.(error);
+            }
         }
         done();
     }

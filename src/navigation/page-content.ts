@@ -25,8 +25,8 @@ export class CorePageContent<Value> implements CorePageState {
     readonly isLoaded = signal(false);
     readonly refresh?: () => Promise<void>;
 
-    private readonly screen = new CoreScreen();
-    private readonly loads = new CoreLoads();
+    protected readonly screen = new CoreScreen();
+    protected readonly loads = new CoreLoads();
     readonly loadError = this.screen.loadError.asReadonly();
 
     /**
@@ -35,7 +35,7 @@ export class CorePageContent<Value> implements CorePageState {
      */
     constructor(
         private readonly read: () => Promise<Value>,
-        private readonly errorMessage = 'core.errorloadingcontent',
+        protected readonly errorMessage = 'core.errorloadingcontent',
         invalidate?: () => Promise<unknown>,
     ) {
         if (invalidate) {
@@ -59,8 +59,13 @@ export class CorePageContent<Value> implements CorePageState {
             if (this.loads.isOutdated(load)) {
                 return;
             }
-            this.screen.showLoadError(error, this.errorMessage, this.value() !== undefined);
+            this.screen.showLoadError(error, this.errorMessage, this.hasContent());
         }
         this.isLoaded.set(true);
+    }
+
+    /** Whether what was read before can stay when it does not come anew. */
+    protected hasContent(): boolean {
+        return this.value() !== undefined;
     }
 }

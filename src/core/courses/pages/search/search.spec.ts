@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import type { CoreListContent } from '@navigation/list-content';
 import { provideTesting } from '@testing/providers';
 
 import { CoreCoursesProvider } from '../../providers/courses';
@@ -8,10 +9,8 @@ import { CoreCoursesSearchPage } from './search';
 
 /** What the template is handed. */
 interface Shown {
-    courses(): { id: number }[] | undefined;
-    canLoadMore(): boolean;
+    courses: CoreListContent<{ id: number }>;
     search(text: string): Promise<void>;
-    loadMoreResults(): Promise<void>;
 }
 
 describe('CoreCoursesSearchPage', () => {
@@ -33,10 +32,10 @@ describe('CoreCoursesSearchPage', () => {
             .mockResolvedValueOnce(found(5, 1, 2))
             .mockResolvedValueOnce(found(5));
         await page.search('a');
-        expect(page.canLoadMore()).toBe(true);
-        await page.loadMoreResults();
-        expect(page.canLoadMore()).toBe(false);
-        expect(page.courses()).toHaveLength(2);
+        expect(page.courses.list.canLoadMore()).toBe(true);
+        await page.courses.list.loadMore(() => undefined);
+        expect(page.courses.list.canLoadMore()).toBe(false);
+        expect(page.courses.list.entries()).toHaveLength(2);
         expect(search.mock.calls.map(([, number]) => number)).toEqual([0, 1]);
     });
 
@@ -49,6 +48,6 @@ describe('CoreCoursesSearchPage', () => {
         await page.search('second');
         late.resolve(found(1, 1));
         await first;
-        expect(page.courses()).toEqual([{ id: 2 }]);
+        expect(page.courses.list.entries()).toEqual([{ id: 2 }]);
     });
 });
