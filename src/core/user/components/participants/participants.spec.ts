@@ -17,15 +17,16 @@ describe('The participants of a course', () => {
         });
         const fixture = TestBed.createComponent(CoreUserParticipantsComponent);
         fixture.componentRef.setInput('courseId', 2);
-        const list = fixture.componentInstance;
-        await list.fetchData(true);
-        await list.fetchData();
+        const content = fixture.componentInstance['content']();
+        const loadMore = () => content.list.loadMore(() => undefined);
+        await content.load();
+        await loadMore();
         expect(read.mock.lastCall![1]).toBe(2);
 
-        const loads = [list.fetchData(true), list.fetchData()];
+        const loads = [content.refresh!(), loadMore()];
         await loads[0];
         late.resolve();
         await loads[1];
-        expect(list['participants']().map(({ id }) => id)).toEqual([1, 2]);
+        expect(content.list.entries().map(({ id }) => id)).toEqual([1, 2]);
     });
 });

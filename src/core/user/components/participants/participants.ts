@@ -17,6 +17,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import type { CoreListPart } from '@classes/paged-list';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
@@ -25,7 +26,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
-import { CoreScreen } from '@navigation/screen';
+import { CoreListContent } from '@navigation/list-content';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
@@ -33,6 +34,13 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreUserParticipants, CoreUserProfile } from '../../providers/records';
 import { CoreUserProvider } from '../../providers/user';
+
+const getId = ({ id }: CoreUserProfile): number => id;
+
+const toPart = ({ participants, canLoadMore }: CoreUserParticipants): CoreListPart<CoreUserProfile> => ({
+    entries: participants,
+    canLoadMore,
+});
 
 /** Who takes part in a course. */
 @Component({
@@ -61,12 +69,22 @@ import { CoreUserProvider } from '../../providers/user';
 export class CoreUserParticipantsComponent implements OnInit {
     readonly courseId = input.required({ transform: Number });
 
-    protected readonly participants = signal<CoreUserProfile[]>([]);
-    protected readonly canLoadMore = signal(false);
-    protected readonly loadMoreError = signal(false);
-    protected readonly participantsLoaded = signal(false);
+    private readonly everybody = new CoreListContent<CoreUserProfile>(
+        async ({ from }) => toPart(await this.users.getParticipants(this.courseId(), from, undefined, this.siteId)),
+        getId,
+        'core.user.errorloadparticipants',
+        () => this.users.invalidateParticipantsList(this.courseId(), this.siteId),
+    );
+    private readonly found = new CoreListContent<CoreUserProfile>(
+        async ({ page }) => toPart(await this.searchPage(page)),
+        getId,
+        'core.user.errorsearchusers',
+        // Searches are not stored.
+        async () => undefined,
+    );
     protected readonly displaySearchResults = signal(false);
-    protected readonly disableSearch = computed(() => this.displaySearchResults() && !this.participantsLoaded());
+    protected readonly content = computed(() => (this.displaySearchResults() ? this.found : this.everybody));
+    protected readonly disableSearch = computed(() => this.displaySearchResults() && !this.found.isLoaded());
     protected readonly participantId = signal<number | undefined>(undefined);
     protected readonly canSearch: boolean;
     /** What stands in place of an empty list. */
@@ -75,73 +93,37 @@ export class CoreUserParticipantsComponent implements OnInit {
     );
 
     private readonly app = inject(CoreAppProvider);
-    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private searchQuery = '';
-    /** How many pages of the list are shown. */
-    private pageCount = 0;
-    /** Changes with each new list, so that answers for the one before are dropped. */
-    private listNumber = 0;
 
     constructor() {
         this.canSearch = this.users.canSearchParticipantsInSite();
         // Beside the list there is always someone to look at, also when a phone is turned.
         effect(() => {
-            if (this.splitView().isOn() && this.participantsLoaded()) {
+            if (this.splitView().isOn() && this.content().isLoaded()) {
                 untracked(() => this.showFirst());
             }
         });
     }
 
     async ngOnInit(): Promise<void> {
-        await this.fetchData(true);
+        await this.everybody.load();
         void this.utils.ignoreErrors(this.users.logParticipantsView(this.courseId(), this.siteId));
     }
 
-    async fetchData(refresh = false): Promise<void> {
-        const first = refresh ? 0 : this.participants().length;
-        await this.load(refresh, 'core.user.errorloadparticipants', () =>
-            this.users.getParticipants(this.courseId(), first, undefined, this.siteId),
-        );
+    async search(query: string): Promise<void> {
+        this.app.closeKeyboard();
+        this.searchQuery = query;
+        this.found.reset();
+        this.displaySearchResults.set(true);
+        await this.found.load();
     }
 
-    async refreshData(): Promise<void> {
-        if (this.displaySearchResults()) {
-            await this.search(this.searchQuery);
-        } else {
-            await this.utils.ignoreErrors(this.users.invalidateParticipantsList(this.courseId(), this.siteId));
-            await this.fetchData(true);
-        }
-    }
-
-    async loadMoreData(infiniteComplete?: () => void): Promise<void> {
-        await (this.displaySearchResults() ? this.search(this.searchQuery, true) : this.fetchData());
-        infiniteComplete?.();
-    }
-
-    async search(query: string, loadMore = false): Promise<void> {
-        if (!loadMore) {
-            this.app.closeKeyboard();
-            this.participantsLoaded.set(false);
-            this.searchQuery = query;
-            this.displaySearchResults.set(true);
-        }
-        const page = loadMore ? this.pageCount : 0;
-        await this.load(!loadMore, 'core.user.errorsearchusers', () =>
-            this.users.searchParticipants(this.courseId(), query, true, page, undefined, this.siteId),
-        );
-    }
-
-    async clearSearch(): Promise<void> {
-        if (this.displaySearchResults()) {
-            this.displaySearchResults.set(false);
-            this.participantsLoaded.set(false);
-            this.participants.set([]);
-            await this.fetchData(true);
-        }
+    clearSearch(): void {
+        this.displaySearchResults.set(false);
     }
 
     gotoParticipant(participantId: number): void {
@@ -149,39 +131,12 @@ export class CoreUserParticipantsComponent implements OnInit {
         void this.splitView().push('CoreUserProfilePage', { userId: participantId, courseId: this.courseId() });
     }
 
-    /** @param isNewList Whether what comes takes the place of what is there. */
-    private async load(isNewList: boolean, errorMessage: string, read: () => Promise<CoreUserParticipants>): Promise<void> {
-        const listNumber = isNewList ? ++this.listNumber : this.listNumber;
-        const { pageCount } = this;
-        this.loadMoreError.set(false);
-        try {
-            const { participants, canLoadMore } = await read();
-            // A list that became shorter meanwhile goes on elsewhere.
-            if (listNumber !== this.listNumber || (!isNewList && pageCount !== this.pageCount)) {
-                return;
-            }
-            const shown = isNewList ? [] : this.participants();
-            const ids = new Set(shown.map(({ id }) => id));
-            // Who joined meanwhile moves the others on.
-            this.participants.set([...shown, ...participants.filter(({ id }) => !ids.has(id))]);
-            this.canLoadMore.set(canLoadMore);
-            this.pageCount = isNewList ? 1 : this.pageCount + 1;
-            this.screen.loadError.set('');
-        } catch (error) {
-            if (listNumber !== this.listNumber) {
-                return;
-            }
-            if (isNewList && this.displaySearchResults()) {
-                this.participants.set([]);
-            }
-            this.screen.showLoadError(error, errorMessage, this.participants().length > 0);
-            this.loadMoreError.set(true);
-        }
-        this.participantsLoaded.set(true);
+    private searchPage(page: number): Promise<CoreUserParticipants> {
+        return this.users.searchParticipants(this.courseId(), this.searchQuery, true, page, undefined, this.siteId);
     }
 
     private showFirst(): void {
-        const participants = this.participants();
+        const participants = this.content().list.entries();
         if (!participants.length) {
             this.participantId.set(undefined);
             this.splitView().emptyDetails();
