@@ -55,22 +55,76 @@ export const dateLocales: Record<string, { name: string; load: () => Promise<unk
     'zh-tw': { name: 'zh-tw', load: () => import('dayjs/locale/zh-tw') },
 };
 
-/** Languages whose months change when they follow a day, which the date library does not know of them. */
-const CHANGING_MONTHS = ['ca', 'cs', 'el', 'fi'];
+/** Languages whose months change when they stand with a day, which the date library does not know of them. */
+const CHANGING_MONTHS = ['ca', 'cs', 'el', 'fi', 'hy-am'];
 
-/** Has dates of a language say "13. ledna", not "13. leden". Its rules must be loaded. */
-export function nameMonthsOfDays(language: string): void {
-    const rules = dayjs.Ls[language] as { months?: unknown } | undefined;
-    if (!CHANGING_MONTHS.includes(language) || !Array.isArray(rules?.months)) {
+/** Languages that write days and months small within a text, and the date library does not. */
+const SMALL_INITIALS = ['ca', 'ro', 'sr', 'sr-cyrl', 'uz-latn'];
+
+/** What people spell otherwise than the date library. */
+const SPELLINGS: Record<string, [RegExp, string][]> = {
+    ar: [[/إثنين/, 'اثنين']],
+    el: [
+        [/^Τρι$/, 'Τρί'],
+        [/^Πεμ$/, 'Πέμ'],
+        [/^Σαβ$/, 'Σάβ'],
+    ],
+    he: [[/^(ראשון|שני|שלישי|רביעי|חמישי|שישי)$/, 'יום $1']],
+    hi: [
+        [/म्ब/, 'ंब'],
+        [/गुरू/, 'गुरु'],
+    ],
+    mn: [
+        [/Зургадугаар/, 'Зургаадугаар'],
+        [/Долдугаар/, 'Долоодугаар'],
+    ],
+    mr: [[/गुरू/, 'गुरु']],
+    pt: [[/^sab$/, 'sáb']],
+    ru: [[/^(вс|пн|вт|ср|чт|пт|сб)[кдрвнт]$/, '$1']],
+    tr: [
+        [/^Pts$/, 'Pzt'],
+        [/^Cts$/, 'Cmt'],
+    ],
+    uk: [[/^(нд|пн|вт|ср|чт|пт|сб)[лдрвнт]$/, '$1']],
+};
+
+type DateNames = Partial<Record<'months' | 'monthsShort' | 'weekdays' | 'weekdaysShort', unknown>>;
+
+/** Has days and months of a language called as people write them: "13. ledna", not "13. leden". Its rules must be loaded. */
+export function correctNames(language: string): void {
+    const rules = dayjs.Ls[language] as DateNames | undefined;
+    if (!rules) {
         return;
     }
-    const names = rules.months as string[];
+    const spell = (name: string) =>
+        (SPELLINGS[language] ?? []).reduce(
+            (text, [wrong, right]) => text.replace(wrong, right),
+            SMALL_INITIALS.includes(language) ? name.toLocaleLowerCase(language) : name,
+        );
+    for (const kind of ['months', 'monthsShort', 'weekdays', 'weekdaysShort'] as const) {
+        const names = rules[kind];
+        if (Array.isArray(names)) {
+            rules[kind] = (names as string[]).map(spell);
+        }
+    }
+    if (CHANGING_MONTHS.includes(language) && Array.isArray(rules.months)) {
+        rules.months = nameMonthsOfDays(language, rules.months as string[]);
+    }
+}
+
+function nameMonthsOfDays(language: string, known: string[]): unknown {
+    const isArmenian = language === 'hy-am';
+    // Of Armenian the library knows the names that go with days.
+    const names = isArmenian ? known.map((name) => name.replace(/ի$/, '')) : known;
     const format = new Intl.DateTimeFormat(language, { day: 'numeric', month: 'long' });
-    const namesOfDays = names.map(
-        (name, month) => format.formatToParts(new Date(2026, month, 5)).find(({ type }) => type === 'month')?.value ?? name,
-    );
+    const namesOfDays = isArmenian
+        ? known
+        : names.map(
+              (name, month) => format.formatToParts(new Date(2026, month, 5)).find(({ type }) => type === 'month')?.value ?? name,
+          );
     const choose = (date: dayjs.Dayjs, pattern: string) =>
-        (/D[oD]?(\[[^[\]]*\]|[\s.])+MMMM?/.test(pattern) ? namesOfDays : names)[date.month()];
+        (pattern.replace(/\[[^[\]]*\]/g, '').includes('D') ? namesOfDays : names)[date.month()];
+
     // What asks for the names alone, such as calendars, finds them here.
-    rules.months = Object.assign(choose, { s: names, f: namesOfDays });
+    return Object.assign(choose, { s: names, f: namesOfDays });
 }

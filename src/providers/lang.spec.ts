@@ -17,6 +17,8 @@ const files: Record<string, CoreLangTable> = {
     'de-du': { 'core.a': 'a-du', 'core.parentlanguage': 'de' },
     ar: { 'core.thisdirection': 'rtl' },
     cs: {},
+    hy: {},
+    ro: {},
 };
 
 describe('CoreLangProvider', () => {
@@ -85,7 +87,15 @@ describe('CoreLangProvider', () => {
 
         await lang.changeCurrentLanguage('cs');
         expect(['D. MMMM', 'MMMM YYYY'].map((format) => dayjs('2026-01-13').format(format))).toEqual(['13. ledna', 'leden 2026']);
+        await lang.changeCurrentLanguage('ro');
+        expect(dayjs('2026-12-24').format('dddd, D MMMM')).toBe('joi, 24 decembrie');
+        await lang.changeCurrentLanguage('hy');
+        expect(['MMMM D', 'YYYY MMMM'].map((format) => dayjs('2026-12-24').format(format))).toEqual([
+            'դեկտեմբերի 24',
+            '2026 դեկտեմբեր',
+        ]);
         await lang.changeCurrentLanguage('ar');
+        expect(dayjs('2026-12-21').format('dddd')).toBe('الاثنين');
         expect(document.documentElement.dir).toBe('rtl');
         await lang.changeCurrentLanguage('en');
         expect(document.documentElement.dir).toBe('ltr');

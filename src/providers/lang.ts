@@ -10,7 +10,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';
-import { dateLocales, nameMonthsOfDays } from './lang-locales';
+import { correctNames, dateLocales } from './lang-locales';
 import { CoreLangLayer, CoreLangTable, CoreLangTables, FALLBACK_LANGUAGE } from './lang-tables';
 
 const CURRENT_LANGUAGE_SETTING = 'current_language';
@@ -186,7 +186,7 @@ export class CoreLangProvider {
         await locale?.load().catch(() => undefined);
 
         if (locale && this.currentLanguage === code) {
-            nameMonthsOfDays(locale.name);
+            correctNames(locale.name);
             dayjs.locale(locale.name);
             this.currentDateLocale.set(locale.name);
         }

@@ -35,7 +35,7 @@ export class AddonCalendarEventTimes {
         const fillsDay = start.isSame(start.startOf('day')) && end.isSame(start.add(1, 'day'));
         if (!start.isSame(end, 'day') && !fillsDay) {
             const describeEnd = (moment: Dayjs) =>
-                isSeen(moment) ? time(moment) : `${this.getDayRepresentation(moment, false)}, ${time(moment)}`;
+                isSeen(moment) ? time(moment) : this.join(this.getDayRepresentation(moment, false), time(moment));
 
             return `${describeEnd(start)} » ${describeEnd(end)}`;
         }
@@ -47,7 +47,7 @@ export class AddonCalendarEventTimes {
               ? `${time(start)} » ${time(end)}`
               : time(start);
 
-        return isSeen(start) ? span : `${this.getDayRepresentation(start, useCommonWords)}, ${span}`;
+        return isSeen(start) ? span : this.join(this.getDayRepresentation(start, useCommonWords), span);
     }
 
     /** A day's name, or how people call it today. */
@@ -58,5 +58,9 @@ export class AddonCalendarEventTimes {
         return useCommonWords && word
             ? this.translate.instant(`addon.calendar.${word[0]}`)
             : this.timeUtils.userDate(day.valueOf(), 'core.strftimedayshort');
+    }
+
+    private join(day: string, time: string): string {
+        return `${day}${this.translate.instant('core.listsep')} ${time}`;
     }
 }

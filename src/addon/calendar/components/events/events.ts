@@ -25,7 +25,7 @@ interface Row {
         <core-long-list [items]="rows()" [trackBy]="trackRow">
             <ng-template let-row>
                 @if (row.heading) {
-                    <h2>{{ row.heading }}</h2>
+                    <h2 class="core-date-title">{{ row.heading }}</h2>
                 }
                 <button
                     type="button"
