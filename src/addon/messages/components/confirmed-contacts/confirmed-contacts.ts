@@ -1,10 +1,11 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import type { CoreListPart } from '@classes/paged-list';
 import type { CoreSitesReadingStrategy } from '@providers/sites/records';
 
 import { AddonMessagesProvider } from '../../providers/messages';
-import type { AddonMessagesPeoplePage } from '../people-list/paged-people';
+import type { AddonMessagesMember } from '../../providers/records';
 import { AddonMessagesPeopleChoice } from '../people-list/people-choice';
 import { AddonMessagesPeopleListComponent } from '../people-list/people-list';
 
@@ -13,11 +14,10 @@ import { AddonMessagesPeopleListComponent } from '../people-list/people-list';
     selector: 'addon-messages-confirmed-contacts',
     template: `
         <addon-messages-people-list
-            [list]="list"
+            [content]="content"
             [selectedUserId]="selectedUserId()"
             [emptyMessage]="'addon.messages.nocontactsgetstarted' | translate"
             (choose)="selectUser($event)"
-            (refresh)="$event(refreshData())"
         />
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -30,21 +30,26 @@ export class AddonMessagesConfirmedContactsComponent extends AddonMessagesPeople
             AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
             ({ userId, userBlocked, userUnblocked, contactRemoved, contactRequestConfirmed }) => {
                 if (userBlocked || userUnblocked) {
-                    this.list.change(userId, { isblocked: !!userBlocked });
+                    this.people.entries.update((people) =>
+                        people.map((person) => (person.id === userId ? { ...person, isblocked: !!userBlocked } : person)),
+                    );
                 } else if (contactRemoved) {
-                    this.list.remove(userId);
+                    this.people.remove(({ id }) => id === userId);
                 } else if (contactRequestConfirmed) {
-                    void this.refreshData();
+                    void this.content.refresh!();
                 }
             },
             this.siteId,
         );
     }
 
-    protected async readPage(first: number, readingStrategy?: CoreSitesReadingStrategy): Promise<AddonMessagesPeoplePage> {
-        const { contacts, canLoadMore } = await this.messages.getUserContacts(first, undefined, this.siteId, readingStrategy);
+    protected async readPart(
+        from: number,
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<CoreListPart<AddonMessagesMember>> {
+        const { contacts, canLoadMore } = await this.messages.getUserContacts(from, undefined, this.siteId, readingStrategy);
 
-        return { people: contacts, canLoadMore };
+        return { entries: contacts, canLoadMore };
     }
 
     protected invalidate(): Promise<void> {

@@ -1,10 +1,11 @@
 import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import type { CoreListPart } from '@classes/paged-list';
 import type { CoreSitesReadingStrategy } from '@providers/sites/records';
 
 import { AddonMessagesProvider } from '../../providers/messages';
-import type { AddonMessagesPeoplePage } from '../people-list/paged-people';
+import type { AddonMessagesMember } from '../../providers/records';
 import { AddonMessagesPeopleChoice } from '../people-list/people-choice';
 import { AddonMessagesPeopleListComponent } from '../people-list/people-list';
 
@@ -13,12 +14,11 @@ import { AddonMessagesPeopleListComponent } from '../people-list/people-list';
     selector: 'addon-messages-contact-requests',
     template: `
         <addon-messages-people-list
-            [list]="list"
+            [content]="content"
             [selectedUserId]="selectedUserId()"
             [note]="'addon.messages.wouldliketocontactyou' | translate"
             [emptyMessage]="'addon.messages.nocontactrequests' | translate"
             (choose)="selectUser($event)"
-            (refresh)="$event(refreshData())"
         />
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -31,26 +31,26 @@ export class AddonMessagesContactRequestsComponent extends AddonMessagesPeopleCh
             AddonMessagesProvider.MEMBER_INFO_CHANGED_EVENT,
             ({ userId, contactRequestConfirmed, contactRequestDeclined }) => {
                 if (contactRequestConfirmed || contactRequestDeclined) {
-                    this.list.remove(userId);
+                    this.people.remove(({ id }) => id === userId);
                 }
             },
             this.siteId,
         );
     }
 
-    override async refreshData(): Promise<void> {
-        // Whoever shows their number is told of it.
-        await this.messages.refreshContactRequestsCount(this.siteId).catch(() => undefined);
-        await super.refreshData();
-    }
+    protected async readPart(
+        from: number,
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<CoreListPart<AddonMessagesMember>> {
+        const { requests, canLoadMore } = await this.messages.getContactRequests(from, undefined, this.siteId, readingStrategy);
 
-    protected async readPage(first: number, readingStrategy?: CoreSitesReadingStrategy): Promise<AddonMessagesPeoplePage> {
-        const { requests, canLoadMore } = await this.messages.getContactRequests(first, undefined, this.siteId, readingStrategy);
-
-        return { people: requests, canLoadMore };
+        return { entries: requests, canLoadMore };
     }
 
     protected invalidate(): Promise<void> {
+        // Whoever shows their number is told of it.
+        this.messages.refreshContactRequestsCount(this.siteId).catch(() => undefined);
+
         return this.messages.invalidateContactRequestsCache(this.siteId);
     }
 }

@@ -1,11 +1,13 @@
 import { Directive, inject, OnInit, output, signal } from '@angular/core';
 
+import type { CoreListPart } from '@classes/paged-list';
+import { CoreListContent } from '@navigation/list-content';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
 
 import { AddonMessagesProvider } from '../../providers/messages';
-import { AddonMessagesPagedPeople, AddonMessagesPeoplePage } from './paged-people';
+import type { AddonMessagesMember } from '../../providers/records';
 
 /** Whom a list of people has selected. */
 export interface AddonMessagesSelectedUser {
@@ -24,28 +26,22 @@ export abstract class AddonMessagesPeopleChoice implements OnInit {
     protected readonly messages = inject(AddonMessagesProvider);
     protected readonly screen = new CoreScreen();
     protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-    protected readonly list = new AddonMessagesPagedPeople(this.screen, {
-        readStored: () => this.readPage(0, CoreSitesReadingStrategy.OnlyCache),
-        read: async (first) => {
-            if (!first) {
-                await this.invalidate().catch(() => undefined);
-            }
-
-            return this.readPage(first);
-        },
-        errorMessage: 'addon.messages.errorwhileretrievingcontacts',
-    });
+    protected readonly content = new CoreListContent<AddonMessagesMember>(
+        ({ from }) => this.readPart(from, this.readingStrategy),
+        ({ id }) => id,
+        'addon.messages.errorwhileretrievingcontacts',
+        () => this.invalidate(),
+    );
+    protected readonly people = this.content.list;
+    private readingStrategy?: CoreSitesReadingStrategy;
 
     async ngOnInit(): Promise<void> {
-        await this.list.start();
-        const [first] = this.list.people();
+        await this.showStored();
+        await this.content.refresh!();
+        const [first] = this.people.entries();
         if (first && !this.selectedUserId() && !this.screen.isGone) {
             this.selectUser(first.id, true);
         }
-    }
-
-    async refreshData(): Promise<void> {
-        await this.list.load(true);
     }
 
     selectUser(userId: number, onInit = false): void {
@@ -53,7 +49,22 @@ export abstract class AddonMessagesPeopleChoice implements OnInit {
         this.onUserSelected.emit({ userId, onInit });
     }
 
-    protected abstract readPage(first: number, readingStrategy?: CoreSitesReadingStrategy): Promise<AddonMessagesPeoplePage>;
+    protected abstract readPart(
+        from: number,
+        readingStrategy?: CoreSitesReadingStrategy,
+    ): Promise<CoreListPart<AddonMessagesMember>>;
 
     protected abstract invalidate(): Promise<void>;
+
+    /** People see whom they know at once, and then whom the site knows now. */
+    private async showStored(): Promise<void> {
+        this.readingStrategy = CoreSitesReadingStrategy.OnlyCache;
+        try {
+            await this.people.load();
+            this.content.isLoaded.set(true);
+        } catch {
+            // Nothing is stored yet.
+        }
+        this.readingStrategy = undefined;
+    }
 }

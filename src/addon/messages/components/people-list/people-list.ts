@@ -6,22 +6,24 @@ import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infin
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
+import type { CoreListContent } from '@navigation/list-content';
 
+import type { AddonMessagesMember } from '../../providers/records';
 import { AddonMessagesRowComponent } from '../row/row';
-import type { AddonMessagesPagedPeople } from './paged-people';
 
 /** A list of people to choose one from. */
 @Component({
     selector: 'addon-messages-people-list',
     template: `
+        @let list = content().list;
         <ion-content>
-            <core-refresher [disabled]="!list().loaded()" (refresh)="refresh.emit($event)" />
-            <core-loading [hideUntil]="list().loaded()">
-                @if (list().screen.loadError()) {
-                    <core-load-error [message]="list().screen.loadError()" (retry)="refresh.emit($event)" />
+            <core-refresher [disabled]="!content().isLoaded()" (refresh)="$event(content().refresh!())" />
+            <core-loading [hideUntil]="content().isLoaded()">
+                @if (content().loadError(); as message) {
+                    <core-load-error [message]="message" (retry)="$event(content().refresh!())" />
                 } @else {
                     <div class="core-page">
-                        @for (person of list().people(); track person.id) {
+                        @for (person of list.entries(); track person.id) {
                             <addon-messages-row
                                 [name]="person.fullname"
                                 [person]="person"
@@ -35,9 +37,9 @@ import type { AddonMessagesPagedPeople } from './paged-people';
                         }
                     </div>
                     <core-infinite-loading
-                        [enabled]="list().canLoadMore()"
-                        [error]="list().loadMoreError()"
-                        (action)="list().loadMore($event)"
+                        [enabled]="list.canLoadMore()"
+                        [error]="list.loadMoreError()"
+                        (action)="list.loadMore($event)"
                     />
                 }
             </core-loading>
@@ -60,13 +62,11 @@ import type { AddonMessagesPagedPeople } from './paged-people';
     ],
 })
 export class AddonMessagesPeopleListComponent {
-    readonly list = input.required<AddonMessagesPagedPeople>();
+    readonly content = input.required<CoreListContent<AddonMessagesMember>>();
     readonly emptyMessage = input.required<string>();
     /** What stands below the names of those who are no contacts. */
     readonly note = input('');
     readonly selectedUserId = input<number>();
 
     readonly choose = output<number>();
-    /** Asks to read the list again, and for the work that this is. */
-    readonly refresh = output<(work: Promise<unknown>) => void>();
 }

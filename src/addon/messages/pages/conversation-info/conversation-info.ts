@@ -8,6 +8,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import type { CoreListPart } from '@classes/paged-list';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infinite-loading';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
@@ -15,14 +16,14 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef } from '@navigation/modals';
+import { CoreListContent } from '@navigation/list-content';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonMessagesGroupPictureComponent } from '../../components/group-picture/group-picture';
-import { AddonMessagesPagedPeople } from '../../components/people-list/paged-people';
 import { AddonMessagesRowComponent } from '../../components/row/row';
 import { AddonMessagesProvider } from '../../providers/messages';
-import type { AddonMessagesConversation } from '../../providers/records';
+import type { AddonMessagesConversation, AddonMessagesMember } from '../../providers/records';
 
 const ERROR = 'addon.messages.errorwhileretrievingmembers';
 
@@ -58,51 +59,52 @@ export class AddonMessagesConversationInfoPage implements OnInit {
     protected readonly conversation = signal<AddonMessagesConversation | undefined>(undefined);
 
     private readonly messages = inject(AddonMessagesProvider);
-    protected readonly screen = new CoreScreen();
+    private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
-    protected readonly members = new AddonMessagesPagedPeople(this.screen, {
-        read: async (first) => {
-            const { members, canLoadMore } = await this.messages.getConversationMembers(
-                this.conversationId(),
-                first,
-                undefined,
-                undefined,
-                this.siteId,
-            );
-
-            return { people: members, canLoadMore };
-        },
-        errorMessage: ERROR,
-    });
+    protected readonly members = new CoreListContent<AddonMessagesMember>(
+        ({ from }) => this.readPart(from),
+        ({ id }) => id,
+        ERROR,
+        () => this.invalidate(),
+    );
 
     ngOnInit(): void {
-        void this.fetchData();
-    }
-
-    async fetchData(): Promise<void> {
-        const conversation = this.messages.getConversation(this.conversationId(), {
-            includePrivacyInfo: true,
-            messageLimit: 0,
-            siteId: this.siteId,
-        });
-        const [read] = await Promise.allSettled([conversation, this.members.load(true)]);
-        if (read.status === 'fulfilled') {
-            this.conversation.set(read.value);
-        } else if (!this.members.loadMoreError()) {
-            this.screen.showError(read.reason, ERROR);
-        }
-    }
-
-    async refreshData(): Promise<void> {
-        await Promise.allSettled([
-            this.messages.invalidateConversation(this.conversationId(), this.siteId),
-            this.messages.invalidateConversationMembers(this.conversationId(), this.siteId),
-        ]);
-        await this.fetchData();
+        void this.members.load();
     }
 
     closeModal(userId?: number): void {
         void this.modal.dismiss(userId);
+    }
+
+    /** With the first members comes what the group is. */
+    private async readPart(from: number): Promise<CoreListPart<AddonMessagesMember>> {
+        const [conversation, members] = await Promise.allSettled([
+            from ? this.conversation() : this.readConversation(),
+            this.messages.getConversationMembers(this.conversationId(), from, undefined, undefined, this.siteId),
+        ]);
+        if (members.status === 'rejected') {
+            throw members.reason;
+        }
+        if (conversation.status === 'fulfilled') {
+            this.conversation.set(conversation.value);
+        } else {
+            this.screen.showError(conversation.reason, ERROR);
+        }
+
+        return { entries: members.value.members, canLoadMore: members.value.canLoadMore };
+    }
+
+    private readConversation(): Promise<AddonMessagesConversation> {
+        const options = { includePrivacyInfo: true, messageLimit: 0, siteId: this.siteId };
+
+        return this.messages.getConversation(this.conversationId(), options);
+    }
+
+    private invalidate(): Promise<unknown> {
+        return Promise.allSettled([
+            this.messages.invalidateConversation(this.conversationId(), this.siteId),
+            this.messages.invalidateConversationMembers(this.conversationId(), this.siteId),
+        ]);
     }
 }
