@@ -62,7 +62,7 @@ describe('The blog', () => {
             },
         );
         fixture.autoDetectChanges();
-        await vi.waitUntil(() => fixture.componentInstance.loaded());
+        await vi.waitUntil(() => fixture.componentInstance['content'].isLoaded());
 
         return fixture.componentInstance;
     };
@@ -87,25 +87,26 @@ describe('The blog', () => {
         const authors = Array.from({ length: 25 }, (_, index) => (index < 12 ? other : userId));
         const getEntries = fill(...authors);
         const screen = await open();
-        expect(screen.entries()).toHaveLength(10);
+        const loadMore = () => screen['list']().loadMore(() => undefined);
+        const shown = () => screen['shownEntries']().map(({ id }) => id);
+        const ids = authors.map((_, index) => 100 - index);
+        const own = ids.slice(12);
+        expect(shown()).toEqual(ids.slice(0, 10));
 
-        screen.onlyMyEntriesToggleChanged(true);
-        await vi.waitUntil(() => screen.entries().length === 20);
+        screen['onlyMyEntries'].set(true);
+        await loadMore();
         expect(getEntries.mock.lastCall!.slice(0, 2)).toEqual([{ userid: userId }, 0]);
-        await screen.loadMore();
-        expect(screen.entries()).toHaveLength(23);
+        expect(shown()).toEqual(own.slice(0, 10));
+        await loadMore();
+        expect(shown()).toEqual(own);
 
-        // After a refresh only own entries are there: the others can still be had.
-        await screen.refresh();
-        expect(screen.entries()).toHaveLength(10);
-        screen.onlyMyEntriesToggleChanged(false);
-        for (let page = 0; page < 3; page++) {
-            await screen.loadMore();
-        }
-        expect(screen.entries().map(({ id }) => id)).toEqual(authors.map((_, index) => 100 - index));
-        getEntries.mockClear();
-        await screen.loadMore();
-        expect(getEntries).not.toHaveBeenCalled();
+        await screen['content'].refresh!();
+        expect(shown()).toEqual(own.slice(0, 10));
+        screen['onlyMyEntries'].set(false);
+        await loadMore();
+        await loadMore();
+        expect(shown()).toEqual(ids);
+        expect(screen['list']().canLoadMore()).toBe(false);
     });
 
     it('is a tab of courses with a block that leads to it, and comes with a download', async () => {
