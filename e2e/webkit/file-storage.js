@@ -16,9 +16,17 @@
                 timer = undefined;
                 const copy = bytes.slice(0, size);
                 written = written.then(async () => {
-                    const stream = await this.createWritable();
-                    await stream.write(copy);
-                    await stream.close();
+                    // Now and then the engine refuses for no reason.
+                    for (let tries = 0; tries < 10; tries++) {
+                        try {
+                            const stream = await this.createWritable();
+                            await stream.write(copy);
+
+                            return await stream.close();
+                        } catch (error) {
+                            console.warn('Written again:', error);
+                        }
+                    }
                 });
             };
             const resize = (wanted) => {

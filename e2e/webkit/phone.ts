@@ -38,6 +38,8 @@ export const pause = (time: number) => new Promise((resolve) => setTimeout(resol
 
 const digest = (content: string | Buffer) => createHash('sha256').update(content).digest('base64');
 
+const readScript = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf8');
+
 /**
  * Debian's engine offers to write files in workers, and then refuses it: `file-storage.js` stands in for that. And its window lacks
  * the bar at the lower edge of the screen.
@@ -45,7 +47,7 @@ const digest = (content: string | Buffer) => createHash('sha256').update(content
 function prepareApp(kind: PhoneKind): string {
     const folder = mkdtempSync(join(tmpdir(), 'quenlark-phone-'));
     cpSync(appFolder, folder, { recursive: true });
-    const standIn = readFileSync(new URL('file-storage.js', import.meta.url), 'utf8');
+    const standIn = readScript('file-storage.js');
     const worker = join(folder, 'sw.js');
     let digests = readFileSync(worker, 'utf8');
     const write = (file: string, content: string) => {
@@ -81,7 +83,7 @@ export async function startPhone(kind: PhoneKind, port: number) {
         DISPLAY: `:${port}`,
         LIBGL_ALWAYS_SOFTWARE: '1',
         NO_AT_BRIDGE: '1',
-        AT_START: kind === 'old' ? 'delete FileSystemFileHandle.prototype.createWritable' : '',
+        AT_START: readScript('screen.js') + (kind === 'old' ? 'delete FileSystemFileHandle.prototype.createWritable' : ''),
         FEATURES: 'FileSystem=1,AccessHandle=1,FileSystemWritableStream=1,StorageAPI=1,StorageAPIEstimate=1',
     };
     const screen = spawn('Xvfb', [env.DISPLAY, '-screen', '0', '390x844x24'], { stdio: 'ignore' });
@@ -115,18 +117,9 @@ export async function startPhone(kind: PhoneKind, port: number) {
     /** The middle of the last visible element with this text or label, once it is there. */
     const find = async (text: string, selector: string): Promise<{ x: number; y: number }> => {
         for (let tries = 0; tries < 150; tries++) {
-            const place = await run<{ x: number; y: number } | null>(`
-                const wanted = ${JSON.stringify(text)};
-                const element = [...document.querySelectorAll(${JSON.stringify(selector)})]
-                    .filter((e) => e.getBoundingClientRect().width && !e.closest('.ion-page-hidden'))
-                    .filter((e) => [e.innerText, e.ariaLabel, e.shadowRoot?.querySelector('button')?.ariaLabel, e.placeholder, e.labels?.[0]?.innerText].some((t) => t?.trim().startsWith(wanted)))
-                    .at(-1);
-                if (!element) return null;
-                element.scrollIntoView({ block: 'center' });
-                await new Promise((done) => setTimeout(done, 150));
-                const { x, y, width, height } = element.getBoundingClientRect();
-                const middle = { x: x + width / 2, y: y + height / 2 };
-                return element.contains(document.elementFromPoint(middle.x, middle.y)) ? middle : null;`);
+            const place = await run<{ x: number; y: number } | null>(
+                `return window.askScreen?.(${JSON.stringify({ wanted: text, selector })})`,
+            );
             if (place) {
                 return place;
             }
@@ -134,7 +127,8 @@ export async function startPhone(kind: PhoneKind, port: number) {
         }
         throw new Error(`"${text}" cannot be tapped`);
     };
-    const text = () => run<string>("return document.body?.innerText ?? ''");
+    /** All that can be read on screen, also in packages. */
+    const text = () => run<string>("return window.askScreen?.({}) ?? ''");
 
     return {
         site,

@@ -88,8 +88,6 @@ const received = (name: string) =>
     site.control.requests().filter(({ functions, path }) => functions.includes(name) || path.includes(name)).length;
 const arrives = (name: string, times = 1) => waitFor(name, async () => received(name) >= times);
 
-const isLoaded = () => waitFor('the content', async () => !(await phone.text()).includes('Loading'));
-
 /** Another port is another site. */
 const other = `http://localhost:${values.port}/assets/img/home-screen.png`;
 site.control.changeModule(site.control.findModule('A link to a picture'), { content: other });
@@ -151,7 +149,7 @@ await step('a file', async () => {
     const before = (await phone.events()).length;
     await tap('sheet 27.txt');
     await waitFor('a window', async () => (await phone.events()).length > before);
-    await waitFor('the file', async () => (await phone.text()).trim().length > 0);
+    await waitFor('the file', async () => !/^(Loading)?$/.test((await phone.text()).trim()));
     await phone.picture(join(pictures, 'opened-file.png'));
 });
 
@@ -178,21 +176,26 @@ await step('pictures after two quick loads', async () => {
 });
 
 await step('a stored website', async () => {
-    await openActivity('A little website', 'A little website');
-    await arrives('count.js');
-    await isLoaded();
+    await openActivity('A little website', 'The shore in numbers');
+    await see('Counted: 0');
+    await tap('Counted');
+    await see('Counted: 1');
 });
 
 await step('a package with scores', async () => {
     await openActivity('Safe on the shore', 'Start');
     await tap('Start', 'ion-button');
+    await see('Page 1 of 3');
+    await tap('Next', 'button');
+    await see('Page 2 of 3');
     await arrives('mod_scorm_insert_scorm_tracks');
-    await isLoaded();
 });
 
 await step('interactive content', async () => {
-    await openActivity(site.control.findActivity('h5pactivity'), 'attempt');
-    await isLoaded();
+    await openActivity(site.control.findActivity('h5pactivity'), 'What pulls the water up?');
+    await tap('The moon');
+    await tap('Check', 'button');
+    await see('Right');
 });
 
 await step('offline and back with a reply', async () => {
@@ -255,8 +258,9 @@ await step('a database with pictures', async () => {
 });
 
 await step('the contacts icon', async () => {
-    await tap('Messages', 'ion-tab-button');
-    await see('Contacts');
+    await tap('Messages', '[role=tab]');
+    await see('Private');
+    // It moves in.
     await pause(1500);
 });
 
@@ -264,16 +268,21 @@ await step('a scanned link', async () => {
     const { default: encodeQR } = await import('qr');
     const code = encodeQR(site.control.findAddress('Do you know the tides?'), 'svg', { border: 4 });
     await phone.run(`
-        navigator.mediaDevices.getUserMedia = async () => {
+        MediaDevices.prototype.getUserMedia = async () => {
             const canvas = Object.assign(document.createElement('canvas'), { width: 600, height: 600 });
             const image = Object.assign(new Image(), { src: 'data:image/svg+xml,' + encodeURIComponent(${JSON.stringify(code)}) });
             await image.decode();
-            setInterval(() => canvas.getContext('2d').drawImage(image, 50, 50, 500, 500), 50);
+            const context = canvas.getContext('2d');
+            context.fillStyle = 'white';
+            setInterval(() => {
+                context.fillRect(0, 0, 600, 600);
+                context.drawImage(image, 50, 50, 500, 500);
+            }, 50);
             return canvas.captureStream();
         };`);
-    await tap('More', 'ion-tab-button');
+    await tap('More', '[role=tab]');
     await tap('Scan QR code');
-    await see('Try again');
+    await see(/Start the quiz|Try again/);
 });
 
 console.log((await phone.events()).filter((event) => event.startsWith('crashed')).join('\n'));

@@ -73,7 +73,7 @@ worker.addEventListener('message', (event) => {
     if (data.type === 'claim') {
         // A page that came from the server while this worker slept may be of a later build.
         if (data.build === QL_BUILD.id) {
-            event.waitUntil(worker.clients.claim());
+            event.waitUntil(worker.clients.claim().finally(() => source?.postMessage({ type: 'claimed' })));
         } else {
             source?.postMessage({ type: 'otherbuild', build: QL_BUILD.id });
         }

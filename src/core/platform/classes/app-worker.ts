@@ -7,6 +7,9 @@ import { whenIdle } from '@singletons/idle';
 /** How long the first screen is left in peace, in milliseconds. */
 const KEEP_DELAY = 5000;
 
+/** How much later than the worker's answer the browser may say that it is in control, in milliseconds. */
+const LAST_CHANCE = 3000;
+
 /** The service worker (`src/sw`): it gives stored files their addresses, and opens the app without a network. */
 @Injectable({ providedIn: 'root' })
 export class AppWorker {
@@ -35,8 +38,13 @@ export class AppWorker {
                 workers.addEventListener('controllerchange', () => resolve(), { once: true });
             }
         });
+        // A busy phone takes long to start a worker. Addresses that are asked for before stay without an answer.
+        const answered = Promise.withResolvers<void>();
         workers.addEventListener('message', ({ data }) => {
-            if (data?.type === 'otherbuild') {
+            if (data?.type === 'claimed') {
+                answered.resolve();
+            } else if (data?.type === 'otherbuild') {
+                answered.resolve();
                 // The page and its worker come from two builds, which do not mix: a fresh page is of the worker's build.
                 this.appWindow.reloadOnce('Build', data.build);
             }
@@ -48,11 +56,13 @@ export class AppWorker {
                 // A page that was reloaded past the cache is left alone by its worker until it asks.
                 active?.postMessage({ type: 'claim', build: CoreConfigConstants.compilationtime });
                 void this.keepApp(active);
+
+                return answered.promise;
             });
 
         await Promise.race([
             controlled,
-            registered.catch((error) => console.warn('No service worker:', error)).then(() => wait(3000)),
+            registered.catch((error) => console.warn('No service worker:', error)).then(() => wait(LAST_CHANCE)),
         ]);
     }
 

@@ -11,8 +11,12 @@ export async function holdWindow<T>(work: () => Promise<T>, note: string): Promi
     const page = (held = window.open('about:blank', '_blank'));
     if (page) {
         page.opener = null;
-        page.document.documentElement.style.cssText = 'color-scheme: light dark; font: 17px system-ui; text-align: center';
-        page.document.body.textContent = note;
+        const { document } = page;
+        // Without it, a phone shrinks the page to the width of a desk.
+        document.head.append(Object.assign(document.createElement('meta'), { name: 'viewport', content: 'width=device-width' }));
+        document.documentElement.style.cssText = 'color-scheme: light dark; font: 17px system-ui; text-align: center';
+        document.body.style.marginTop = '40vh';
+        document.body.textContent = note;
     }
     try {
         return await work();

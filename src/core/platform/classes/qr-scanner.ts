@@ -30,6 +30,8 @@ export class BrowserQRScanner extends DeviceQRScanner {
                 case 'NotAllowedError':
                     return { authorized: false };
                 case 'NotFoundError':
+                // Safari's word for it.
+                case 'OverconstrainedError':
                     throw new Error(this.translate.instant('core.platform.errornocapturedevice'));
                 default:
                     throw error;
