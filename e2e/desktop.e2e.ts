@@ -121,127 +121,128 @@ async function share(page: Page, name: string): Promise<void> {
     await page.reload();
 }
 
-test('the installed app opens without a server, in one window', async ({ app, context, site, server, desktop }) => {
-    await logInAs(app, site);
-    await courseButton(app).click();
-    const readsCourse = (page: Page) =>
-        expect(screen(page, 'course-section').getByRole('button', { name: 'Who lives where Page' })).toBeVisible();
-    await readsCourse(app);
-    await desktop.install(app);
+test(
+    'the installed app opens without a server, in one window',
+    { tag: '@chromium' },
+    async ({ app, context, site, server, desktop }) => {
+        await logInAs(app, site);
+        await courseButton(app).click();
+        const readsCourse = (page: Page) =>
+            expect(screen(page, 'course-section').getByRole('button', { name: 'Who lives where Page' })).toBeVisible();
+        await readsCourse(app);
+        await desktop.install(app);
 
-    server.close();
-    server.closeAllConnections();
-    await context.setOffline(true);
-    const opening = context.waitForEvent('page');
-    const window = await desktop.start();
-    const installed = await opening;
-    await courseButton(installed).click();
-    await readsCourse(installed);
+        server.close();
+        server.closeAllConnections();
+        await context.setOffline(true);
+        const opening = context.waitForEvent('page');
+        const window = await desktop.start();
+        const installed = await opening;
+        await courseButton(installed).click();
+        await readsCourse(installed);
 
-    expect(await desktop.start()).toBe(window);
-    await readsCourse(installed);
+        expect(await desktop.start()).toBe(window);
+        await readsCourse(installed);
 
-    await desktop.fillScreen(installed);
-    await expect.poll(() => installed.evaluate(() => matchMedia('(display-mode: fullscreen)').matches)).toBe(true);
-    await installed.reload();
-    await expect(installed.locator('html.platform-desktop')).toBeVisible();
-});
+        await desktop.fillScreen(installed);
+        await expect.poll(() => installed.evaluate(() => matchMedia('(display-mode: fullscreen)').matches)).toBe(true);
+        await installed.reload();
+        await expect(installed.locator('html.platform-desktop')).toBeVisible();
+    },
+);
 
-test('a file that is opened with the app goes to the chosen account, and is handed in', async ({
-    app,
-    context,
-    site,
-    desktop,
-    folder,
-}) => {
-    await launchWithToken(app, site, 'teacher');
-    await dialog(app).getByRole('button', { name: 'OK' }).click();
-    await expect(screen(app, 'mainmenu')).toBeVisible();
-    await leaveAccount(app);
-    await screen(app, 'login-sites').getByRole('button', { name: 'Add' }).click();
-    await logInAs(app, site);
-    // Any page can send a file to a tab.
-    await share(app, 'Unasked.jpg');
-    await expect.poll(() => app.evaluate(() => caches.has('shared'))).toBe(false);
-    await desktop.install(app);
+test(
+    'a file that is opened with the app goes to the chosen account, and is handed in',
+    { tag: '@chromium' },
+    async ({ app, context, site, desktop, folder }) => {
+        await launchWithToken(app, site, 'teacher');
+        await dialog(app).getByRole('button', { name: 'OK' }).click();
+        await expect(screen(app, 'mainmenu')).toBeVisible();
+        await leaveAccount(app);
+        await screen(app, 'login-sites').getByRole('button', { name: 'Add' }).click();
+        await logInAs(app, site);
+        // Any page can send a file to a tab.
+        await share(app, 'Unasked.jpg');
+        await expect.poll(() => app.evaluate(() => caches.has('shared'))).toBe(false);
+        await desktop.install(app);
 
-    const file = join(folder, 'Lamps & tides.pdf');
-    writeFileSync(file, '%PDF-1.4');
-    const opening = context.waitForEvent('page');
-    await desktop.openWith(file);
-    const installed = await opening;
-    const choice = installed.locator('page-core-shared-files-choose-site');
-    await expect(choice.getByText('Lamps & tides.pdf')).toBeVisible();
-    await choice.getByRole('button', { name: 'Amara Okafor' }).click();
-    await dialog(installed).getByRole('button', { name: 'OK' }).click();
-    await expect(dialog(installed)).toHaveCount(0);
-    await openTab(installed, 'More');
-    await installed.getByText('Preferences', { exact: true }).click();
-    const entry = installed.locator('page-core-site-preferences ion-item', { hasText: 'Shared files' });
-    await expect(entry).toContainText('1');
+        const file = join(folder, 'Lamps & tides.pdf');
+        writeFileSync(file, '%PDF-1.4');
+        const opening = context.waitForEvent('page');
+        await desktop.openWith(file);
+        const installed = await opening;
+        const choice = installed.locator('page-core-shared-files-choose-site');
+        await expect(choice.getByText('Lamps & tides.pdf')).toBeVisible();
+        await choice.getByRole('button', { name: 'Amara Okafor' }).click();
+        await dialog(installed).getByRole('button', { name: 'OK' }).click();
+        await expect(dialog(installed)).toHaveCount(0);
+        await openTab(installed, 'More');
+        await installed.getByText('Preferences', { exact: true }).click();
+        const entry = installed.locator('page-core-site-preferences ion-item', { hasText: 'Shared files' });
+        await expect(entry).toContainText('1');
 
-    const page = await openActivity(installed, site, 'A letter to the harbour master');
-    await page.getByRole('button', { name: 'Add your work' }).click();
-    await installed.getByRole('button', { name: 'Add file' }).click();
-    await installed.locator('ion-action-sheet').getByRole('button', { name: 'Shared files' }).click();
-    await installed
-        .locator('page-core-shared-files-list')
-        .getByRole('button', { name: /^Lamps/ })
-        .click();
-    const editor = installed.locator('page-addon-mod-assign-edit');
-    await expect(editor.getByText('Lamps & tides.pdf')).toBeVisible();
-    await editor.getByRole('button', { name: 'Save', exact: true }).click();
-    await dialog(installed).getByRole('button', { name: 'OK', exact: true }).click();
-    await expect(page.getByText('Lamps & tides.pdf')).toBeVisible();
-    await expect(page.locator('.addon-mod-assign-standing')).toContainText('Draft, not submitted');
+        const page = await openActivity(installed, site, 'A letter to the harbour master');
+        await page.getByRole('button', { name: 'Add your work' }).click();
+        await installed.getByRole('button', { name: 'Add file' }).click();
+        await installed.locator('ion-action-sheet').getByRole('button', { name: 'Shared files' }).click();
+        await installed
+            .locator('page-core-shared-files-list')
+            .getByRole('button', { name: /^Lamps/ })
+            .click();
+        const editor = installed.locator('page-addon-mod-assign-edit');
+        await expect(editor.getByText('Lamps & tides.pdf')).toBeVisible();
+        await editor.getByRole('button', { name: 'Save', exact: true }).click();
+        await dialog(installed).getByRole('button', { name: 'OK', exact: true }).click();
+        await expect(page.getByText('Lamps & tides.pdf')).toBeVisible();
+        await expect(page.locator('.addon-mod-assign-standing')).toContainText('Draft, not submitted');
 
-    await share(installed, 'Lamp 100%.jpg');
-    await expect(choice.getByText('Lamp 100%.jpg')).toBeVisible();
-});
+        await share(installed, 'Lamp 100%.jpg');
+        await expect(choice.getByText('Lamp 100%.jpg')).toBeVisible();
+    },
+);
 
-test('something new shows on the icon and as a notice, which leads to it although the app was closed', async ({
-    app,
-    context,
-    site,
-    desktop,
-}) => {
-    const about = 'Which beach shall we clean?';
-    await offerServices(context);
-    await logInAs(app, site);
-    await desktop.install(app);
-    const opening = context.waitForEvent('page');
-    await desktop.start();
-    const installed = await opening;
-    await expect(screen(installed, 'mainmenu')).toBeVisible();
-    await expect.poll(() => desktop.getBadge()).toBeGreaterThan(0);
-    const before = await desktop.getBadge();
+test(
+    'something new shows on the icon and as a notice, which leads to it although the app was closed',
+    { tag: '@chromium' },
+    async ({ app, context, site, desktop }) => {
+        const about = 'Which beach shall we clean?';
+        await offerServices(context);
+        await logInAs(app, site);
+        await desktop.install(app);
+        const opening = context.waitForEvent('page');
+        await desktop.start();
+        const installed = await opening;
+        await expect(screen(installed, 'mainmenu')).toBeVisible();
+        await expect.poll(() => desktop.getBadge()).toBeGreaterThan(0);
+        const before = await desktop.getBadge();
 
-    const worker = context.serviceWorkers().find((running) => running.url().includes('/sw.js'))!;
-    const countNotices = () => worker.evaluate(async () => (await registration.getNotifications()).length);
-    // What is there when the app first looks is not announced.
-    await expect(async () => {
-        site.control.notify('student', { subject: 'Boots or sandals', component: 'mod_choice', about });
-        await installed.evaluate(() =>
-            findService<{ forceCronHandlerExecution(name: string): Promise<void> }>(
-                'forceCronHandlerExecution',
-            ).forceCronHandlerExecution('AddonNotificationsCronHandler'),
-        );
-        await expect.poll(countNotices, { timeout: 3000 }).toBe(1);
-    }).toPass();
-    await expect.poll(() => desktop.getBadge()).toBeGreaterThan(before);
+        const worker = context.serviceWorkers().find((running) => running.url().includes('/sw.js'))!;
+        const countNotices = () => worker.evaluate(async () => (await registration.getNotifications()).length);
+        // What is there when the app first looks is not announced.
+        await expect(async () => {
+            site.control.notify('student', { subject: 'Boots or sandals', component: 'mod_choice', about });
+            await installed.evaluate(() =>
+                findService<{ forceCronHandlerExecution(name: string): Promise<void> }>(
+                    'forceCronHandlerExecution',
+                ).forceCronHandlerExecution('AddonNotificationsCronHandler'),
+            );
+            await expect.poll(countNotices, { timeout: 3000 }).toBe(1);
+        }).toPass();
+        await expect.poll(() => desktop.getBadge()).toBeGreaterThan(before);
 
-    await installed.close();
-    const reopening = context.waitForEvent('page');
-    // Without a hand that clicks, the browser lets nobody open a window.
-    const address = await worker.evaluate(async () => {
-        const [notification] = await registration.getNotifications();
-        const opened = new Promise<string>((resolve) => {
-            clients.openWindow = async (url) => resolve(url);
+        await installed.close();
+        const reopening = context.waitForEvent('page');
+        // Without a hand that clicks, the browser lets nobody open a window.
+        const address = await worker.evaluate(async () => {
+            const [notification] = await registration.getNotifications();
+            const opened = new Promise<string>((resolve) => {
+                clients.openWindow = async (url) => resolve(url);
+            });
+            dispatchEvent(new NotificationEvent('notificationclick', { notification }));
+
+            return opened;
         });
-        dispatchEvent(new NotificationEvent('notificationclick', { notification }));
-
-        return opened;
-    });
-    await desktop.start(address);
-    await expect(screen(await reopening, 'course-module-index')).toContainText(about);
-});
+        await desktop.start(address);
+        await expect(screen(await reopening, 'course-module-index')).toContainText(about);
+    },
+);

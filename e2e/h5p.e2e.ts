@@ -117,6 +117,7 @@ test.describe('from the device', () => {
         await app.reload();
         await expect(screen(app, 'mainmenu')).toBeVisible();
         await openActivity(app, site, 'Try it while you read');
+        await expect(players).toHaveCount(2);
         for (const player of await players.all()) {
             await player.getByRole('button', { name: 'Play interactive content' }).click();
         }

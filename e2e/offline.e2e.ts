@@ -69,43 +69,47 @@ function writeFiles(page: Page, files: Record<string, string>): Promise<void> {
     }, files);
 }
 
-test('the app opens without a network, and nothing that it keeps runs as its own page', async ({ page }) => {
-    behaveLikeOtherHosts();
-    await page.goto(address);
-    await appIsKept(page);
-    await writeFiles(page, {
-        'ünit 1.html': '<script src="unit.js"></script><img src="red%20dot.svg?v=2"><p>Welcome</p>',
-        'unit.js': 'parent.API.initialized = true;',
-        'red dot.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="12" height="12"><circle r="6" fill="red"/></svg>',
-    });
-    const title = await page.title();
+test(
+    'the app opens without a network, and nothing that it keeps runs as its own page',
+    { tag: '@chromium' },
+    async ({ page }) => {
+        behaveLikeOtherHosts();
+        await page.goto(address);
+        await appIsKept(page);
+        await writeFiles(page, {
+            'ünit 1.html': '<script src="unit.js"></script><img src="red%20dot.svg?v=2"><p>Welcome</p>',
+            'unit.js': 'parent.API.initialized = true;',
+            'red dot.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="12" height="12"><circle r="6" fill="red"/></svg>',
+        });
+        const title = await page.title();
 
-    stopServer();
-    await page.reload();
-    await expect(page.locator('ion-app')).toBeVisible();
-    expect(await page.title()).toBe(title);
-    await letWorkerSleep(page);
-    await page.reload();
-    await expect(page.locator('ion-app')).toBeVisible();
+        stopServer();
+        await page.reload();
+        await expect(page.locator('ion-app')).toBeVisible();
+        expect(await page.title()).toBe(title);
+        await letWorkerSleep(page);
+        await page.reload();
+        await expect(page.locator('ion-app')).toBeVisible();
 
-    // Packages play elsewhere; here the page would reach everything that the app keeps.
-    await page.evaluate(() => {
-        Object.assign(window, { API: {} });
-        const frame = document.createElement('iframe');
-        frame.src = '/stored/sites/1/ünit 1.html';
-        document.body.append(frame);
-    });
-    const frame = page.frameLocator('iframe');
-    await expect(frame.getByText('Welcome')).toBeAttached();
-    expect(await page.evaluate(() => (window as unknown as { API: object }).API)).toEqual({});
+        // Packages play elsewhere; here the page would reach everything that the app keeps.
+        await page.evaluate(() => {
+            Object.assign(window, { API: {} });
+            const frame = document.createElement('iframe');
+            frame.src = '/stored/sites/1/ünit 1.html';
+            document.body.append(frame);
+        });
+        const frame = page.frameLocator('iframe');
+        await expect(frame.getByText('Welcome')).toBeAttached();
+        expect(await page.evaluate(() => (window as unknown as { API: object }).API)).toEqual({});
 
-    const part = await page.evaluate(async () => {
-        const response = await fetch('/stored/sites/1/unit.js', { headers: { Range: 'bytes=-5' } });
+        const part = await page.evaluate(async () => {
+            const response = await fetch('/stored/sites/1/unit.js', { headers: { Range: 'bytes=-5' } });
 
-        return [response.status, response.headers.get('Content-Range'), await response.text()];
-    });
-    expect(part).toEqual([206, 'bytes 25-29/30', 'true;']);
-});
+            return [response.status, response.headers.get('Content-Range'), await response.text()];
+        });
+        expect(part).toEqual([206, 'bytes 25-29/30', 'true;']);
+    },
+);
 
 test('a stored page in a window of its own cannot reach what the app keeps', async ({ page, context }) => {
     await page.goto(address);
@@ -120,69 +124,73 @@ test('a stored page in a window of its own cannot reach what the app keeps', asy
     await expect(other).toHaveTitle('quiet');
 });
 
-test('a new build takes over whole, once the pages of the old one are closed or opened again', async ({ page, context }) => {
-    await page.goto(address);
-    await appIsKept(page);
+test(
+    'a new build takes over whole, once the pages of the old one are closed or opened again',
+    { tag: '@chromium' },
+    async ({ page, context }) => {
+        await page.goto(address);
+        await appIsKept(page);
 
-    let build = /\bid:(\d+)/.exec(readFileSync(join(folder, 'sw.js'), 'utf8'))![1];
-    const publish = (title: string, files?: Record<string, string>) => {
-        const next = String(Number(build) + 1);
-        // A script's name changes with its content, and with the names in it.
-        const rename = (text: string) => text.replace(/(-[\w-]{7})[\w-](?=\.js)/g, `$1${next.at(-1)}`);
-        for (const name of globSync('*.{js,html}', { cwd: folder })) {
-            const text = readFileSync(join(folder, name), 'utf8');
-            rmSync(join(folder, name));
-            writeFileSync(
-                join(folder, rename(name)),
-                rename(text.replaceAll(build, next)).replace(/<title>.*<\/title>/, `<title>${title}</title>`),
-            );
-        }
-        writeFileSync(join(folder, 'assets', 'build.json'), JSON.stringify(title));
-        build = next;
-        buildWorker(join(folder, 'sw.js'), { id: Number(build), files: files ?? listFiles(folder) });
-    };
-    const builds = (tab: Page) =>
-        tab.evaluate(async () => [document.title, await fetch('assets/build.json').then((response) => response.json())]);
+        let build = /\bid:(\d+)/.exec(readFileSync(join(folder, 'sw.js'), 'utf8'))![1];
+        const publish = (title: string, files?: Record<string, string>) => {
+            const next = String(Number(build) + 1);
+            // A script's name changes with its content, and with the names in it.
+            const rename = (text: string) => text.replace(/(-[\w-]{7})[\w-](?=\.js)/g, `$1${next.at(-1)}`);
+            for (const name of globSync('*.{js,html}', { cwd: folder })) {
+                const text = readFileSync(join(folder, name), 'utf8');
+                rmSync(join(folder, name));
+                writeFileSync(
+                    join(folder, rename(name)),
+                    rename(text.replaceAll(build, next)).replace(/<title>.*<\/title>/, `<title>${title}</title>`),
+                );
+            }
+            writeFileSync(join(folder, 'assets', 'build.json'), JSON.stringify(title));
+            build = next;
+            buildWorker(join(folder, 'sw.js'), { id: Number(build), files: files ?? listFiles(folder) });
+        };
+        const builds = (tab: Page) =>
+            tab.evaluate(async () => [document.title, await fetch('assets/build.json').then((response) => response.json())]);
 
-    publish('Two');
-    const isWaiting = () => navigator.serviceWorker.ready.then((registration) => !!registration.waiting);
-    await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
-    await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
-    await page.reload();
-    await expect(page).toHaveTitle('Two');
-    expect(await builds(page)).toEqual(['Two', 'Two']);
+        publish('Two');
+        const isWaiting = () => navigator.serviceWorker.ready.then((registration) => !!registration.waiting);
+        await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
+        await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
+        await page.reload();
+        await expect(page).toHaveTitle('Two');
+        expect(await builds(page)).toEqual(['Two', 'Two']);
 
-    // With a second page open, both stay with the build they have.
-    const other = await context.newPage();
-    await other.goto(address);
-    publish('Three');
-    await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
-    await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
-    await page.reload();
-    expect(await builds(page)).toEqual(['Two', 'Two']);
-    await other.close();
-    await page.reload();
-    await expect(page).toHaveTitle('Three');
-    expect(await builds(page)).toEqual(['Three', 'Three']);
+        // With a second page open, both stay with the build they have.
+        const other = await context.newPage();
+        await other.goto(address);
+        publish('Three');
+        await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
+        await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
+        await page.reload();
+        expect(await builds(page)).toEqual(['Two', 'Two']);
+        await other.close();
+        await page.reload();
+        await expect(page).toHaveTitle('Three');
+        expect(await builds(page)).toEqual(['Three', 'Three']);
 
-    // So it is when the browser starts the app by itself, without its worker.
-    await appIsKept(page);
-    publish('Four');
-    await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
-    await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
-    await letWorkerSleep(page);
-    await page.reload();
-    await expect(page).toHaveTitle('Four');
-    expect(await builds(page)).toEqual(['Four', 'Four']);
+        // So it is when the browser starts the app by itself, without its worker.
+        await appIsKept(page);
+        publish('Four');
+        await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
+        await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
+        await letWorkerSleep(page);
+        await page.reload();
+        await expect(page).toHaveTitle('Four');
+        expect(await builds(page)).toEqual(['Four', 'Four']);
 
-    // One that is being developed names no files, since all of it must come fresh.
-    await appIsKept(page);
-    publish('Five', {});
-    await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
-    await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
-    await page.reload();
-    await expect(page).toHaveTitle('Five');
-});
+        // One that is being developed names no files, since all of it must come fresh.
+        await appIsKept(page);
+        publish('Five', {});
+        await page.evaluate(() => navigator.serviceWorker.ready.then((registration) => registration.update()));
+        await expect.poll(() => page.evaluate(isWaiting)).toBe(true);
+        await page.reload();
+        await expect(page).toHaveTitle('Five');
+    },
+);
 
 test('the app speaks the languages that were chosen without a network, and keeps no other', async ({ browser }) => {
     const context = await browser.newContext({ locale: 'ar' });

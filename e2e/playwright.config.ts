@@ -1,14 +1,18 @@
-import { defineConfig } from '@playwright/test';
+import { defineConfig, type PlaywrightTestOptions, type PlaywrightWorkerOptions } from '@playwright/test';
 
 import { requireChromium } from '../tools/chromium.ts';
+import { inFirefox } from './firefox.ts';
 
 /** With the setting, the app is being served there already. */
 const given = process.env['E2E_APP_PORT'];
 const port = Number(given ?? 8110);
+const isFirefox = process.env['E2E_BROWSER'] === 'firefox';
 
 export default defineConfig({
     testDir: '.',
     testMatch: '**/*.e2e.ts',
+    // Some kill parts of the browser, print, or ask it what only Chromium tells.
+    grepInvert: isFirefox ? /@chromium/ : undefined,
     outputDir: '../test-results',
     fullyParallel: true,
     workers: Number(process.env['E2E_WORKERS'] ?? 4),
@@ -25,6 +29,18 @@ export default defineConfig({
         locale: 'en-GB',
         serviceWorkers: 'allow',
         screenshot: 'only-on-failure',
+        ...(isFirefox ? inFirefox() : inChromium()),
+    },
+    webServer: {
+        command: `node tools/serve.ts --port ${port}`,
+        cwd: '..',
+        url: `http://localhost:${port}`,
+        reuseExistingServer: !!given || !process.env['CI'],
+    },
+});
+
+function inChromium(): Partial<PlaywrightTestOptions & PlaywrightWorkerOptions> {
+    return {
         launchOptions: {
             executablePath: requireChromium(),
             args: [
@@ -37,11 +53,5 @@ export default defineConfig({
                 '--use-fake-ui-for-media-stream',
             ],
         },
-    },
-    webServer: {
-        command: `node tools/serve.ts --port ${port}`,
-        cwd: '..',
-        url: `http://localhost:${port}`,
-        reuseExistingServer: !!given || !process.env['CI'],
-    },
-});
+    };
+}

@@ -62,7 +62,7 @@ test('people walk through folders and chapters, and follow links to where they l
     await expect(app.getByText('The moon pulls at the earth')).toBeVisible();
 });
 
-test('all of a page comes out on paper, and nothing that stands around it', async ({ app, site }) => {
+test('all of a page comes out on paper, and nothing that stands around it', { tag: '@chromium' }, async ({ app, site }) => {
     await logInAs(app, site);
     const page = await openActivity(app, site, 'Who lives where');
     await app.setViewportSize({ width: 720, height: 300 });

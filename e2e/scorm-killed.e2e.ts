@@ -25,67 +25,75 @@ function kill(folder: string): void {
     process.kill(-Number(id), 'SIGKILL');
 }
 
-test('whenever the browser is killed, the page and the score of a package are those of its last commit', async ({
-    site,
-    launchOptions,
-    baseURL,
-    viewport,
-}) => {
-    test.setTimeout(90_000 + rounds * 30_000);
-    const folder = test.info().outputPath('browser');
-    const start = async (): Promise<[BrowserContext, Page]> => {
-        const context = await chromium.launchPersistentContext(folder, { ...launchOptions, baseURL, viewport, locale: 'en-GB' });
-        await useDemoSite(context, site);
-        const [app] = context.pages();
-        await app.goto('/');
+test(
+    'whenever the browser is killed, the page and the score of a package are those of its last commit',
+    { tag: '@chromium' },
+    async ({ site, launchOptions, baseURL, viewport }) => {
+        test.setTimeout(90_000 + rounds * 30_000);
+        const folder = test.info().outputPath('browser');
+        const start = async (): Promise<[BrowserContext, Page]> => {
+            const context = await chromium.launchPersistentContext(folder, {
+                ...launchOptions,
+                baseURL,
+                viewport,
+                locale: 'en-GB',
+            });
+            await useDemoSite(context, site);
+            const [app] = context.pages();
+            await app.goto('/');
 
-        return [context, app];
-    };
-    let [, app] = await start();
-    await app.getByRole('button', { name: 'Skip' }).click();
-    await logInAs(app, site);
+            return [context, app];
+        };
+        let [, app] = await start();
+        await app.getByRole('button', { name: 'Skip' }).click();
+        await logInAs(app, site);
 
-    const open = () => screen(app, 'course-module-index').getByRole('button', { name: /^(Start|Continue|Start a new attempt)$/ });
-    await followLink(app, site.control.findAddress(packageName), open());
-
-    let attempt = 1;
-    let late = 0;
-    for (let round = 0; round < rounds; round++) {
-        await open().click();
-        const lesson = played(app);
-        const place = lesson.getByText(/^(Page \d of 3|The question)$/);
-        await expect(place).toBeVisible();
-
-        // Each tap commits.
-        const commits: Record<string, string>[] = [{}];
-        const taps = 1 + Math.floor(Math.random() * 4);
-        for (let tap = 0; tap < taps && !commits.at(-1)!['score_raw']; tap++) {
-            const shown = (await place.textContent())!;
-            const number = shown.startsWith('Page') ? Number(shown[5]) : 4;
-            await lesson.getByRole('button', { name: number < 4 ? 'Next' : /^Go back/, exact: number < 4 }).click();
-            commits.push(number < 4 ? { 'cmi.core.lesson_location': String(number) } : { score_raw: '100', status: 'passed' });
-            await expect(
-                lesson.getByText(['Page 2 of 3', 'Page 3 of 3', 'The question', 'That is right.'][number - 1]),
-            ).toBeVisible();
-            await new Promise((resolve) => setTimeout(resolve, Math.random() * 300));
-        }
-        // Some milliseconds go by until the app has it from the player.
-        const isOnTheWay = await lesson
-            .locator('body')
-            .evaluate(() => Object.keys(localStorage).some((key) => key.startsWith('unsaved')));
-        kill(folder);
-
-        [, app] = await start();
-        await expect(screen(app, 'mainmenu')).toBeVisible();
-        // The activity shows itself once everything was sent.
+        const open = () =>
+            screen(app, 'course-module-index').getByRole('button', { name: /^(Start|Continue|Start a new attempt)$/ });
         await followLink(app, site.control.findAddress(packageName), open());
-        const known = (await readAttempt(site, packageName, attempt))[1];
-        const has = (values: Record<string, string>) => Object.entries(values).every(([name, value]) => known[name] === value);
-        const isLast = has(commits.at(-1)!);
-        expect(isLast || (isOnTheWay && has(commits.at(-2)!)), `${JSON.stringify({ round, commits, known })}`).toBe(true);
-        late += isLast ? 0 : 1;
-        attempt += known['status'] === 'passed' ? 1 : 0;
-    }
-    test.info().annotations.push({ type: 'late', description: `${late} of ${rounds} last commits were on their way` });
-    await app.context().close();
-});
+
+        let attempt = 1;
+        let late = 0;
+        for (let round = 0; round < rounds; round++) {
+            await open().click();
+            const lesson = played(app);
+            const place = lesson.getByText(/^(Page \d of 3|The question)$/);
+            await expect(place).toBeVisible();
+
+            // Each tap commits.
+            const commits: Record<string, string>[] = [{}];
+            const taps = 1 + Math.floor(Math.random() * 4);
+            for (let tap = 0; tap < taps && !commits.at(-1)!['score_raw']; tap++) {
+                const shown = (await place.textContent())!;
+                const number = shown.startsWith('Page') ? Number(shown[5]) : 4;
+                await lesson.getByRole('button', { name: number < 4 ? 'Next' : /^Go back/, exact: number < 4 }).click();
+                commits.push(
+                    number < 4 ? { 'cmi.core.lesson_location': String(number) } : { score_raw: '100', status: 'passed' },
+                );
+                await expect(
+                    lesson.getByText(['Page 2 of 3', 'Page 3 of 3', 'The question', 'That is right.'][number - 1]),
+                ).toBeVisible();
+                await new Promise((resolve) => setTimeout(resolve, Math.random() * 300));
+            }
+            // Some milliseconds go by until the app has it from the player.
+            const isOnTheWay = await lesson
+                .locator('body')
+                .evaluate(() => Object.keys(localStorage).some((key) => key.startsWith('unsaved')));
+            kill(folder);
+
+            [, app] = await start();
+            await expect(screen(app, 'mainmenu')).toBeVisible();
+            // The activity shows itself once everything was sent.
+            await followLink(app, site.control.findAddress(packageName), open());
+            const known = (await readAttempt(site, packageName, attempt))[1];
+            const has = (values: Record<string, string>) =>
+                Object.entries(values).every(([name, value]) => known[name] === value);
+            const isLast = has(commits.at(-1)!);
+            expect(isLast || (isOnTheWay && has(commits.at(-2)!)), `${JSON.stringify({ round, commits, known })}`).toBe(true);
+            late += isLast ? 0 : 1;
+            attempt += known['status'] === 'passed' ? 1 : 0;
+        }
+        test.info().annotations.push({ type: 'late', description: `${late} of ${rounds} last commits were on their way` });
+        await app.context().close();
+    },
+);

@@ -115,7 +115,7 @@ async function kill(page: Page): Promise<void> {
     await Promise.all([page.waitForEvent('crash'), page.goto('chrome://crash').catch(() => undefined)]);
 }
 
-test('a tab killed in the middle of a batch leaves all of it or nothing', async ({ baseURL }) => {
+test('a tab killed in the middle of a batch leaves all of it or nothing', { tag: '@chromium' }, async ({ baseURL }) => {
     const rows = 100_000;
     await withProfile(async (context) => {
         const seen = new Set<number>();
@@ -146,48 +146,52 @@ test('a tab killed in the middle of a batch leaves all of it or nothing', async 
     });
 });
 
-test('a tab killed while accounts and answers are stored loses none, and leaves none half there', async ({ baseURL }) => {
-    test.slow();
-    const school = await startDemoSite({ port: 0, quiet: true });
-    /** Numbers of accounts that were there after a kill. */
-    const counts = new Set<number>();
+test(
+    'a tab killed while accounts and answers are stored loses none, and leaves none half there',
+    { tag: '@chromium' },
+    async ({ baseURL }) => {
+        test.slow();
+        const school = await startDemoSite({ port: 0, quiet: true });
+        /** Numbers of accounts that were there after a kill. */
+        const counts = new Set<number>();
 
-    const killOften = async (context: BrowserContext): Promise<void> => {
-        /** The accounts that were stored, and not to be deleted since. */
-        const stored = new Set<string>();
-        await context.exposeFunction('noteStored', (id: string) => void stored.add(id));
-        await context.exposeFunction('noteDeleted', (id: string) => void stored.delete(id));
-        let lifetime = 0;
+        const killOften = async (context: BrowserContext): Promise<void> => {
+            /** The accounts that were stored, and not to be deleted since. */
+            const stored = new Set<string>();
+            await context.exposeFunction('noteStored', (id: string) => void stored.add(id));
+            await context.exposeFunction('noteDeleted', (id: string) => void stored.delete(id));
+            let lifetime = 0;
 
-        // It is up to chance which moments the kills meet, so they go on until each was among them.
-        for (let kills = 0; kills <= 10 || (counts.size < 3 && kills < 40); kills++) {
-            const page = await context.newPage();
-            await page.goto(baseURL!);
-            await page.locator('page-core-mainmenu, page-core-login-site, page-core-login-sites').first().waitFor();
-            const accounts = await page.evaluate(findAccounts);
-            expect(accounts).toEqual(expect.arrayContaining([...stored]));
-            counts.add(accounts.length);
+            // It is up to chance which moments the kills meet, so they go on until each was among them.
+            for (let kills = 0; kills <= 10 || (counts.size < 3 && kills < 40); kills++) {
+                const page = await context.newPage();
+                await page.goto(baseURL!);
+                await page.locator('page-core-mainmenu, page-core-login-site, page-core-login-sites').first().waitFor();
+                const accounts = await page.evaluate(findAccounts);
+                expect(accounts).toEqual(expect.arrayContaining([...stored]));
+                counts.add(accounts.length);
 
-            const start = performance.now();
-            const life = page.evaluate(storeAndDelete, [school.url, demoPassword] as const);
-            if (kills) {
-                life.catch(() => undefined);
-                await new Promise((resolve) => setTimeout(resolve, Math.random() * lifetime));
-            } else {
-                // The first one lives to its end, which tells how long that takes on this machine.
-                await life;
-                lifetime = performance.now() - start;
+                const start = performance.now();
+                const life = page.evaluate(storeAndDelete, [school.url, demoPassword] as const);
+                if (kills) {
+                    life.catch(() => undefined);
+                    await new Promise((resolve) => setTimeout(resolve, Math.random() * lifetime));
+                } else {
+                    // The first one lives to its end, which tells how long that takes on this machine.
+                    await life;
+                    lifetime = performance.now() - start;
+                }
+                await kill(page);
+                await page.close();
             }
-            await kill(page);
-            await page.close();
-        }
-    };
+        };
 
-    // Five browsers at once, 50 kills in all.
-    await Promise.all(Array.from({ length: 5 }, () => withProfile(killOften)));
-    await school.close();
-    expect([...counts].sort()).toEqual([0, 1, 2]);
-});
+        // Five browsers at once, 50 kills in all.
+        await Promise.all(Array.from({ length: 5 }, () => withProfile(killOften)));
+        await school.close();
+        expect([...counts].sort()).toEqual([0, 1, 2]);
+    },
+);
 
 /** Gives the accounts, and fails if something of one is missing. */
 async function findAccounts(): Promise<string[]> {

@@ -3,6 +3,7 @@ import { test as base, expect, type BrowserContext, type Locator, type Page } fr
 
 import { demoPassword, type demoAccounts } from '../demo-site/accounts.ts';
 import { type RunningDemoSite, startDemoSite } from '../demo-site/server.ts';
+import { letFramesBeTapped } from './firefox.ts';
 import { watchSecrets } from './secrets.ts';
 
 export { demoPassword, expect };
@@ -23,7 +24,10 @@ interface Fixtures {
  * about.
  */
 export const test = base.extend<Fixtures>({
-    site: async ({ context }, use) => {
+    site: async ({ context, browserName }, use) => {
+        if (browserName === 'firefox') {
+            await letFramesBeTapped(context);
+        }
         const site = await startDemoSite({ port: 0, quiet: true });
         await useDemoSite(context, site);
         const findLeaks = await watchSecrets(context, site);
@@ -105,19 +109,22 @@ export async function launchWithToken(app: Page, site: RunningDemoSite, username
 
 /** Types the address of a site and goes on to its login. */
 export async function addSite(app: Page, address: string): Promise<void> {
-    await app.getByLabel('Site address').fill(address);
+    await typeInto(app.getByLabel('Site address'), address);
     await app.getByRole('button', { name: 'Connect', exact: true }).click();
 }
 
 /** Types name and password, and logs in. */
 export async function fillIn(app: Page, username: string, password = demoPassword): Promise<void> {
-    const field = app.getByLabel('Username', { exact: true });
-    // As long as a loading sign is there nothing else takes the focus, and what is typed goes nowhere.
-    await expect(async () => {
-        await field.fill(username);
-        await expect(field).toHaveValue(username, { timeout: 1000 });
-    }).toPass();
+    await typeInto(app.getByLabel('Username', { exact: true }), username);
     await typePassword(app, password);
+}
+
+/** As long as a dialog or a loading sign is on its way out nothing else keeps the focus, and what is typed goes nowhere. */
+async function typeInto(field: Locator, text: string): Promise<void> {
+    await expect(async () => {
+        await field.fill(text);
+        await expect(field).toHaveValue(text, { timeout: 1000 });
+    }).toPass();
 }
 
 /** Types the password alone, where the app knows the user already, and logs in. */

@@ -22,24 +22,29 @@ function findChromium(names = [shell, ...wholeBrowsers]): string | undefined {
     return undefined;
 }
 
+/** Does so as root on Debian, and tells whether that is where it runs. */
+export function installPackages(...names: string[]): boolean {
+    if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) {
+        return false;
+    }
+    console.log(`Installing ${names.join(', ')} ...`);
+    const options = {
+        stdio: ['ignore', 'ignore', 'inherit'] as ['ignore', 'ignore', 'inherit'],
+        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    };
+    execFileSync('apt-get', ['update'], options);
+    execFileSync('apt-get', ['install', '-y', '--no-install-recommends', ...names], options);
+
+    return true;
+}
+
 /** The browser's path. As root on Debian it is installed when missing; elsewhere the message says what to do. */
 export function requireChromium(names?: string[]): string {
     const found = findChromium(names);
     if (found) {
         return found;
     }
-    if (!process.env['CHROMIUM_PATH'] && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
-        console.log('Installing Chromium ...');
-        const quiet = { stdio: ['ignore', 'ignore', 'inherit'] as ['ignore', 'ignore', 'inherit'] };
-        execFileSync('apt-get', ['update'], quiet);
-        execFileSync(
-            'apt-get',
-            ['install', '-y', '--no-install-recommends', shell, 'chromium', 'fonts-noto-core', 'fonts-noto-color-emoji'],
-            {
-                ...quiet,
-                env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-            },
-        );
+    if (!process.env['CHROMIUM_PATH'] && installPackages(shell, 'chromium', 'fonts-noto-core', 'fonts-noto-color-emoji')) {
         const installed = findChromium(names);
         if (installed) {
             return installed;

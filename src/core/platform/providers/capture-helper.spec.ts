@@ -24,6 +24,8 @@ describe('CorePlatformCaptureHelperProvider', () => {
         [['audio/ogg'], 'audio', { mimetypes: ['audio/mpeg', 'audio/ogg'] }, { mimetype: 'audio/ogg', extension: 'ogg' }],
         [['audio/webm', 'video/webm'], 'audio', { mimetypes: ['video/webm'] }, { mimetype: 'audio/webm', extension: 'weba' }],
         [['video/webm;codecs=vp8'], 'video', { duration: 5 }, { extension: 'webm', maxTime: 5000 }],
+        // Firefox claims to know the first, and then refuses films with sound.
+        [['video/webm;codecs=vp8', 'video/webm;codecs=vp8,opus'], 'video', undefined, { mimetype: 'video/webm;codecs=vp8,opus' }],
         // All that some browsers know.
         [['video/mp4'], 'video', undefined, { mimetype: 'video/mp4', extension: 'mp4' }],
         [[], 'image', { quality: 50, encodingType: 1 }, { mimetype: 'image/png', extension: 'png', quality: 0.5 }],

@@ -27,9 +27,14 @@ export interface CoreCaptureParams extends Partial<CaptureFormat> {
     maxTime?: number;
 }
 
-/** What browsers can record, the best first. The last of each kind are for those that know no other. */
+/**
+ * What browsers can record, the best first. The last of each kind are for those that know no other. Where the sound is not named,
+ * Firefox says yes, and then records no film that has any.
+ */
 const formats: Record<'audio' | 'video', CaptureFormat[]> = {
     video: [
+        { mimetype: 'video/webm;codecs=vp9,opus', extension: 'webm' },
+        { mimetype: 'video/webm;codecs=vp8,opus', extension: 'webm' },
         { mimetype: 'video/webm;codecs=vp9', extension: 'webm' },
         { mimetype: 'video/webm;codecs=vp8', extension: 'webm' },
         { mimetype: 'video/ogg', extension: 'ogv' },

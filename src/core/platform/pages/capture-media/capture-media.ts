@@ -142,10 +142,16 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
         } else if (this.isCapturing()) {
             this.stopCapturing();
         } else {
+            try {
+                // Piece by piece, so that a long film does not have to fit into the memory.
+                this.recorder?.start(200);
+            } catch (error) {
+                this.fail(-1, this.explain(error));
+
+                return;
+            }
             this.resetChrono.set(false);
             this.isCapturing.set(true);
-            // Piece by piece, so that a long film does not have to fit into the memory.
-            this.recorder?.start(200);
         }
     }
 
