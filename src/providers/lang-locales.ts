@@ -56,10 +56,10 @@ export const dateLocales: Record<string, { name: string; load: () => Promise<unk
 };
 
 /** Languages whose months change when they stand with a day, which the date library does not know of them. */
-const CHANGING_MONTHS = ['ca', 'cs', 'el', 'fi', 'hy-am'];
+const CHANGING_MONTHS = ['ca', 'cs', 'el', 'fi'];
 
 /** Languages that write days and months small within a text, and the date library does not. */
-const SMALL_INITIALS = ['ca', 'ro', 'sr', 'sr-cyrl', 'uz-latn'];
+const SMALL_INITIALS = ['ca', 'mn', 'ro', 'sr', 'sr-cyrl', 'uz-latn'];
 
 /** What people spell otherwise than the date library. */
 const SPELLINGS: Record<string, [RegExp, string][]> = {
@@ -75,8 +75,8 @@ const SPELLINGS: Record<string, [RegExp, string][]> = {
         [/गुरू/, 'गुरु'],
     ],
     mn: [
-        [/Зургадугаар/, 'Зургаадугаар'],
-        [/Долдугаар/, 'Долоодугаар'],
+        [/зургадугаар/, 'зургаадугаар'],
+        [/долдугаар/, 'долоодугаар'],
     ],
     mr: [[/गुरू/, 'गुरु']],
     pt: [[/^sab$/, 'sáb']],
@@ -88,7 +88,9 @@ const SPELLINGS: Record<string, [RegExp, string][]> = {
     uk: [[/^(нд|пн|вт|ср|чт|пт|сб)[лдрвнт]$/, '$1']],
 };
 
-type DateNames = Partial<Record<'months' | 'monthsShort' | 'weekdays' | 'weekdaysShort', unknown>>;
+type DateNames = Partial<Record<'months' | 'monthsShort' | 'weekdays' | 'weekdaysShort', unknown>> & {
+    meridiem?: (hour: number) => string;
+};
 
 /** Has days and months of a language called as people write them: "13. ledna", not "13. leden". Its rules must be loaded. */
 export function correctNames(language: string): void {
@@ -107,21 +109,34 @@ export function correctNames(language: string): void {
             rules[kind] = (names as string[]).map(spell);
         }
     }
-    if (CHANGING_MONTHS.includes(language) && Array.isArray(rules.months)) {
-        rules.months = nameMonthsOfDays(language, rules.months as string[]);
+    if (language === 'el') {
+        rules.meridiem = (hour) => (hour < 12 ? 'π.μ.' : 'μ.μ.');
+    }
+    if (language === 'hy-am' && Array.isArray(rules.months)) {
+        // Here the library knows the names that go with days.
+        const namesOfDays = rules.months as string[];
+        rules.months = changeMonths(
+            namesOfDays.map((name) => name.replace(/ի$/, '')),
+            namesOfDays,
+        );
+    } else if (CHANGING_MONTHS.includes(language) && Array.isArray(rules.months)) {
+        rules.months = changeMonths(rules.months as string[], nameMonthsOfDays(language, rules.months as string[]));
+    } else if (typeof rules.months === 'function') {
+        // Some look for a plain space between day and month, where formats of sites have a marked one.
+        const { s: names, f: namesOfDays } = rules.months as unknown as { s?: string[]; f?: string[] };
+        rules.months = names && namesOfDays ? changeMonths(names, namesOfDays) : rules.months;
     }
 }
 
-function nameMonthsOfDays(language: string, known: string[]): unknown {
-    const isArmenian = language === 'hy-am';
-    // Of Armenian the library knows the names that go with days.
-    const names = isArmenian ? known.map((name) => name.replace(/ի$/, '')) : known;
+function nameMonthsOfDays(language: string, names: string[]): string[] {
     const format = new Intl.DateTimeFormat(language, { day: 'numeric', month: 'long' });
-    const namesOfDays = isArmenian
-        ? known
-        : names.map(
-              (name, month) => format.formatToParts(new Date(2026, month, 5)).find(({ type }) => type === 'month')?.value ?? name,
-          );
+
+    return names.map(
+        (name, month) => format.formatToParts(new Date(2026, month, 5)).find(({ type }) => type === 'month')?.value ?? name,
+    );
+}
+
+function changeMonths(names: string[], namesOfDays: string[]): unknown {
     const choose = (date: dayjs.Dayjs, pattern: string) =>
         (pattern.replace(/\[[^[\]]*\]/g, '').includes('D') ? namesOfDays : names)[date.month()];
 

@@ -18,6 +18,7 @@ const files: Record<string, CoreLangTable> = {
     ar: { 'core.thisdirection': 'rtl' },
     cs: {},
     hy: {},
+    pl: {},
     ro: {},
 };
 
@@ -89,6 +90,8 @@ describe('CoreLangProvider', () => {
         expect(['D. MMMM', 'MMMM YYYY'].map((format) => dayjs('2026-01-13').format(format))).toEqual(['13. ledna', 'leden 2026']);
         await lang.changeCurrentLanguage('ro');
         expect(dayjs('2026-12-24').format('dddd, D MMMM')).toBe('joi, 24 decembrie');
+        await lang.changeCurrentLanguage('pl');
+        expect(dayjs('2026-12-24').format('D[ ]MMMM')).toBe('24 grudnia');
         await lang.changeCurrentLanguage('hy');
         expect(['MMMM D', 'YYYY MMMM'].map((format) => dayjs('2026-12-24').format(format))).toEqual([
             'դեկտեմբերի 24',
