@@ -125,8 +125,9 @@ function matches(expected: string, typed: string): boolean {
         : text === start;
 }
 
+/** Sites know more than these patterns: "(?i)" at the beginning ignores the case too. */
 function toPattern(text: string, isWhole: boolean, flags = ''): RegExp {
-    const source = text.replace(/\/i$/, '');
+    const source = text.replace(/\/i$|^\(\?i\)/, '');
 
     return new RegExp(isWhole ? `^${source}$` : source, flags + (source === text ? '' : 'i'));
 }

@@ -201,6 +201,23 @@ describe('Lessons', () => {
         expect((await lessons().getAccessInformation(lesson.id)).attemptscount).toBe(2);
     });
 
+    it('go on where only the site can judge an answer, which arrives once', async () => {
+        const name = 'Only once';
+        const answers = [{ text: '(?i)blue', score: 1 }];
+        const pages = [{ title: 'The sea', kind: 'shortAnswer', option: true, contents: '<p>Its colour?</p>', answers }];
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { pages } });
+        await download(name);
+        const retake = await begin(name);
+        const page = await retake.getPage(retake.play.accessInfo.firstpageid);
+        tests.site.control.fail('truncated', 'mod_lesson_process_page', 1);
+        const { feedback, newpageid } = await retake.process(page!, fillIn(page!, ['Blue']));
+        expect(sayFeedback(feedback)).toEqual([expect.stringContaining('on this device'), 'Blue -> ']);
+        expect(newpageid).toBe(LessonJump.endOfLesson);
+
+        await syncNow();
+        expect(await getGiven(name, 0)).toEqual([expect.objectContaining({ correct: 1, useranswer: 'Blue' })]);
+    });
+
     it('end once, also for who goes back from the end and answers more', async () => {
         await download(NIGHT);
         setOnline(false);

@@ -118,6 +118,18 @@ describe('An answer in a lesson', () => {
         expect(check('shortAnswer', [right(1, 'a')], ' ').noanswer).toBe(true);
         expect(check('numerical', [right(1, '1')], 'one').noanswer).toBe(true);
         expect(check('trueFalse', [right(1, 'a')], {}).noanswer).toBe(true);
-        expect(() => check('shortAnswer', [right(1, '(')], 'a', { option: true })).toThrow(SyntaxError);
+    });
+
+    it('is left to the site where only that can read the pattern which decides', () => {
+        const answers = [right(1, 'red'), right(2, '(?i)blue(?-i)'), right(3, LESSON_OTHER_ANSWERS)];
+        expect(check('shortAnswer', answers, 'red', { option: true })).toMatchObject({ answerid: 1, correctanswer: true });
+        expect(check('shortAnswer', answers, ' <Blue> ', { option: true })).toMatchObject({
+            answerid: 0,
+            isLeftToSite: true,
+            jumpto: LessonJump.nextPage,
+            noanswer: false,
+            studentanswer: '&lt;Blue&gt;',
+            userresponse: '<Blue>',
+        });
     });
 });

@@ -1,6 +1,6 @@
 import { CoreTextUtils } from '@providers/utils/text';
 
-import { LESSON_OTHER_ANSWERS, LessonPageKind, MULTIANSWER_DELIMITER } from '../constants';
+import { LESSON_OTHER_ANSWERS, LessonJump, LessonPageKind, MULTIANSWER_DELIMITER } from '../constants';
 import type {
     AddonModLessonAnswerRecord,
     AddonModLessonFormData,
@@ -26,6 +26,8 @@ export interface AddonModLessonCheckResult {
     studentanswer: string;
     /** The same for the records. */
     userresponse: unknown;
+    /** Whether only the site can tell what the answer amounts to. */
+    isLeftToSite?: boolean;
 }
 
 /** An answer that is wanted, and whether it is right. */
@@ -68,7 +70,19 @@ export function getPatterns({ answers, page }: Question['data']): RegExp[] {
         : [];
 }
 
-/** Judges an answer as the site would. Fails if a teacher's regular expression is none. */
+/** What holds for an answer that is compared with a pattern which cannot be used here. The lesson goes on, and the site judges. */
+export function leaveToSite(typed: string): AddonModLessonCheckResult {
+    return {
+        ...NOTHING,
+        noanswer: false,
+        jumpto: LessonJump.nextPage,
+        studentanswer: CoreTextUtils.instance.escapeHTML(typed),
+        userresponse: typed,
+        isLeftToSite: true,
+    };
+}
+
+/** Judges an answer as the site would, as far as that is possible without it. */
 export function checkAnswer({ lesson, data, order }: Question, form: AddonModLessonFormData): AddonModLessonCheckResult {
     const { answers, page } = data;
     const isRight: Judge = ({ jumpto, score = 0 }) =>
@@ -87,7 +101,15 @@ export function checkAnswer({ lesson, data, order }: Question, form: AddonModLes
         case LessonPageKind.numerical:
             return checkOthers(lesson, answers, checkNumber(answers, form['answer'], isRight));
         case LessonPageKind.shortAnswer:
-            return checkOthers(lesson, answers, checkText(answers, form['answer'], hasOption, isRight));
+            try {
+                return checkOthers(lesson, answers, checkText(answers, form['answer'], hasOption, isRight));
+            } catch (error) {
+                // Sites know other regular expressions than browsers do.
+                if (error instanceof SyntaxError) {
+                    return leaveToSite(String(form['answer']).trim());
+                }
+                throw error;
+            }
         default:
             return NOTHING;
     }

@@ -1,10 +1,9 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreError } from '@classes/error';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { findPattern } from '@singletons/patterns';
 
-import { checkAnswer, getPatterns } from '../classes/check-answer';
+import { checkAnswer, getPatterns, leaveToSite } from '../classes/check-answer';
 import type { AddonModLessonFeedback } from '../classes/feedback';
 import { isSet } from '../classes/flag';
 import { AddonModLessonGivenAnswer, AddonModLessonGradeInfo, calculateProgress, gradeRetake } from '../classes/grade';
@@ -211,12 +210,10 @@ export class AddonModLessonEngine {
         const messages = this.words.getTeacherMessages(accessInfo, lesson, jumps);
         const justSay = (name: string) => ({ feedback: { text: this.words.say(name), answers: [] }, isessayquestion, messages });
 
-        const typed = [String(form['answer'] ?? '').trim()];
-        const tries = await Promise.all(getPatterns(data).map((pattern) => findPattern(pattern, typed)));
-        if (tries.includes(undefined)) {
-            throw new CoreError('A pattern of this question comes to no end.');
-        }
-        const check = checkAnswer({ lesson, data, order: ways.order }, form);
+        const typed = String(form['answer'] ?? '').trim();
+        const tries = await Promise.all(getPatterns(data).map((pattern) => findPattern(pattern, [typed])));
+        // A pattern that comes to no end would hold the app up.
+        const check = tries.includes(undefined) ? leaveToSite(typed) : checkAnswer({ lesson, data, order: ways.order }, form);
         if (check.noanswer) {
             return { newpageid: page.id, noanswer: true, ...justSay('noanswer') };
         }
@@ -260,7 +257,8 @@ export class AddonModLessonEngine {
             nodefaultresponse: !feedback,
             feedback,
             correctanswer: check.correctanswer,
-            isessayquestion,
+            // Like an essay, it is neither right nor wrong yet.
+            isessayquestion: isessayquestion || check.isLeftToSite,
             attemptsremaining,
             maxattemptsreached: isOver && max > 1,
             messages,

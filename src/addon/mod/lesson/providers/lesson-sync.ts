@@ -157,7 +157,7 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
 
     /** An answer that the site counts beyond those that were there before it has arrived. */
     private async hasArrived(row: AddonModLessonPageAttemptRecord, siteId: string): Promise<boolean> {
-        const { answerid, earlier, lessonid, pageid, retake, type } = row;
+        const { answerid, earlier, lessonid, pageid, retake, type, useranswer } = row;
         const options = { siteId };
         if (type === LessonStep.end) {
             return (await this.access.readAccess(lessonid, options)).attemptscount > retake;
@@ -170,7 +170,10 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
             (answer) => Number(answer.pageid) === pageid,
         );
 
-        return given.length > earlier && Number(given.at(-1)!.answerid) === answerid;
+        const last = given.at(-1);
+
+        // Some answers only the site can judge: those are known by what was typed.
+        return given.length > earlier && (Number(last?.answerid) === answerid || last?.useranswer === useranswer);
     }
 
     /** Only answers are missed. If the whole retake is over, the learner is told once, and not for each of them. */

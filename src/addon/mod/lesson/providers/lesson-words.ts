@@ -37,9 +37,14 @@ export class AddonModLessonWords {
     getFeedback(
         lesson: AddonModLessonLessonRecord,
         { qoption, qtype }: AddonModLessonPageRecord,
-        { correctanswer, response, studentanswer }: AddonModLessonCheckResult,
+        { correctanswer, isLeftToSite, response, studentanswer }: AddonModLessonCheckResult,
         attempts: number,
     ): AddonModLessonFeedback | undefined {
+        if (isLeftToSite) {
+            const answers = [{ answer: studentanswer, response: '' }];
+
+            return { text: this.translate.instant('addon.mod_feedback.sentlater'), answers };
+        }
         const isEssay = Number(qtype) === LessonPageKind.essay;
         const canTryAgain = isSet(lesson.review) && !correctanswer && !isEssay;
         if (!response && !isSet(lesson.feedback) && !canTryAgain) {
