@@ -2,9 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import type { NavController, NavParams } from '@navigation/nav-controller';
 import { CoreError } from '@classes/error';
-import { CoreCoursesProvider } from '@core/courses/providers/courses';
-import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
-import { CoreLoginHelper, CoreLoginHelperProvider } from '@core/login/providers/login-helper';
+import { CoreLoginHelper } from '@core/login/providers/login-helper';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
@@ -13,6 +11,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseModuleDelegate } from '../providers/module-delegate';
 import { CoreCourseModuleData } from '../providers/records';
+import { CoreCourseOpening } from './opening';
 
 /** What is known of a module that is to be opened. */
 export interface CoreCourseModuleTarget {
@@ -31,61 +30,16 @@ export interface CoreCourseInstanceTarget extends Omit<CoreCourseModuleTarget, '
     useModNameToGetModule?: boolean;
 }
 
-/** Finds courses and modules and opens them, for `CoreCourseHelperProvider`. */
+/** Finds modules and opens them, for `CoreCourseHelperProvider`. */
 @Service()
 export class CoreCourseNavigation {
     private readonly courseProvider = inject(CoreCourseProvider);
-    private readonly courses = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreCourseHelperProvider');
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
+    private readonly opening = inject(CoreCourseOpening);
     private readonly siteHome = inject(CoreSiteHomeProvider);
     private readonly sites = inject(CoreSitesProvider);
-
-    async getCourse(
-        courseId: number,
-        siteId = this.sites.getCurrentSiteId(),
-    ): Promise<{ enrolled: boolean; course: CoreCoursesAnyCourse }> {
-        try {
-            return { enrolled: true, course: await this.courses.getUserCourse(courseId, false, siteId) };
-        } catch {
-            const course = (await this.courses.isGetCoursesByFieldAvailableInSite(siteId))
-                ? await this.courses.getCourseByField('id', courseId, siteId)
-                : await this.courses.getCourse(courseId, siteId);
-
-            return { enrolled: false, course };
-        }
-    }
-
-    async openCourse(
-        navCtrl: NavController | undefined,
-        course: CoreCoursesAnyCourse,
-        params?: NavParams,
-        siteId = this.sites.getCurrentSiteId(),
-    ): Promise<void> {
-        if (this.sites.isCurrentSite(siteId)) {
-            return this.courseProvider.openCourse(navCtrl, course, params);
-        }
-
-        return CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_COURSE, { ...params, course }, siteId);
-    }
-
-    async getAndOpenCourse(
-        navCtrl: NavController | undefined,
-        courseId: number,
-        params?: NavParams,
-        siteId = this.sites.getCurrentSiteId(),
-    ): Promise<void> {
-        const modal = this.domUtils.showModalLoading();
-        const course = await modal
-            .orCancel(this.getCourse(courseId, siteId))
-            .then((found) => found.course)
-            .catch((error) => (this.domUtils.isCanceledError(error) ? undefined : { id: Number(courseId) }))
-            .finally(() => void modal.dismiss());
-        if (course) {
-            await this.openCourse(navCtrl, course, params, siteId);
-        }
-    }
 
     openModule(
         navCtrl: NavController,
@@ -130,7 +84,7 @@ export class CoreCourseNavigation {
                 await CoreLoginHelper.instance.redirect('CoreSiteHomeIndexPage', pageParams, siteId);
             } else {
                 void modal.dismiss();
-                await this.getAndOpenCourse(navCtrl, courseId, pageParams, siteId);
+                await this.opening.getAndOpenCourse(navCtrl, courseId, pageParams, siteId);
             }
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);

@@ -3,7 +3,8 @@ import { TranslateService } from '@ngx-translate/core';
 
 import type { NavController, NavParams } from '@navigation/nav-controller';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
-import { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
+import { CoreLoginHelper, CoreLoginHelperProvider } from '@core/login/providers/login-helper';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceAppWindow } from '@device/app-window';
 import { CoreSitesProvider } from '@providers/sites';
@@ -12,7 +13,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseFormatDelegate } from '../providers/format-delegate';
 
-/** Opens courses once their format is known and ready, for `CoreCourseProvider`. */
+/** Finds courses, and opens them once their format is known and ready. */
 @Service()
 export class CoreCourseOpening {
     private readonly appWindow = inject(DeviceAppWindow);
@@ -24,13 +25,54 @@ export class CoreCourseOpening {
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
-    async openCourse(navCtrl: NavController | undefined, course: CoreCoursesAnyCourse, params?: NavParams): Promise<void> {
-        const siteId = this.sites.getCurrentSiteId();
+    /** A course, also one that the user is not enrolled in. */
+    async getCourse(
+        courseId: number,
+        siteId = this.sites.getCurrentSiteId(),
+        preferCache = false,
+    ): Promise<{ enrolled: boolean; course: CoreCoursesAnyCourse }> {
+        try {
+            return { enrolled: true, course: await this.courses.getUserCourse(courseId, preferCache, siteId) };
+        } catch {
+            const course = (await this.courses.isGetCoursesByFieldAvailableInSite(siteId))
+                ? await this.courses.getCourseByField('id', courseId, siteId)
+                : await this.courses.getCourse(courseId, siteId);
+
+            return { enrolled: false, course };
+        }
+    }
+
+    async getAndOpenCourse(
+        navCtrl: NavController | undefined,
+        courseId: number,
+        params?: NavParams,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        const modal = this.domUtils.showModalLoading();
+        const course = await modal
+            .orCancel(this.getCourse(courseId, siteId))
+            .then((found) => found.course)
+            .catch((error) => (this.domUtils.isCanceledError(error) ? undefined : { id: Number(courseId) }))
+            .finally(() => void modal.dismiss());
+        if (course) {
+            await this.openCourse(navCtrl, course, params, siteId);
+        }
+    }
+
+    async openCourse(
+        navCtrl: NavController | undefined,
+        course: CoreCoursesAnyCourse,
+        params?: NavParams,
+        siteId = this.sites.getCurrentSiteId(),
+    ): Promise<void> {
+        if (!this.sites.isCurrentSite(siteId)) {
+            return CoreLoginHelper.instance.redirect(CoreLoginHelperProvider.OPEN_COURSE, { ...params, course }, siteId);
+        }
         const modal = this.domUtils.showModalLoading();
         let complete: CoreCoursesAnyCourse;
         let plugin: string;
         try {
-            complete = course.format ? course : await modal.orCancel(this.loadCourse(course, siteId));
+            complete = course.format ? course : await modal.orCancel(this.complete(course, siteId));
             // A slow site must not hold back courses that need nothing of it.
             if (!this.formats.hasHandler(complete.format ?? '', true)) {
                 await modal.orCancel(this.utils.ignoreErrors(this.sitePlugins.waitFetchPlugins()));
@@ -57,17 +99,11 @@ export class CoreCourseOpening {
     }
 
     /** The course with its format, or as it is if that cannot be found out. */
-    private async loadCourse(course: CoreCoursesAnyCourse, siteId: string): Promise<CoreCoursesAnyCourse> {
-        try {
-            return await this.courses.getUserCourse(course.id, true, siteId);
-        } catch {
-            const byField = await this.courses.isGetCoursesByFieldAvailableInSite(siteId).catch(() => false);
-            const loaded = byField
-                ? this.courses.getCourseByField('id', course.id, siteId)
-                : this.courses.getCourse(course.id, siteId);
-
-            return loaded.catch(() => course);
-        }
+    private complete(course: CoreCoursesAnyCourse, siteId: string): Promise<CoreCoursesAnyCourse> {
+        return this.getCourse(course.id, siteId, true).then(
+            (found) => found.course,
+            () => course,
+        );
     }
 
     private async offerReload(): Promise<void> {

@@ -6,6 +6,7 @@ import type { CorePackageStatus } from '@singletons/constants';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws/records';
@@ -16,6 +17,7 @@ import { CoreCourseContextMenus, CoreCourseContextMenuScreen, CoreCourseModulePr
 import { CoreCourseDownloads } from '../downloads/course-downloads';
 import { CoreCourseMainFile, CoreCourseMainFiles } from '../opening/main-file';
 import { CoreCourseInstanceTarget, CoreCourseModuleTarget, CoreCourseNavigation } from '../opening/navigation';
+import { CoreCourseOpening } from '../opening/opening';
 import { CoreCourseSectionDownloads, trackSection } from '../downloads/section-downloads';
 import { CoreCourseStoredData } from '../downloads/stored-data';
 import { CoreCourseModuleDelegate } from './module-delegate';
@@ -42,6 +44,7 @@ export type { CoreCourseMainFile } from '../opening/main-file';
  */
 @Service()
 export class CoreCourseHelperProvider {
+    private readonly opening = inject(CoreCourseOpening);
     private readonly navigation = inject(CoreCourseNavigation);
     private readonly mainFiles = inject(CoreCourseMainFiles);
     private readonly contextMenus = inject(CoreCourseContextMenus);
@@ -50,6 +53,7 @@ export class CoreCourseHelperProvider {
     private readonly storedData = inject(CoreCourseStoredData);
     private readonly browser = inject(DeviceInAppBrowser);
     private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly offline = inject(CoreCourseOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -59,7 +63,7 @@ export class CoreCourseHelperProvider {
 
     /** A course, also one that the user is not enrolled in. */
     getCourse(courseId: number, siteId?: string): Promise<{ enrolled: boolean; course: CoreCoursesAnyCourse }> {
-        return this.navigation.getCourse(courseId, siteId);
+        return this.opening.getCourse(courseId, siteId);
     }
 
     /**
@@ -68,17 +72,26 @@ export class CoreCourseHelperProvider {
      * @param navCtrl The stack to open it on; in the main menu without one, or for another account.
      * @param params More for the page: `sectionId`, `sectionNumber`, `module`, `selectedTab`, `modParams`.
      */
-    async openCourse(
+    openCourse(
         navCtrl: NavController | undefined,
         course: CoreCoursesAnyCourse,
         params?: NavParams,
         siteId?: string,
     ): Promise<void> {
-        return this.navigation.openCourse(navCtrl, course, params, siteId);
+        return this.opening.openCourse(navCtrl, course, params, siteId);
+    }
+
+    /** Opens a course that the user chose on a screen. Never fails: errors are shown. */
+    async showCourse(navCtrl: NavController | undefined, course: CoreCoursesAnyCourse): Promise<void> {
+        try {
+            await this.openCourse(navCtrl, course);
+        } catch (error) {
+            void this.domUtils.showErrorModal(error);
+        }
     }
 
     getAndOpenCourse(navCtrl: NavController | undefined, courseId: number, params?: NavParams, siteId?: string): Promise<void> {
-        return this.navigation.getAndOpenCourse(navCtrl, courseId, params, siteId);
+        return this.opening.getAndOpenCourse(navCtrl, courseId, params, siteId);
     }
 
     /** Opens a module. Gives false for one that has nothing to open. */

@@ -1,7 +1,7 @@
-import { inject, Injector, Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import type { NavController, NavParams } from '@navigation/nav-controller';
+import type { NavController } from '@navigation/nav-controller';
 import { CoreError } from '@classes/error';
 import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import type { CoreCourseBlock } from '@core/block/providers/records';
@@ -17,7 +17,6 @@ import { makeSingleton } from '@singletons/core.singletons';
 import { CompletionState, CompletionTracking, stealthModulesSectionId } from '../constants';
 import { CoreCourseCompletions } from './course/completions';
 import { CoreCourseModuleReader } from './course/module-reader';
-import { CoreCourseOpening } from '../opening/opening';
 import { CoreCourseStatuses } from './course/statuses';
 import {
     CoreCourseMarkCompletedResult,
@@ -102,7 +101,6 @@ export class CoreCourseProvider {
     private readonly statuses = inject(CoreCourseStatuses);
     private readonly modules = inject(CoreCourseModuleReader);
     private readonly completions = inject(CoreCourseCompletions);
-    private readonly injector = inject(Injector);
 
     // ---- Sections and their modules.
 
@@ -417,17 +415,7 @@ export class CoreCourseProvider {
         return this.statuses.clearAll(siteId);
     }
 
-    // ---- Opening a course.
-
-    /**
-     * Opens a course of the current site in the way of its format.
-     *
-     * @param navCtrl The stack to open it on; without one it opens in the main menu.
-     */
-    openCourse(navCtrl: NavController | undefined, course: CoreCoursesAnyCourse, params?: NavParams): Promise<void> {
-        // Formats are handlers, and those need this service.
-        return this.injector.get(CoreCourseOpening).openCourse(navCtrl, course, params);
-    }
+    // ---- The course on screen.
 
     /** Whether the page on top of a stack is that of this course. */
     currentViewIsCourse(navCtrl: NavController | undefined, courseId: number): boolean {

@@ -24,6 +24,6 @@ export class CoreCoursesEnrolPushClickHandler implements CorePushNotificationsCl
     async handleClick(notification: CorePushNotificationsNotificationData): Promise<void> {
         // A teacher is told whose enrolments run out, and sees them in the list of participants.
         const tab = notification.contexturl?.includes('user/index.php') ? 'CoreUserParticipants' : undefined;
-        await this.opener.openCourse(notification, tab);
+        await this.opener.open(notification, tab);
     }
 }

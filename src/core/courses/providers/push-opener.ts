@@ -20,7 +20,7 @@ export class CoreCoursesPushOpener {
      * @param selectedTab The part of the course to open, which is there even for somebody who is not enrolled.
      * @param prepare What comes before the course is looked up.
      */
-    async openCourse(
+    async open(
         notification: CorePushNotificationsNotificationData,
         selectedTab?: string,
         prepare?: () => Promise<unknown>,

@@ -39,7 +39,7 @@ export class CoreCoursesRequestPushClickHandler implements CorePushNotifications
             return site.openInBrowserWithAutoLogin(this.textUtils.concatenatePaths(site.getURL(), 'course/pending.php'));
         }
 
-        await this.opener.openCourse(notification, undefined, () =>
+        await this.opener.open(notification, undefined, () =>
             this.utils.ignoreErrors(this.coursesProvider.invalidateUserCourses(notification.site)),
         );
     }

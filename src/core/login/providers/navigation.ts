@@ -201,9 +201,9 @@ export class CoreLoginNavigation {
 
     private async openCourse(params: NavParams = {}): Promise<void> {
         // Loaded late, since courses are opened through the login too.
-        const { CoreCourse } = await import('@core/course/providers/course');
+        const { CoreCourseHelper } = await import('@core/course/providers/course-helper');
         const { course, ...pageParams } = params;
 
-        await CoreCourse.instance.openCourse(undefined, course as CoreCoursesAnyCourse, pageParams);
+        await CoreCourseHelper.instance.openCourse(undefined, course as CoreCoursesAnyCourse, pageParams);
     }
 }

@@ -120,9 +120,7 @@ export class CoreCoursesCourseCardComponent implements OnInit {
     }
 
     protected openCourse(): void {
-        this.courseHelper
-            .openCourse(this.getNav(), this.course())
-            .catch((error: unknown) => void this.domUtils.showErrorModal(error));
+        void this.courseHelper.showCourse(this.getNav(), this.course());
     }
 
     async prefetchCourse(event?: Event): Promise<void> {

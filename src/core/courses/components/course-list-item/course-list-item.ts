@@ -6,7 +6,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { EnrolmentType } from '../../constants';
 import { CoreCoursesProvider } from '../../providers/courses';
@@ -90,7 +89,6 @@ export class CoreCoursesCourseListItemComponent implements OnInit {
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courses = inject(CoreCoursesProvider);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly getNav = injectOpeningNav();
 
     async ngOnInit(): Promise<void> {
@@ -105,9 +103,7 @@ export class CoreCoursesCourseListItemComponent implements OnInit {
 
     protected openCourse(course: CoreCoursesCatalogueCourse): void {
         if (this.isEnrolled()) {
-            this.courseHelper
-                .openCourse(this.getNav(), course)
-                .catch((error: unknown) => void this.domUtils.showErrorModal(error));
+            void this.courseHelper.showCourse(this.getNav(), course);
         } else {
             void this.getNav()?.push('CoreCoursesCoursePreviewPage', { course });
         }

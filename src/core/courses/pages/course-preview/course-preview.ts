@@ -190,7 +190,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     }
 
     protected openCourse(): void {
-        this.courseHelper.openCourse(this.nav, this.shown()).catch((error: unknown) => void this.domUtils.showErrorModal(error));
+        void this.courseHelper.showCourse(this.nav, this.shown());
     }
 
     private async checkAccess(courseId: number): Promise<void> {
