@@ -6,6 +6,7 @@ import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import type { AddonModWorkshopAssessmentStrategyComponentBase } from '../../classes/strategy-component';
 import type { AddonModWorkshopValues } from '../../classes/strategy-handler';
 import type { AddonModWorkshopFormField } from '../../providers/records';
 
@@ -17,12 +18,12 @@ import type { AddonModWorkshopFormField } from '../../providers/records';
         <core-format-text
             [text]="$any(field()['description'])"
             contextLevel="module"
-            [contextInstanceId]="moduleId()"
-            [courseId]="courseId()"
+            [contextInstanceId]="form().moduleId()"
+            [courseId]="form().courseId()"
         />
         <ng-content />
         @if (commentLabel()) {
-            @if (edit()) {
+            @if (form().edit()) {
                 <div class="core-field">
                     <label [for]="id" [core-mark-required]="isCommentRequired()">{{ commentLabel() }}</label>
                     <textarea
@@ -43,8 +44,8 @@ import type { AddonModWorkshopFormField } from '../../providers/records';
                     <core-format-text
                         [text]="$any(value()['peercomment'])"
                         contextLevel="module"
-                        [contextInstanceId]="moduleId()"
-                        [courseId]="courseId()"
+                        [contextInstanceId]="form().moduleId()"
+                        [courseId]="form().courseId()"
                     />
                 </div>
             }
@@ -56,10 +57,10 @@ import type { AddonModWorkshopFormField } from '../../providers/records';
 })
 export class AddonModWorkshopCriterionComponent {
     readonly field = input.required<AddonModWorkshopFormField>();
+    /** What was entered for it. */
     readonly value = input.required<AddonModWorkshopValues>();
-    readonly edit = input(false);
-    readonly moduleId = input.required<number>();
-    readonly courseId = input<number>();
+    /** The form that it stands in. */
+    readonly form = input.required<AddonModWorkshopAssessmentStrategyComponentBase>();
     /** Absent where reviewers write nothing. */
     readonly commentLabel = input<string>();
     readonly isCommentRequired = input(false);

@@ -17,11 +17,9 @@ import type { AddonModWorkshopFormField } from '../../../providers/records';
             @let index = field.number - 1;
             @let value = selectedValues()[index];
             <addon-mod-workshop-criterion
+                [form]="this"
                 [field]="field"
                 [value]="value"
-                [edit]="edit()"
-                [moduleId]="moduleId()"
-                [courseId]="courseId()"
                 [commentLabel]="
                     'addon.mod_workshop_assessment_accumulative.dimensioncommentfor' | translate: { $a: field['dimtitle'] }
                 "

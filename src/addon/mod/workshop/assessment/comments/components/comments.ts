@@ -12,11 +12,9 @@ import { AddonModWorkshopCriterionComponent } from '../../../components/criterio
             @let index = field.number - 1;
             @let value = selectedValues()[index];
             <addon-mod-workshop-criterion
+                [form]="this"
                 [field]="field"
                 [value]="value"
-                [edit]="edit()"
-                [moduleId]="moduleId()"
-                [courseId]="courseId()"
                 [commentLabel]="
                     'addon.mod_workshop_assessment_comments.dimensioncommentfor' | translate: { $a: field['dimtitle'] }
                 "

@@ -1,10 +1,8 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
-import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
-import { CoreFormatTextDirective } from '@directives/format-text';
 import { AddonModWorkshopAssessmentStrategyComponentBase } from '../../../classes/strategy-component';
+import { AddonModWorkshopChoiceComponent, AddonModWorkshopLevel } from '../../../components/choice/choice';
 import { AddonModWorkshopCriterionComponent } from '../../../components/criterion/criterion';
 
 /** Reviewers say of each criterion whether it is met, and may write something. */
@@ -15,43 +13,37 @@ import { AddonModWorkshopCriterionComponent } from '../../../components/criterio
             @let index = field.number - 1;
             @let value = selectedValues()[index];
             <addon-mod-workshop-criterion
+                [form]="this"
                 [field]="field"
                 [value]="value"
-                [edit]="edit()"
-                [moduleId]="moduleId()"
-                [courseId]="courseId()"
                 [commentLabel]="
                     'addon.mod_workshop_assessment_numerrors.dimensioncommentfor' | translate: { $a: field['dimtitle'] }
                 "
             >
-                <fieldset class="core-field" [disabled]="!edit()">
-                    <legend [core-mark-required]="edit()">
-                        {{ 'addon.mod_workshop.yourassessmentfor' | translate: { $a: field['dimtitle'] } }}
-                    </legend>
-                    @for (grade of [-1, 1]; track grade) {
-                        <label class="core-field-check">
-                            <input
-                                type="radio"
-                                [name]="'grade_' + index"
-                                [checked]="+$any(value['grade']) === grade"
-                                (change)="value['grade'] = grade"
-                            />
-                            <core-format-text [text]="$any(field[grade < 0 ? 'grade0' : 'grade1'])" [filter]="false" />
-                        </label>
-                    }
-                    <core-input-errors [errorText]="fieldErrors()['grade_' + index]" />
-                </fieldset>
+                <addon-mod-workshop-choice
+                    [label]="'addon.mod_workshop.yourassessmentfor' | translate: { $a: field['dimtitle'] }"
+                    [levels]="levels()[$index]"
+                    [chosen]="+$any(value['grade'])"
+                    [edit]="edit()"
+                    [error]="fieldErrors()['grade_' + index]"
+                    [filter]="false"
+                    [moduleId]="moduleId()"
+                    [courseId]="courseId()"
+                    (choose)="value['grade'] = $event"
+                />
             </addon-mod-workshop-criterion>
         }
     `,
-    styleUrl: '../../choices.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        AddonModWorkshopCriterionComponent,
-        CoreFormatTextDirective,
-        CoreInputErrorsComponent,
-        CoreMarkRequiredComponent,
-        TranslatePipe,
-    ],
+    imports: [AddonModWorkshopChoiceComponent, AddonModWorkshopCriterionComponent, TranslatePipe],
 })
-export class AddonModWorkshopAssessmentStrategyNumErrorsComponent extends AddonModWorkshopAssessmentStrategyComponentBase {}
+export class AddonModWorkshopAssessmentStrategyNumErrorsComponent extends AddonModWorkshopAssessmentStrategyComponentBase {
+    protected readonly levels = computed(() =>
+        this.criteria().map((field) =>
+            [-1, 1].map((value): AddonModWorkshopLevel => ({
+                value,
+                text: String(field[value < 0 ? 'grade0' : 'grade1'] ?? ''),
+            })),
+        ),
+    );
+}
