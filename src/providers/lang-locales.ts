@@ -30,6 +30,7 @@ export const dateLocales: Record<string, { name: string; load: () => Promise<unk
     id: { name: 'id', load: () => import('dayjs/locale/id') },
     it: { name: 'it', load: () => import('dayjs/locale/it') },
     ja: { name: 'ja', load: () => import('dayjs/locale/ja') },
+    kn: { name: 'kn', load: () => import('dayjs/locale/kn') },
     ko: { name: 'ko', load: () => import('dayjs/locale/ko') },
     lt: { name: 'lt', load: () => import('dayjs/locale/lt') },
     lv: { name: 'lv', load: () => import('dayjs/locale/lv') },
