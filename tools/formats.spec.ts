@@ -13,7 +13,7 @@ it('gives every language its own way of writing dates and numbers', () => {
     expect(texts('de')).toEqual(['%A, %d. %B %Y um %H:%M', '%d.%m.%y', '%H:%M', ',']);
     expect(texts('en-us')).toEqual([expect.stringMatching(/^%A, %B %d, %Y.* %I:%M\s%p$/), '%m/%d/%y', expect.anything(), '.']);
     expect(texts('ja')).toEqual(['%Y年%b%d日%A %H:%M', '%y/%m/%d', '%H:%M', '.']);
-    expect(texts('ko')[0]).toMatch(/^%Y년 %B %d일 %A %p %I:%M$/);
+    expect(texts('ko')[0]).toMatch(/^%Y년 %B %d일 %A %p\u00a0%I:%M$/);
     // What somebody wrote wins.
     expect(texts('en')).toEqual(['%A, %d %B %Y, %I:%M %p', '%d/%m/%y', '%I:%M %p', '.']);
 

@@ -57,6 +57,6 @@ function getDateFormat(locale: Intl.Locale, options: Intl.DateTimeFormatOptions)
             // Where months have numbers for names, this sign belongs to the name.
             .replace('%m月', '%b')
             // No line ends between a time and its half of the day.
-            .replace(/ (?=%p)|(?<=%p) /, '\u00a0')
+            .replace(/(?<=%M) (?=%p)|(?<=%p) (?=%I)/, '\u00a0')
     );
 }

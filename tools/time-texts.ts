@@ -32,7 +32,10 @@ function getForms(locale: Intl.Locale, write: (amount: number) => string): Recor
     const rules = new Intl.PluralRules(locale);
     const forms: Record<string, string> = {};
     for (const amount of SAMPLES) {
-        forms[rules.select(amount)] ??= write(amount).replace(String(amount), '{{$a}}');
+        forms[rules.select(amount)] ??= write(amount)
+            // Hebrew has the number in its words, and once more behind them.
+            .replace(` (${amount})`, '')
+            .replace(String(amount), '{{$a}}');
     }
     // Whatever is chosen for a broken number, or where a browser knows fewer forms.
     forms['other'] ??= forms['many'] ?? forms['few'];

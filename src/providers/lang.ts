@@ -10,7 +10,7 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';
-import { correctNames, dateLocales } from './lang-locales';
+import { dateLocales } from './lang-locales';
 import { CoreLangLayer, CoreLangTable, CoreLangTables, FALLBACK_LANGUAGE } from './lang-tables';
 
 const CURRENT_LANGUAGE_SETTING = 'current_language';
@@ -183,10 +183,14 @@ export class CoreLangProvider {
     private async useDateLocale(code: string): Promise<void> {
         const locale = dateLocales[code];
         // Dates in the wrong language are better than no app.
-        await locale?.load().catch(() => undefined);
+        const [names] = await Promise.all([
+            // Whoever reads English need not load what other languages want.
+            code.startsWith('en') ? undefined : import('./lang-names').catch(() => undefined),
+            locale?.load().catch(() => undefined),
+        ]);
 
         if (locale && this.currentLanguage === code) {
-            correctNames(locale.name);
+            names?.correctNames(locale.name);
             dayjs.locale(locale.name);
             this.currentDateLocale.set(locale.name);
         }
