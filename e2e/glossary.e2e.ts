@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, goOffline, logInAs, openActivity, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
-const editor = (app: Page) => app.locator('page-addon-mod-glossary-edit:not(.ion-page-hidden)');
-const entry = (app: Page) => app.locator('page-addon-mod-glossary-entry:not(.ion-page-hidden)');
+const editor = (app: Page) => screen(app, 'addon-mod-glossary-edit');
+const entry = (app: Page) => screen(app, 'addon-mod-glossary-entry');
 
 async function write(app: Page, concept: string, definition: string): Promise<void> {
     await editor(app).getByLabel('Word or phrase').fill(concept);

@@ -60,12 +60,12 @@ test('a downloaded course shows what it takes, and is freed in parts and as a wh
 
     await openTab(app, 'More');
     await app.getByText('Downloaded courses', { exact: true }).click();
-    const courses = app.locator('page-addon-storagemanager-courses-storage:not(.ion-page-hidden)');
+    const courses = screen(app, 'addon-storagemanager-courses-storage');
     const trash = courses.getByRole('button', { name: 'Delete the downloaded course' });
     await expect(trash).toBeVisible({ timeout: 300_000 });
     await courses.getByRole('button', { name: 'Life on the shore' }).click();
 
-    const storage = app.locator('page-addon-storagemanager-course-storage:not(.ion-page-hidden)');
+    const storage = screen(app, 'addon-storagemanager-course-storage');
     const announcements = storage.getByRole('button', { name: 'Delete what is stored of Announcements' });
     await announcements.click();
     await dialog(app).getByRole('button', { name: 'Delete' }).click();

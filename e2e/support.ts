@@ -82,7 +82,8 @@ export async function useDemoSite(context: BrowserContext, site: RunningDemoSite
 }
 
 /** A page that is on screen; those below it on the stack stay in the document. */
-export const screen = (app: Page, name: string) => app.locator(`page-core-${name}:not(.ion-page-hidden)`);
+export const screen = (app: Page, name: string) =>
+    app.locator(`page-${name.startsWith('addon-') ? '' : 'core-'}${name}:not(.ion-page-hidden)`);
 
 /** The way into a course from the dashboard. The timeline there, which may come first, names courses too, but leads into none. */
 export const courseButton = (app: Page | Locator, name = 'Life on the shore') => app.getByRole('button', { name, exact: true });

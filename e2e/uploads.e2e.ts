@@ -91,7 +91,7 @@ test('a photo, a recording and a video are added offline, and sent with their te
 test('private files are listed, opened and added, and without a network what was there before', async ({ app, site }) => {
     await logInAs(app, site);
     await openFiles(app);
-    const list = app.locator('page-addon-files-list:not(.ion-page-hidden)');
+    const list = screen(app, 'addon-files-list');
     await expect(list.getByText('of 100 MB used')).toBeVisible();
 
     // A failed upload says so, and is tried again.

@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { dialog, expect, followLink, goOffline, logInAs, test } from './support.ts';
+import { dialog, expect, followLink, goOffline, logInAs, screen, test } from './support.ts';
 
 /** The one on top, also while the one below it is still leaving. */
 const shownPage = (app: Page) => app.locator('page-core-course-module-index:not(.ion-page-hidden)').last();
-const editor = (app: Page) => app.locator('page-addon-mod-wiki-edit:not(.ion-page-hidden)');
+const editor = (app: Page) => screen(app, 'addon-mod-wiki-edit');
 
 test('a class writes together: pages are read, edited by section, and begun from links, with and without a connection', async ({
     app,

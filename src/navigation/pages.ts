@@ -61,10 +61,15 @@ export type CorePageTarget<Page extends CorePage = CorePage> = Page extends unkn
     : never;
 
 type InputsOf<Instance> = {
-    [Name in keyof Instance as Instance[Name] extends Input ? Name : never]?: Instance[Name] extends Input<infer Value>
-        ? Value
-        : never;
+    [Name in keyof Instance as Need<Instance[Name]> extends 'required' ? Name : never]: ValueOf<Instance[Name]>;
+} & {
+    [Name in keyof Instance as Need<Instance[Name]> extends 'optional' ? Name : never]?: ValueOf<Instance[Name]>;
 };
+
+type ValueOf<Member> = Member extends Input<infer Value> ? Value : never;
+
+/** Types tell inputs that a page can do without only by their `undefined`, so those have no default of another kind. */
+type Need<Member> = Member extends Input<infer Value> ? (undefined extends Value ? 'optional' : 'required') : 'none';
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 type Input<Value = any> = InputSignalWithTransform<any, Value>;

@@ -177,7 +177,14 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
         ]);
     }
 
-    /** Tells the site that an activity was viewed, now or later. */
+    /** Tells the site that an activity was viewed, now or later, through the function that most types have for it. */
+    logActivityView(id: number, name?: string, siteId?: string): Promise<void> {
+        const { type } = this;
+
+        return this.logView(`mod_${type}_view_${type}`, { [`${type}id`]: id }, id, name, siteId);
+    }
+
+    /** The same for other views, such as that of a part of the activity. */
     logView(method: string, params: Record<string, unknown>, id: number, name?: string, siteId?: string): Promise<void> {
         return this.logHelper.logSingle(method, params, this.component, id, name, this.type, {}, siteId);
     }

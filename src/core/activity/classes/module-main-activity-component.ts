@@ -70,8 +70,17 @@ export abstract class CoreCourseModuleMainActivityComponent<
         await super.ngOnInit();
     }
 
+    /** The options for what is read of the activity on screen. */
+    protected get readOptions(): { cmId: number; siteId: string } {
+        return { cmId: this.module()!.id, siteId: this.siteId };
+    }
+
     /** Loads what the screen shows besides the activity's record. */
     protected abstract loadActivity(activity: Activity, refresh: boolean): Promise<unknown>;
+
+    protected override logActivityView(id: number, name: string): Promise<unknown> {
+        return this.records.logActivityView(id, name, this.siteId);
+    }
 
     /** Sends what the user has done, or keeps it for later, and shows how things stand then. Gives whether that went well. */
     protected async submit(work: CoreCourseActivityWork): Promise<boolean> {

@@ -55,7 +55,7 @@ export class AddonCalendarIndexPage {
     /** From 1. */
     readonly month = input<number>();
     /** Whether to begin with what comes next. */
-    readonly upcoming = input(false);
+    readonly upcoming = input<boolean>();
     /** An event to open at once. */
     readonly eventId = input<number>();
 
@@ -63,7 +63,7 @@ export class AddonCalendarIndexPage {
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     protected readonly state = new AddonCalendarPageState(this.courseId, this.siteId);
 
-    protected readonly showsUpcoming = linkedSignal(() => this.upcoming());
+    protected readonly showsUpcoming = linkedSignal(() => !!this.upcoming());
     private readonly view = viewChild<AddonCalendarCalendarComponent | AddonCalendarUpcomingEventsComponent>('view');
     private readonly hasOpenedEvent = signal(false);
 

@@ -84,7 +84,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     /** The one to talk to, where no conversation is given. */
     readonly userId = input<number>();
     /** Whether the keyboard opens at once. */
-    readonly showKeyboard = input(false);
+    readonly showKeyboard = input<boolean>();
 
     protected readonly component = AddonMessagesSyncProvider.COMPONENT;
     protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();

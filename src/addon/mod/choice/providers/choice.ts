@@ -193,7 +193,7 @@ export class AddonModChoiceProvider {
     }
 
     logView(choiceId: number, name?: string, siteId?: string): Promise<void> {
-        return this.records.logView('mod_choice_view_choice', { choiceid: choiceId }, choiceId, name, siteId);
+        return this.records.logActivityView(choiceId, name, siteId);
     }
 }
 

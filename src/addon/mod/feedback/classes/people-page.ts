@@ -25,10 +25,10 @@ export abstract class AddonModFeedbackPeoplePage<
     readonly module = input.required<Pick<CoreCourseModuleData, 'id' | 'instance'>>();
     readonly courseId = input.required<number>();
     /** The group that is shown first; 0 for all. */
-    readonly group = input(0);
+    readonly group = input<number>();
 
     protected readonly list = signal<CorePagedList<Entry> | undefined>(undefined);
-    protected readonly selectedGroup = linkedSignal(() => this.group());
+    protected readonly selectedGroup = linkedSignal(() => this.group() ?? 0);
     /** By the id of the user. Nobody waits for them to read names. */
     protected readonly pictures = signal<ReadonlyMap<number, string>>(new Map());
     protected readonly content = new CorePageContent<CoreGroupInfo>(

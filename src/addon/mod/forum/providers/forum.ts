@@ -361,7 +361,7 @@ export class AddonModForumProvider {
     }
 
     logView(forumId: number, name?: string, siteId?: string): Promise<void> {
-        return this.records.logView('mod_forum_view_forum', { forumid: forumId }, forumId, name, siteId);
+        return this.records.logActivityView(forumId, name, siteId);
     }
 
     private getListName(forumId: number, sortOrder: number, page: number): string {

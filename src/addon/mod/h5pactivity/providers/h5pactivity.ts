@@ -216,7 +216,7 @@ export class AddonModH5PActivityProvider {
     }
 
     logView(id: number, name?: string, siteId?: string): Promise<void> {
-        return this.records.logView('mod_h5pactivity_view_h5pactivity', { h5pactivityid: id }, id, name, siteId);
+        return this.records.logActivityView(id, name, siteId);
     }
 
     private getAttemptsResults(

@@ -255,7 +255,7 @@ export class AddonModQuizProvider extends AddonModQuizReading {
     }
 
     logViewQuiz(quizid: number, name: string, siteId?: string): Promise<void> {
-        return this.records.logView('mod_quiz_view_quiz', { quizid }, quizid, name, siteId);
+        return this.records.logActivityView(quizid, name, siteId);
     }
 
     /** The site sends the settings of questions as texts. */

@@ -224,7 +224,7 @@ export class AddonModScormProvider {
     }
 
     logView(scormid: number, name?: string, siteId?: string): Promise<void> {
-        return this.records.logView('mod_scorm_view_scorm', { scormid }, scormid, name, siteId);
+        return this.records.logActivityView(scormid, name, siteId);
     }
 }
 

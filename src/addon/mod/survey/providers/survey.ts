@@ -105,7 +105,7 @@ export class AddonModSurveyProvider {
     }
 
     logView(surveyId: number, name?: string, siteId?: string): Promise<void> {
-        return this.records.logView('mod_survey_view_survey', { surveyid: surveyId }, surveyId, name, siteId);
+        return this.records.logActivityView(surveyId, name, siteId);
     }
 }
 

@@ -279,7 +279,7 @@ export class AddonModWorkshopProvider {
     }
 
     logView(id: number, name?: string, siteId?: string): Promise<void> {
-        return this.records.logView('mod_workshop_view_workshop', { workshopid: id }, id, name, siteId);
+        return this.records.logActivityView(id, name, siteId);
     }
 
     logViewSubmission(submissionId: number, id: number, name?: string, siteId?: string): Promise<void> {

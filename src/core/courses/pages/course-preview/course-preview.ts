@@ -62,7 +62,7 @@ import { CoreCoursesAnyCourse, CoreCoursesEnrolmentMethod, CoreCoursesMyCoursesU
 export class CoreCoursesCoursePreviewPage implements OnInit {
     readonly course = input.required<CoreCoursesAnyCourse>();
     /** Whether the page is not to open the course itself. */
-    readonly avoidOpenCourse = input(false);
+    readonly avoidOpenCourse = input<boolean>();
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseOptions = inject(CoreCourseOptionsDelegate);

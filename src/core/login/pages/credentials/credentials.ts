@@ -71,7 +71,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
     readonly siteConfig = input<CoreSitePublicConfig>();
     /** An address of the site to open once the user is in. */
     readonly urlToOpen = input<string>();
-    readonly username = input('');
+    readonly username = input<string>();
 
     /** The address as the last check found it. */
     protected readonly checkedUrl = signal('');
@@ -116,7 +116,7 @@ export class CoreLoginCredentialsPage implements OnInit, OnDestroy {
         this.checkedUrl.set(this.siteUrl());
         this.shownName.set(this.siteName());
         this.shownLogo.set(CoreConfigConstants.forceLoginLogo ? undefined : this.logoUrl());
-        this.credForm.controls.username.setValue(this.username());
+        this.credForm.controls.username.setValue(this.username() ?? '');
         this.followAutofill();
 
         this.treatSiteConfig(this.siteConfig());

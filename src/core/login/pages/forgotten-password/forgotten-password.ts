@@ -35,7 +35,7 @@ import { CoreLoginHelperProvider, CoreLoginPasswordResetResponse } from '../../p
 })
 export class CoreLoginForgottenPasswordPage implements OnInit {
     readonly siteUrl = input.required<string>();
-    readonly username = input('');
+    readonly username = input<string>();
 
     /** What the site said once it took the request. */
     protected readonly notice = signal('');
@@ -50,7 +50,7 @@ export class CoreLoginForgottenPasswordPage implements OnInit {
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('resetFormEl');
 
     ngOnInit(): void {
-        this.resetForm.controls.account.setValue(this.username());
+        this.resetForm.controls.account.setValue(this.username() ?? '');
     }
 
     async resetPassword(): Promise<void> {

@@ -70,10 +70,10 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
     readonly type = input.required<CoreCaptureType>();
     readonly mimetype = input<string>();
     readonly extension = input<string>();
-    readonly facingMode = input<'user' | 'environment'>('environment');
+    readonly facingMode = input<'user' | 'environment'>();
     /** Of a picture, 0 to 1. */
     readonly quality = input<number>();
-    readonly returnDataUrl = input(false);
+    readonly returnDataUrl = input<boolean>();
     /** The longest recording, in milliseconds. */
     readonly maxTime = input<number>();
 
@@ -201,7 +201,10 @@ export class CorePlatformCaptureMediaPage implements OnDestroy {
         this.stopStream();
         try {
             const stream = await navigator.mediaDevices.getUserMedia({
-                video: !this.isAudio() && { facingMode: this.facingMode(), ...(this.isImage() ? pictureSize : {}) },
+                video: !this.isAudio() && {
+                    facingMode: this.facingMode() ?? 'environment',
+                    ...(this.isImage() ? pictureSize : {}),
+                },
                 audio: !this.isImage(),
             });
             this.stream = stream;

@@ -70,7 +70,7 @@ export class CoreSharedFilesListPage implements OnInit {
     /** Whether a tap on a file hands it to whoever opened the modal. */
     readonly pick = input(false, { transform: booleanAttribute });
     /** A folder inside that of the account. */
-    readonly path = input('');
+    readonly path = input<string>();
     readonly hideSitePicker = input(false, { transform: booleanAttribute });
 
     readonly modal = inject<CoreModalRef<FileEntry>>(CoreModalRef, { optional: true });
@@ -83,7 +83,7 @@ export class CoreSharedFilesListPage implements OnInit {
     private readonly text = inject(CoreTextUtilsProvider);
 
     protected readonly shownSite = linkedSignal(() => this.siteId() || this.sites.getCurrentSiteId());
-    protected readonly shownPath = linkedSignal(() => this.path());
+    protected readonly shownPath = linkedSignal(() => this.path() ?? '');
     protected readonly folderName = computed(() => this.fileProvider.getFileAndDirectoryFromPath(this.shownPath()).name);
     protected readonly entries = signal<DeviceEntry[]>([]);
     protected readonly isLoaded = signal(false);

@@ -55,9 +55,9 @@ export class CoreTagIndexAreaPage implements OnInit {
     readonly componentName = input<string>();
     readonly itemType = input<string>();
     /** The first page, if the screen before has it already. */
-    readonly items = input<unknown[]>([]);
-    readonly canLoadMore = input(false);
-    readonly nextPage = input(0);
+    readonly items = input<unknown[]>();
+    readonly canLoadMore = input<boolean>();
+    readonly nextPage = input<number>();
 
     protected readonly content = new CoreListContent<unknown>(
         ({ page }) => this.read(page),
@@ -96,12 +96,12 @@ export class CoreTagIndexAreaPage implements OnInit {
 
     private async read(page: number): Promise<CoreListPart<unknown>> {
         const [component, itemType, items] = [this.componentName(), this.itemType(), this.items()];
-        const isKnown = this.isFirst && items.length && this.nextPage();
+        const isKnown = this.isFirst && this.nextPage();
         this.isFirst = false;
-        if (isKnown && component && itemType) {
+        if (isKnown && component && itemType && items?.length) {
             this.areaComponent.set(await this.areaDelegate.getComponent(component, itemType, this.injector));
 
-            return { entries: items, canLoadMore: this.canLoadMore() };
+            return { entries: items, canLoadMore: !!this.canLoadMore() };
         }
         const [area] = await this.tags.getTagIndexPerArea(...this.request(), page);
         if (!area) {

@@ -64,9 +64,9 @@ export class CoreTagIndexPage implements OnInit {
     readonly tagId = input(0);
     readonly tagName = input('');
     readonly collectionId = input<number>();
-    readonly areaId = input(0);
+    readonly areaId = input<number>();
     readonly fromContextId = input(0);
-    readonly contextId = input(0);
+    readonly contextId = input<number>();
     readonly recursive = input<boolean>();
 
     protected readonly areas = signal<Area[]>([]);

@@ -51,7 +51,7 @@ import { CoreExternalContentDirective } from '@directives/external-content';
     ],
 })
 export class CoreViewerImagePage {
-    readonly title = input('');
+    readonly title = input<string>();
     readonly image = input('');
     readonly component = input<string>();
     readonly componentId = input<string | number>();

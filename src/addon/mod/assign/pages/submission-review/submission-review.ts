@@ -47,7 +47,7 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
     readonly submitId = input.required<number>();
     readonly blindId = input<number>();
     /** Whether to begin with the grade. */
-    readonly showGrade = input(false);
+    readonly showGrade = input<boolean>();
 
     protected readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
     protected readonly canSaveGrades = signal(false);

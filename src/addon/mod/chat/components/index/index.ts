@@ -79,7 +79,7 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
         return false;
     }
 
-    protected async logActivityView(): Promise<void> {}
+    protected override async logActivityView(): Promise<void> {}
 
     protected enterChat(): void {
         const { id, name } = this.activity()!;

@@ -102,7 +102,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     protected readonly namedResults = computed(() => this.results().filter(({ userresponses }) => userresponses?.length));
 
     protected override async loadActivity(choice: AddonModChoiceChoice): Promise<void> {
-        const options = { cmId: this.module()!.id, siteId: this.siteId };
+        const options = this.readOptions;
         const now = getLastSecond();
         const [answers, waiting, results] = await Promise.all([
             this.choices.getOptions(choice.id, options),
@@ -120,10 +120,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.options.set(answers);
         this.results.set(results);
         this.canSeeResults.set(results.length > 0 && canSeeResults);
-    }
-
-    protected override logActivityView(id: number, name: string): Promise<void> {
-        return this.choices.logView(id, name, this.siteId);
     }
 
     protected pick(id: number, isPicked: boolean): void {

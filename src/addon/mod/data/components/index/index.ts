@@ -127,7 +127,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     }
 
     protected async loadActivity(database: AddonModDataDatabase): Promise<void> {
-        const options = { cmId: database.coursemodule, siteId: this.siteId };
+        const options = this.readOptions;
         const [groupInfo, fields] = await Promise.all([
             this.groups.getActivityGroupInfo(database.coursemodule, true, undefined, this.siteId),
             this.databases.getFields(database.id, options),

@@ -82,9 +82,9 @@ export class AddonModFeedbackFormPage implements OnInit {
     /** The page to begin with; the one on which the user stopped when absent. */
     readonly page = input<number>();
     /** Stands above until the name is known. */
-    readonly title = input('');
+    readonly title = input<string>();
     /** Whether to show all pages at once, to be read only. */
-    readonly preview = input(false);
+    readonly preview = input<boolean>();
 
     protected readonly feedback = signal<AddonModFeedbackWSFeedback | undefined>(undefined);
     protected readonly access = signal<AddonModFeedbackWSAccessInfo | undefined>(undefined);

@@ -86,7 +86,7 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
 
     protected openFolder(subfolder: AddonModFolderSubfolder): void {
         // The page hands on what it does not know itself.
-        const params = { module: this.module(), courseId: this.courseId(), subfolder };
+        const params = { module: this.module()!, courseId: this.courseId(), subfolder };
         void this.navCtrl?.push('AddonModFolderIndexPage', params);
     }
 }

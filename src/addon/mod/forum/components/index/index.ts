@@ -177,7 +177,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     }
 
     protected override async loadActivity(forum: AddonModForumData): Promise<void> {
-        const options = { cmId: forum.cmid, siteId: this.siteId };
+        const options = this.readOptions;
         const groupMode = this.groups.getActivityGroupMode(forum.cmid, this.siteId).catch(() => 0);
         const [access, canPin] = await Promise.all([
             this.forums.getAccessInformation(forum.id, options).catch((): AddonModForumAccessInformation => ({})),
@@ -194,10 +194,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
             !!forum.cancreatediscussions && (!this.helper.isCutoffDateReached(forum) || !!access.cancanoverridecutoff),
         );
         this.availabilityMessage.set(this.helper.getAvailabilityMessage(forum));
-    }
-
-    protected override logActivityView(id: number, name: string): Promise<void> {
-        return this.forums.logView(id, name, this.siteId);
     }
 
     private async findOfflineWork(): Promise<void> {

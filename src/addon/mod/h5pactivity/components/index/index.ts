@@ -109,10 +109,6 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
         }
     }
 
-    protected logActivityView(id: number, name: string): Promise<void> {
-        return this.activities.logView(id, name, this.siteId);
-    }
-
     protected async downloadAndPlay(): Promise<void> {
         if (!this.appProvider.isOnline()) {
             void this.domUtils.showErrorModal('core.networkerrormsg', true);

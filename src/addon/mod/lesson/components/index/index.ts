@@ -103,7 +103,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
 
     protected async loadActivity(record: AddonModLessonLessonRecord): Promise<void> {
         const { id } = record;
-        const options = { cmId: this.module()!.id, siteId: this.siteId };
+        const options = this.readOptions;
         const accessInfo = await this.lessons.getAccessInformation(id, options);
         const isProtected = this.lessons.isPasswordProtected(accessInfo);
         const first = this.lessons.getPreventAccessReason(accessInfo);
@@ -197,7 +197,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
 
     private async validatePassword(lessonId: number, password: string): Promise<void> {
         this.password.set(undefined);
-        const options = { cmId: this.module()!.id, siteId: this.siteId, password };
+        const options = { ...this.readOptions, password };
         this.lesson.set(await this.lessons.getLessonWithPassword(lessonId, options));
         this.password.set(password);
         await this.utils.ignoreErrors(this.lessons.storePassword(lessonId, password, this.siteId));
@@ -206,7 +206,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     /** Has what was done of the retake at hand, should the connection go. */
     private async keepRetake(lesson: AddonModLessonLessonRecord, retake: number): Promise<void> {
         if (this.lessons.isLessonOffline(lesson)) {
-            const options = { cmId: this.module()!.id, siteId: this.siteId };
+            const options = this.readOptions;
             await Promise.all([
                 this.utils.ignoreErrors(this.lessons.getContentPagesViewedOnline(lesson.id, retake, options)),
                 this.utils.ignoreErrors(this.lessons.getQuestionsAttemptsOnline(lesson.id, retake, options)),

@@ -98,7 +98,7 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     readonly pageId = input<number>();
     readonly password = input<string>();
     /** Whether to look at the retake that was finished last, which is this one. */
-    readonly review = input(false);
+    readonly review = input<boolean>();
     readonly retake = input<number>();
 
     protected readonly component = AddonModLessonProvider.COMPONENT;

@@ -44,5 +44,5 @@ export class AddonModLtiIndexComponent extends CoreCourseModuleMainActivityCompo
         return false;
     }
 
-    protected async logActivityView(): Promise<void> {}
+    protected override async logActivityView(): Promise<void> {}
 }

@@ -160,7 +160,7 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
 
     protected override async loadActivity(record: AddonModQuizQuizWSData): Promise<void> {
         const { id, preferredbehaviour } = record;
-        const options = { cmId: this.module()!.id, siteId: this.siteId };
+        const options = this.readOptions;
         const [access, attemptAccess, attempts, reviewOptions, types] = await Promise.all([
             this.quizzes.getQuizAccessInformation(id, options),
             this.quizzes.getAttemptAccessInformation(id, 0, options),
@@ -193,10 +193,6 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
             attempts.map((attempt) => this.helper.setAttemptCalculatedData(quiz, attempt, result?.highlightedGrade)),
         );
         this.result.set(result);
-    }
-
-    protected override logActivityView(id: number, name: string): Promise<void> {
-        return this.quizzes.logViewQuiz(id, name, this.siteId);
     }
 
     protected async attemptQuiz(): Promise<void> {

@@ -49,8 +49,8 @@ export class AddonModQuizNavigationModalPage implements OnInit {
     /** The page on screen. */
     readonly current = input.required<number>();
     /** Whether the user may go to any question. */
-    readonly canChoose = input(true);
-    readonly isReview = input(false);
+    readonly canChoose = input<boolean>();
+    readonly isReview = input<boolean>();
 
     readonly modal = inject<CoreModalRef<AddonModQuizPlace>>(CoreModalRef);
 

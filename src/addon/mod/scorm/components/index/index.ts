@@ -155,7 +155,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     }
 
     protected override async loadActivity(scorm: AddonModScormRecord): Promise<void> {
-        const options = { cmId: this.module()!.id, siteId: this.siteId };
+        const options = this.readOptions;
         const stored = await this.offline.getAttempts(scorm.id, this.siteId);
         if (scorm.warningMessage) {
             // The site says no more, but what it did not take is still here.
@@ -196,10 +196,6 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
             this.isFirstLoad = false;
             this.openAtOnce(scorm);
         }
-    }
-
-    protected override logActivityView(id: number, name: string): Promise<void> {
-        return this.scorms.logView(id, name, this.siteId);
     }
 
     protected chooseOrganization(identifier: string): void {

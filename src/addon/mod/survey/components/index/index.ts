@@ -49,13 +49,9 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
         // What waits then cannot be taken any more: the site has answers from elsewhere.
         this.hasOffline.update((waits) => waits && !surveydone);
         if (!surveydone && !this.hasOffline()) {
-            const questions = await this.surveys.getQuestions(id, { cmId: this.module()!.id, siteId: this.siteId });
+            const questions = await this.surveys.getQuestions(id, this.readOptions);
             this.entries.set(this.helper.formatQuestions(questions).map((entry) => this.cleanOptions(entry)));
         }
-    }
-
-    protected override logActivityView(id: number, name: string): Promise<void> {
-        return this.surveys.logView(id, name, this.siteId);
     }
 
     protected answer({ name }: AddonModSurveyEntry, value: string): void {

@@ -121,7 +121,7 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
     }
 
     protected async loadActivity(wiki: AddonModWikiWiki, refresh: boolean): Promise<void> {
-        const options = { cmId: wiki.coursemodule, siteId: this.siteId };
+        const options = this.readOptions;
         const site = await this.sitesProvider.getSite(this.siteId);
         const subwikis = await this.wikis.getSubwikis(wiki.id, options);
         const wanted = { subwikiId: this.subwikiId(), userId: this.userId(), groupId: this.groupId() };

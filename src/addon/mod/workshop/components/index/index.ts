@@ -153,10 +153,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         );
     }
 
-    protected logActivityView(id: number, name: string): Promise<void> {
-        return this.workshops.logView(id, name, this.siteId);
-    }
-
     protected override invalidateContent(): Promise<unknown> {
         return Promise.all([
             super.invalidateContent(),
