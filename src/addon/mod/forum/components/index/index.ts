@@ -9,6 +9,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { TranslatePipe } from '@ngx-translate/core';
 
+import { type CoreListPart, CorePagedList } from '@classes/paged-list';
 import { CoreChoices } from '@components/choices/choices';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
@@ -88,12 +89,15 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     /** In a course that is only this forum, the course scrolls and there is no room beside the list. */
     protected readonly isWholeCourse = !!this.courseSectionPage;
 
-    protected readonly discussions = signal<AddonModForumDiscussion[]>([]);
+    protected readonly paged = new CorePagedList<AddonModForumDiscussion>(
+        ({ page }) => this.readPart(page),
+        ({ discussion }) => discussion,
+        (error) => this.screen.showError(error, this.fetchContentDefaultError),
+    );
+    protected readonly discussions = this.paged.entries;
     protected readonly offlineDiscussions = signal<(AddonModForumOfflineDiscussionEntry & { groupname?: string })[]>([]);
     /** How many replies wait, by discussion. */
     protected readonly offlineReplies = signal<ReadonlyMap<number, number>>(new Map());
-    protected readonly canLoadMore = signal(false);
-    protected readonly loadMoreError = signal(false);
     protected readonly canAddDiscussion = signal(false);
     protected readonly canPin = signal(false);
     protected readonly availabilityMessage = signal('');
@@ -105,9 +109,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         () => `addon.mod_forum.${ADD_TEXTS[this.activity()?.type ?? ''] ?? 'addanewdiscussion'}`,
     );
 
-    private page = 0;
-    /** Changes with each new list, so that what comes for the one before is dropped. */
-    private listNumber = 0;
     /** The discussions that were opened since the newest list was asked for, which may not know that yet. */
     private opened = new Set<number>();
 
@@ -172,13 +173,12 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
 
     override async doRefresh(...args: Parameters<CoreCourseModuleMainActivityComponent['doRefresh']>): Promise<void> {
         // Only then may the list become shorter than the user has scrolled it.
-        this.page = 0;
+        this.paged.startOver();
         await super.doRefresh(...args);
     }
 
     protected override async loadActivity(forum: AddonModForumData): Promise<void> {
         const options = this.readOptions;
-        const groupMode = this.groups.getActivityGroupMode(forum.cmid, this.siteId).catch(() => 0);
         const [access, canPin] = await Promise.all([
             this.forums.getAccessInformation(forum.id, options).catch((): AddonModForumAccessInformation => ({})),
             this.forums.isSetPinStateAvailableForSite() &&
@@ -186,7 +186,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
                     ({ canpindiscussions }) => canpindiscussions,
                     () => false,
                 ),
-            this.loadDiscussions(forum, groupMode),
+            this.loadDiscussions(forum),
         ]);
 
         this.canPin.set(canPin);
@@ -198,27 +198,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
 
     private async findOfflineWork(): Promise<void> {
         this.hasOffline.set(await this.offlineWork.hasOfflineWork(Number(this.module()!.instance), this.siteId));
-    }
-
-    protected async loadMore(done: () => void): Promise<void> {
-        const { id, cmid } = this.activity()!;
-        const list = this.listNumber;
-        this.loadMoreError.set(false);
-        try {
-            const { discussions, canLoadMore } = await this.readPage(id, cmid, this.page);
-            const hasGroups = this.discussions().some(({ groupname }) => groupname);
-            const named = hasGroups ? await this.forums.formatDiscussionsGroups(cmid, discussions, this.siteId) : discussions;
-            if (list === this.listNumber) {
-                const known = new Set(this.discussions().map(({ discussion }) => discussion));
-                this.discussions.update((shown) => [...shown, ...named.filter(({ discussion }) => !known.has(discussion))]);
-                this.canLoadMore.set(canLoadMore);
-                this.page++;
-            }
-        } catch (error) {
-            this.loadMoreError.set(true);
-            this.screen.showError(error, 'addon.mod_forum.errorgetforum');
-        }
-        done();
     }
 
     protected async chooseSortOrder(event: Event): Promise<void> {
@@ -235,7 +214,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
             return;
         }
         this.sortOrder.set(order);
-        this.page = 0;
+        this.paged.startOver();
         const loading = this.domUtils.showModalLoading();
         try {
             await this.users.setUserPreference(AddonModForumProvider.PREFERENCE_SORTORDER, String(order.value), this.siteId);
@@ -291,8 +270,28 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         return this.forums.getDiscussions(forumId, { cmId, page, siteId: this.siteId, sortOrder: this.sortOrder().value });
     }
 
+    private async readPart(page: number): Promise<CoreListPart<AddonModForumDiscussion>> {
+        const { id: cmId, instance } = this.module()!;
+        const opened = page ? this.opened : (this.opened = new Set());
+        const { discussions, canLoadMore } = await (page
+            ? this.readPage(Number(instance), cmId, page)
+            : this.readFirstPage(Number(instance), cmId));
+        const entries = (await this.nameGroups(discussions)).map((entry) =>
+            opened.has(Number(entry.discussion)) ? { ...entry, numunread: 0 } : entry,
+        );
+
+        return { entries, canLoadMore };
+    }
+
+    private async nameGroups<T extends { groupid: number; groupname?: string }>(entries: readonly T[]): Promise<T[]> {
+        const { id: cmId } = this.module()!;
+        const groupMode = await this.groups.getActivityGroupMode(cmId, this.siteId).catch(() => 0);
+
+        return groupMode ? this.forums.formatDiscussionsGroups(cmId, entries, this.siteId) : [...entries];
+    }
+
     /** Without a connection, a list in another order is better than none. */
-    private async readFirstPage({ id, cmid: cmId }: AddonModForumData): Promise<AddonModForumDiscussionsPage> {
+    private async readFirstPage(id: number, cmId: number): Promise<AddonModForumDiscussionsPage> {
         const chosen = await this.forums.getChosenSortOrder(this.siteId);
         const readingStrategy = CoreSitesReadingStrategy.OnlyCache;
         this.sortOrder.set(this.sortOrders.find(({ value }) => value === chosen.value) ?? this.sortOrders[0]);
@@ -312,23 +311,13 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         }
     }
 
-    /** Reads the first page. What was loaded after it stays, so that nobody loses their place. */
-    private async loadDiscussions(forum: AddonModForumData, groupMode: Promise<number>): Promise<void> {
-        const list = ++this.listNumber;
-        const opened = (this.opened = new Set());
-        const nameGroups = async <T extends { groupid: number; groupname?: string }>(entries: readonly T[]) =>
-            (await groupMode) ? this.forums.formatDiscussionsGroups(forum.cmid, entries, this.siteId) : [...entries];
+    private async loadDiscussions({ id }: AddonModForumData): Promise<void> {
         const [first, waiting, replies] = await Promise.all([
-            this.readFirstPage(forum)
-                .then(async (page) => ({ ...page, discussions: await nameGroups(page.discussions) }))
-                .catch((error: unknown) => ({ error })),
-            this.offline.getNewDiscussions(forum.id, this.siteId).then(nameGroups),
-            this.offline.getForumReplies(forum.id, this.siteId),
+            this.paged.load().catch((error: unknown) => ({ error })),
+            this.offline.getNewDiscussions(id, this.siteId).then((discussions) => this.nameGroups(discussions)),
+            this.offline.getForumReplies(id, this.siteId),
         ]);
-        if (list !== this.listNumber) {
-            return;
-        }
-        if ('error' in first && !waiting.length) {
+        if (first && !waiting.length) {
             throw first.error;
         }
         const counts = new Map<number, number>();
@@ -337,24 +326,10 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         }
         this.offlineDiscussions.set(waiting);
         this.offlineReplies.set(counts);
-        // Who wrote something sees it, even if nothing else can be shown.
-        this.loadMoreError.set('error' in first);
-        if ('error' in first) {
-            this.canLoadMore.set(true);
-
-            return;
-        }
-        const discussions = first.discussions.map((entry) =>
-            opened.has(Number(entry.discussion)) ? { ...entry, numunread: 0 } : entry,
-        );
-        if (this.page > 1) {
-            const read = new Set(discussions.map(({ discussion }) => discussion));
-            const others = this.discussions().filter(({ discussion }) => !read.has(discussion));
-            this.discussions.set([...discussions, ...others]);
-        } else {
-            this.discussions.set(discussions);
-            this.canLoadMore.set(first.canLoadMore);
-            this.page = 1;
+        if (first) {
+            // Who wrote something sees it, even if nothing else can be shown.
+            this.paged.canLoadMore.set(true);
+            this.paged.loadMoreError.set(true);
         }
     }
 
@@ -381,7 +356,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     }: { discussionId: number } & Partial<Record<'locked' | 'pinned' | 'starred' | 'isDeleted', boolean>>): void {
         const isIt = ({ discussion }: AddonModForumDiscussion) => Number(discussion) === Number(discussionId);
         if (isDeleted) {
-            this.discussions.update((discussions) => discussions.filter((discussion) => !isIt(discussion)));
+            this.paged.remove(isIt);
             if (this.selected() === Number(discussionId)) {
                 this.selected.set(0);
                 this.splitView()?.emptyDetails();
