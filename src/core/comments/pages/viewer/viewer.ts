@@ -9,6 +9,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
+import { type CoreListPart, type CoreListPlace, CorePagedList } from '@classes/paged-list';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
@@ -76,14 +77,17 @@ export class CoreCommentsViewerPage implements OnInit {
     readonly title = input<string>();
     readonly courseId = input<number>();
 
-    readonly comments = signal<CoreCommentsComment[]>([]);
+    protected readonly list = new CorePagedList<CoreCommentsComment>(
+        (place) => this.readPart(place),
+        ({ id }) => id,
+        (error) => this.showFailure(error),
+    );
+    readonly comments = this.list.entries;
     readonly offlineComment = signal<CoreCommentsOfflineComment | undefined>(undefined);
     /** Ids of comments that the user has deleted, which the site does not know yet. */
     protected readonly deleted = signal<number[]>([]);
     readonly hasOffline = computed(() => !!this.offlineComment() || this.deleted().length > 0);
     readonly commentsLoaded = signal(false);
-    protected readonly canLoadMore = signal(false);
-    protected readonly loadMoreError = signal(false);
     protected readonly isBusy = signal(true);
     protected readonly refreshIcon = computed(() => (this.isBusy() ? 'spinner' : 'refresh'));
     protected readonly syncIcon = computed(() => (this.isBusy() ? 'spinner' : 'sync'));
@@ -115,9 +119,6 @@ export class CoreCommentsViewerPage implements OnInit {
         fullname: this.sites.getCurrentSite()?.getInfo()?.fullname,
         profileimageurl: this.sites.getCurrentSite()?.getInfo()?.userpictureurl,
     };
-    private page = 0;
-    /** Changes with each new list, so that answers for the one before are dropped. */
-    private listNumber = 0;
 
     protected readonly item = computed((): CoreCommentsItem => ({
         contextlevel: this.contextLevel(),
@@ -144,11 +145,6 @@ export class CoreCommentsViewerPage implements OnInit {
         this.isBusy.set(true);
         await this.utils.ignoreErrors(this.invalidateComments());
         await this.startOver(true, showErrors);
-    }
-
-    protected async loadMore(complete: () => void): Promise<void> {
-        await this.fetchComments(this.listNumber);
-        complete();
     }
 
     protected async addComment(event: Event): Promise<void> {
@@ -199,7 +195,7 @@ export class CoreCommentsViewerPage implements OnInit {
             const isDone = await this.commentsProvider.deleteComment({ ...this.item(), id: comment?.id }, this.siteId);
             this.showDelete.set(false);
             if (isDone && comment) {
-                this.comments.update((comments) => comments.filter(({ id }) => id !== comment.id));
+                this.list.remove(({ id }) => id === comment.id);
                 this.announceChange(-1);
             }
             (await this.readWaiting())();
@@ -211,7 +207,6 @@ export class CoreCommentsViewerPage implements OnInit {
     }
 
     private async startOver(sync: boolean, showErrors = false): Promise<void> {
-        const listNumber = ++this.listNumber;
         this.isBusy.set(true);
         if (sync) {
             try {
@@ -222,54 +217,44 @@ export class CoreCommentsViewerPage implements OnInit {
                 }
             }
         }
-        if (listNumber === this.listNumber) {
-            this.page = 0;
-            await this.fetchComments(listNumber);
-        }
-    }
-
-    /** Reads the next page. */
-    private async fetchComments(listNumber: number): Promise<void> {
-        const page = this.page;
-        this.loadMoreError.set(false);
+        this.list.startOver();
         try {
-            const answer = await this.commentsProvider.getComments(...this.getAddress(), page, this.siteId);
-            const comments = await this.addAuthors(answer.comments.toSorted((a, b) => b.timecreated - a.timecreated));
-            const showWaiting = await this.readWaiting();
-            if (listNumber !== this.listNumber || page !== this.page) {
-                return;
-            }
-            // What was written meanwhile moves the others on to the next page.
-            const before = page ? this.comments() : [];
-            const ids = new Set(before.map(({ id }) => id));
-            this.comments.set([...before, ...comments.filter(({ id }) => !ids.has(id))]);
-            showWaiting();
-            this.canPost.set(!!answer.canpost);
-            this.canLoadMore.set(
-                comments.length > 0 &&
-                    (answer.count === undefined
-                        ? comments.length >= CoreCommentsProvider.pageSize
-                        : this.comments().length < answer.count),
-            );
-            this.page = page + 1;
+            await this.list.load();
             this.screen.loadError.set('');
         } catch (error) {
-            if (listNumber !== this.listNumber) {
-                return;
-            }
-            this.loadMoreError.set(true);
-            const hasComments = this.comments().length > 0;
-            // What the site says of these tells a student nothing.
-            const isOfSubmission = this.componentName() === 'assignsubmission_comments';
-            if (isOfSubmission && hasComments) {
-                void this.domUtils.showAlertTranslated('core.notice', 'core.comments.commentsnotworking');
-            } else {
-                this.screen.showLoadError(isOfSubmission ? undefined : error, 'core.comments.commentsnotworking', hasComments);
-            }
-            (await this.readWaiting())();
+            this.showFailure(error);
         }
         this.commentsLoaded.set(true);
         this.isBusy.set(false);
+    }
+
+    private async readPart({ page, from }: CoreListPlace): Promise<CoreListPart<CoreCommentsComment>> {
+        try {
+            const answer = await this.commentsProvider.getComments(...this.getAddress(), page, this.siteId);
+            const entries = await this.addAuthors(answer.comments.toSorted((a, b) => b.timecreated - a.timecreated));
+            this.canPost.set(!!answer.canpost);
+
+            return {
+                entries,
+                canLoadMore:
+                    answer.count === undefined
+                        ? entries.length >= CoreCommentsProvider.pageSize
+                        : from + entries.length < answer.count,
+            };
+        } finally {
+            (await this.readWaiting())();
+        }
+    }
+
+    private showFailure(error: unknown): void {
+        const hasComments = this.comments().length > 0;
+        // What the site says of these tells a student nothing.
+        const isOfSubmission = this.componentName() === 'assignsubmission_comments';
+        if (isOfSubmission && hasComments) {
+            void this.domUtils.showAlertTranslated('core.notice', 'core.comments.commentsnotworking');
+        } else {
+            this.screen.showLoadError(isOfSubmission ? undefined : error, 'core.comments.commentsnotworking', hasComments);
+        }
     }
 
     /** Gives the operation that shows it: at once with what has arrived, or people would see a comment twice. */
