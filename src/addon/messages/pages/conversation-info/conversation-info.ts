@@ -15,8 +15,8 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreModalRef } from '@navigation/modals';
 import { CoreListContent } from '@navigation/list-content';
+import { CoreModalRef } from '@navigation/modals';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 

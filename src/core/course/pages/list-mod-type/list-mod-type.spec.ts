@@ -3,7 +3,6 @@ import { TestBed } from '@angular/core/testing';
 import { AddonModPageModule } from '@addon/mod/page/page.module';
 import { useActivities } from '@testing/activities';
 
-import { CoreCourseSection } from '../../providers/records';
 import { CoreCourseListModTypePage } from './list-mod-type';
 
 beforeEach(() => void TestBed.overrideComponent(CoreCourseListModTypePage, { set: { template: '', imports: [] } }));
@@ -14,10 +13,10 @@ it('lists the activities of one type, or all that is there to be read, in the or
         const fixture = TestBed.createComponent(CoreCourseListModTypePage);
         fixture.componentRef.setInput('courseId', 2);
         fixture.componentRef.setInput('modName', modName);
-        const page = fixture.componentInstance as unknown as { sections(): CoreCourseSection[]; fetchData(): Promise<void> };
-        await page.fetchData();
+        const content = fixture.componentInstance['content'];
+        await content.load();
 
-        return page.sections().flatMap(({ modules }) => modules.map(({ modname }) => modname));
+        return content.value()!.flatMap(({ modules }) => modules.map(({ modname }) => modname));
     };
 
     expect(new Set(await list('forum'))).toEqual(new Set(['forum']));

@@ -1,20 +1,11 @@
 import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
-import { CoreScreen } from '@navigation/screen';
+import { CorePageComponent } from '@components/page/page';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreConstants } from '@singletons/constants';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseModuleComponent } from '../../components/module/module';
 import { CoreCourseProvider } from '../../providers/course';
@@ -30,20 +21,7 @@ const RESOURCES = 'resources';
     selector: 'page-core-course-list-mod-type',
     templateUrl: './list-mod-type.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreCourseModuleComponent,
-        CoreEmptyBoxComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreCourseModuleComponent, CoreEmptyBoxComponent, CorePageComponent, TranslatePipe],
 })
 export class CoreCourseListModTypePage implements OnInit {
     readonly title = input('');
@@ -51,44 +29,34 @@ export class CoreCourseListModTypePage implements OnInit {
     /** The type, or "resources". */
     readonly modName = input('');
 
-    protected readonly sections = signal<CoreCourseSection[]>([]);
-    protected readonly loaded = signal(false);
+    protected readonly content = new CorePageContent(
+        () => this.read(),
+        undefined,
+        () => this.courseProvider.invalidateSections(this.courseId(), this.siteId),
+    );
     protected readonly downloadEnabled = signal(false);
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
-    protected readonly screen = new CoreScreen();
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
-    private readonly utils = inject(CoreUtilsProvider);
     /** By type. */
     private readonly archetypes = new Map<string, unknown>();
 
     async ngOnInit(): Promise<void> {
         this.downloadEnabled.set(!this.sites.getCurrentSite()?.isOfflineDisabled());
-        await this.fetchData();
-        this.loaded.set(true);
+        await this.content.load();
     }
 
-    /** Never fails: what went wrong is shown. */
-    async fetchData(): Promise<void> {
-        try {
-            const sections = (await this.courseProvider.getSections(this.courseId(), false, true, undefined, this.siteId))
-                .filter(({ modules }) => modules)
-                .map((section) => ({ ...section, modules: section.modules.filter((module) => this.isWanted(module)) }))
-                .filter(({ modules }) => modules.length);
-            this.courseHelper.addHandlerDataForModules(sections, this.courseId());
-            this.sections.set(sections);
-            this.screen.loadError.set('');
-        } catch (error) {
-            this.screen.showLoadError(error, 'core.errorloadingcontent', this.sections().length > 0);
-        }
-    }
+    private async read(): Promise<CoreCourseSection[]> {
+        const sections = (await this.courseProvider.getSections(this.courseId(), false, true, undefined, this.siteId))
+            .filter(({ modules }) => modules)
+            .map((section) => ({ ...section, modules: section.modules.filter((module) => this.isWanted(module)) }))
+            .filter(({ modules }) => modules.length);
+        this.courseHelper.addHandlerDataForModules(sections, this.courseId());
 
-    async refreshData(): Promise<void> {
-        await this.utils.ignoreErrors(this.courseProvider.invalidateSections(this.courseId(), this.siteId));
-        await this.fetchData();
+        return sections;
     }
 
     private isWanted(module: CoreCourseModuleData): boolean {

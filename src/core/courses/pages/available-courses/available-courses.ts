@@ -1,18 +1,10 @@
-import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
+import { ChangeDetectionStrategy, Component, computed, inject, OnInit } from '@angular/core';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
-import { CoreScreen } from '@navigation/screen';
+import { CorePageComponent } from '@components/page/page';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
@@ -26,53 +18,41 @@ import { CoreCoursesCatalogueCourse } from '../../providers/records';
     templateUrl: './available-courses.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreCoursesCourseListItemComponent,
         CoreCoursesListEndComponent,
         CoreEmptyBoxComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
-        IonButtons,
-        IonContent,
-        IonHeader,
+        CorePageComponent,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
 export class CoreCoursesAvailableCoursesPage implements OnInit {
-    protected readonly courses = signal<CoreCoursesCatalogueCourse[]>([]);
-    protected readonly coursesLoaded = signal(false);
-    protected readonly list = new CoreCoursesGrowingList(this.courses);
+    protected readonly content = new CorePageContent(
+        () => this.read(),
+        'core.courses.errorloadcourses',
+        () => this.invalidate(),
+    );
+    protected readonly list = new CoreCoursesGrowingList(computed(() => this.content.value() ?? []));
 
     private readonly coursesProvider = inject(CoreCoursesProvider);
-    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
 
     async ngOnInit(): Promise<void> {
-        await this.loadCourses();
-        this.coursesLoaded.set(true);
+        await this.content.load();
     }
 
-    protected async loadCourses(): Promise<void> {
-        try {
-            const siteHomeId = this.sites.getCurrentSiteHomeId();
-            const courses = await this.coursesProvider.getCoursesByField('', '', this.siteId);
-            this.courses.set(courses.filter(({ id }) => id !== siteHomeId));
-            this.screen.loadError.set('');
-        } catch (error) {
-            this.screen.showLoadError(error, 'core.courses.errorloadcourses', this.courses().length > 0);
-        }
+    private async read(): Promise<CoreCoursesCatalogueCourse[]> {
+        const siteHomeId = this.sites.getCurrentSiteHomeId();
+        const courses = await this.coursesProvider.getCoursesByField('', '', this.siteId);
+
+        return courses.filter(({ id }) => id !== siteHomeId);
     }
 
-    protected async refreshCourses(): Promise<void> {
-        await Promise.allSettled([
+    private invalidate(): Promise<unknown> {
+        return Promise.allSettled([
             this.coursesProvider.invalidateUserCourses(this.siteId),
             this.coursesProvider.invalidateCoursesByField('', '', this.siteId),
         ]);
-        await this.loadCourses();
     }
 }
