@@ -1,19 +1,11 @@
 import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CorePageComponent } from '@components/page/page';
 import { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreScreen } from '@navigation/screen';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -32,21 +24,7 @@ import {
     templateUrl: './attempt-results.html',
     styleUrl: './attempt-results.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        AddonModH5PActivityMarkComponent,
-        CoreBackButtonComponent,
-        CoreFormatDatePipe,
-        CoreFormatTextDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [AddonModH5PActivityMarkComponent, CoreFormatDatePipe, CoreFormatTextDirective, CorePageComponent, TranslatePipe],
 })
 export class AddonModH5PActivityAttemptResultsPage implements OnInit {
     readonly courseId = input.required({ transform: Number });
@@ -54,11 +32,14 @@ export class AddonModH5PActivityAttemptResultsPage implements OnInit {
     readonly attemptId = input.required({ transform: Number });
 
     protected readonly component = AddonModH5PActivityProvider.COMPONENT;
+    protected readonly content = new CorePageContent(
+        () => this.read(),
+        'addon.mod_h5pactivity.errorgetattempt',
+        () => this.invalidate(),
+    );
+    protected readonly attempt = this.content.value;
     protected readonly h5pActivity = signal<AddonModH5PActivityData | undefined>(undefined);
-    protected readonly attempt = signal<AddonModH5PActivityAttemptResults | undefined>(undefined);
     protected readonly user = signal<CoreUserProfile | undefined>(undefined);
-    protected readonly loaded = signal(false);
-    protected readonly screen = new CoreScreen();
 
     private readonly activities = inject(AddonModH5PActivityProvider);
     private readonly users = inject(CoreUserProvider);
@@ -66,15 +47,7 @@ export class AddonModH5PActivityAttemptResultsPage implements OnInit {
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
     ngOnInit(): void {
-        void this.load();
-    }
-
-    protected async refresh(): Promise<void> {
-        await Promise.allSettled([
-            this.activities.records.invalidate(this.courseId(), this.siteId),
-            this.activities.records.invalidateAnswers(this.h5pActivityId(), this.siteId),
-        ]);
-        await this.load();
+        void this.content.load();
     }
 
     protected formatDuration(seconds?: number): string {
@@ -91,23 +64,24 @@ export class AddonModH5PActivityAttemptResultsPage implements OnInit {
         return !!(checked || correct || incorrect || pass || fail);
     }
 
-    private async load(): Promise<void> {
+    private async read(): Promise<AddonModH5PActivityAttemptResults> {
         const { siteId } = this;
-        try {
-            const activity = await this.activities.getH5PActivityById(this.courseId(), this.h5pActivityId(), { siteId });
-            const options = { cmId: activity.coursemodule, siteId };
-            const attempt = await this.activities.getAttemptResults(activity.id, this.attemptId(), options);
-            this.h5pActivity.set(activity);
-            this.attempt.set(attempt);
-            this.screen.loadError.set('');
-            this.users.getProfile(attempt.userid, this.courseId(), true, siteId).then(
-                (user) => this.user.set(user),
-                () => undefined,
-            );
-        } catch (error) {
-            this.screen.showLoadError(error, 'addon.mod_h5pactivity.errorgetattempt', !!this.attempt());
-        } finally {
-            this.loaded.set(true);
-        }
+        const activity = await this.activities.getH5PActivityById(this.courseId(), this.h5pActivityId(), { siteId });
+        const options = { cmId: activity.coursemodule, siteId };
+        const attempt = await this.activities.getAttemptResults(activity.id, this.attemptId(), options);
+        this.h5pActivity.set(activity);
+        this.users.getProfile(attempt.userid, this.courseId(), true, siteId).then(
+            (user) => this.user.set(user),
+            () => undefined,
+        );
+
+        return attempt;
+    }
+
+    private invalidate(): Promise<unknown> {
+        return Promise.allSettled([
+            this.activities.records.invalidate(this.courseId(), this.siteId),
+            this.activities.records.invalidateAnswers(this.h5pActivityId(), this.siteId),
+        ]);
     }
 }

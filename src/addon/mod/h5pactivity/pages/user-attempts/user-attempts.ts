@@ -1,20 +1,12 @@
 import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CorePageComponent } from '@components/page/page';
 import { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModH5PActivityAttemptsComponent } from '../../components/attempts/attempts';
@@ -25,20 +17,7 @@ import { AddonModH5PActivityProvider, AddonModH5PActivityUserAttempts } from '..
     selector: 'page-addon-mod-h5pactivity-user-attempts',
     templateUrl: './user-attempts.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        AddonModH5PActivityAttemptsComponent,
-        CoreBackButtonComponent,
-        CoreEmptyBoxComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonTitle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [AddonModH5PActivityAttemptsComponent, CoreEmptyBoxComponent, CorePageComponent, TranslatePipe],
 })
 export class AddonModH5PActivityUserAttemptsPage implements OnInit {
     readonly courseId = input.required({ transform: Number });
@@ -46,10 +25,12 @@ export class AddonModH5PActivityUserAttemptsPage implements OnInit {
     /** The account's own user if absent. */
     readonly userId = input<number>();
 
-    protected readonly attemptsData = signal<AddonModH5PActivityUserAttempts | undefined>(undefined);
+    protected readonly content = new CorePageContent(
+        () => this.read(),
+        'addon.mod_h5pactivity.errorgetattempts',
+        () => this.invalidate(),
+    );
     protected readonly user = signal<CoreUserProfile | undefined>(undefined);
-    protected readonly loaded = signal(false);
-    protected readonly screen = new CoreScreen();
 
     private readonly activities = inject(AddonModH5PActivityProvider);
     private readonly users = inject(CoreUserProvider);
@@ -57,16 +38,7 @@ export class AddonModH5PActivityUserAttemptsPage implements OnInit {
     private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
 
     ngOnInit(): void {
-        void this.load();
-    }
-
-    protected async refresh(): Promise<void> {
-        const siteId = this.site.getId();
-        await Promise.allSettled([
-            this.activities.records.invalidate(this.courseId(), siteId),
-            this.activities.records.invalidateAnswers(this.h5pActivityId(), siteId),
-        ]);
-        await this.load();
+        void this.content.load();
     }
 
     protected openAttempt(attemptId: number): void {
@@ -74,7 +46,7 @@ export class AddonModH5PActivityUserAttemptsPage implements OnInit {
         void this.nav.push('AddonModH5PActivityAttemptResultsPage', { courseId, h5pActivityId, attemptId });
     }
 
-    private async load(): Promise<void> {
+    private async read(): Promise<AddonModH5PActivityUserAttempts> {
         const siteId = this.site.getId();
         const userId = Number(this.userId()) || this.site.getUserId();
         if (userId !== this.site.getUserId()) {
@@ -84,15 +56,17 @@ export class AddonModH5PActivityUserAttemptsPage implements OnInit {
                 () => undefined,
             );
         }
-        try {
-            const { coursemodule } = await this.activities.getH5PActivityById(this.courseId(), this.h5pActivityId(), { siteId });
-            const options = { cmId: coursemodule, userId, siteId };
-            this.attemptsData.set(await this.activities.getUserAttempts(this.h5pActivityId(), options));
-            this.screen.loadError.set('');
-        } catch (error) {
-            this.screen.showLoadError(error, 'addon.mod_h5pactivity.errorgetattempts', !!this.attemptsData());
-        } finally {
-            this.loaded.set(true);
-        }
+        const { coursemodule } = await this.activities.getH5PActivityById(this.courseId(), this.h5pActivityId(), { siteId });
+
+        return this.activities.getUserAttempts(this.h5pActivityId(), { cmId: coursemodule, userId, siteId });
+    }
+
+    private invalidate(): Promise<unknown> {
+        const siteId = this.site.getId();
+
+        return Promise.allSettled([
+            this.activities.records.invalidate(this.courseId(), siteId),
+            this.activities.records.invalidateAnswers(this.h5pActivityId(), siteId),
+        ]);
     }
 }
