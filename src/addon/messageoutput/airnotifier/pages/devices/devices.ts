@@ -1,21 +1,13 @@
-import { ChangeDetectionStrategy, Component, inject, signal } from '@angular/core';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe } from '@ngx-translate/core';
 
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CorePageComponent } from '@components/page/page';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
-import { CoreScreen } from '@navigation/screen';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -32,84 +24,53 @@ interface ShownDevice extends AddonMessageOutputAirnotifierDevice {
 @Component({
     selector: 'page-addon-messageoutput-airnotifier-devices',
     template: `
-        <ion-header>
-            <ion-toolbar>
-                <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>{{ 'addon.messageoutput_airnotifier.processorsettingsdesc' | translate }}</ion-title>
-            </ion-toolbar>
-        </ion-header>
-        <ion-content>
-            <core-refresher [disabled]="!devicesLoaded()" (refresh)="$event(refreshDevices())" />
-            <core-loading [hideUntil]="devicesLoaded()">
-                @if (screen.loadError()) {
-                    <core-load-error [message]="screen.loadError()" (retry)="$event(refreshDevices())" />
-                } @else {
-                    <ion-list class="core-page" lines="full">
-                        @for (device of devices(); track device.id) {
-                            <ion-item>
-                                <ion-toggle
-                                    justify="space-between"
-                                    [checked]="!!device.enable"
-                                    [disabled]="!!device.isUpdating"
-                                    (ionChange)="enableDevice(device, $event.detail.checked)"
-                                >
-                                    <span dir="auto">{{ device.description }}</span>
-                                    @if (device.isThisDevice) {
-                                        <small class="core-quiet">
-                                            · {{ 'addon.messageoutput_airnotifier.thisdevice' | translate }}
-                                        </small>
-                                    }
-                                </ion-toggle>
-                            </ion-item>
-                        }
-                    </ion-list>
-                    @if (devices()?.length === 0) {
-                        <core-empty-box
-                            icon="phone-portrait-outline"
-                            [message]="'addon.messageoutput_airnotifier.nodevices' | translate"
-                        />
-                    }
+        <core-page [heading]="'addon.messageoutput_airnotifier.processorsettingsdesc' | translate" [content]="content">
+            <ion-list class="core-page" lines="full">
+                @for (device of devices(); track device.id) {
+                    <ion-item>
+                        <ion-toggle
+                            justify="space-between"
+                            [checked]="!!device.enable"
+                            [disabled]="!!device.isUpdating"
+                            (ionChange)="enableDevice(device, $event.detail.checked)"
+                        >
+                            <span dir="auto">{{ device.description }}</span>
+                            @if (device.isThisDevice) {
+                                <small class="core-quiet">
+                                    · {{ 'addon.messageoutput_airnotifier.thisdevice' | translate }}
+                                </small>
+                            }
+                        </ion-toggle>
+                    </ion-item>
                 }
-            </core-loading>
-        </ion-content>
+            </ion-list>
+            @if (devices()?.length === 0) {
+                <core-empty-box
+                    icon="phone-portrait-outline"
+                    [message]="'addon.messageoutput_airnotifier.nodevices' | translate"
+                />
+            }
+        </core-page>
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [
-        CoreBackButtonComponent,
-        CoreEmptyBoxComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
-        IonButtons,
-        IonContent,
-        IonHeader,
-        IonItem,
-        IonList,
-        IonTitle,
-        IonToggle,
-        IonToolbar,
-        TranslatePipe,
-    ],
+    imports: [CoreEmptyBoxComponent, CorePageComponent, IonItem, IonList, IonToggle, TranslatePipe],
 })
 export class AddonMessageOutputAirnotifierDevicesPage {
-    /** Absent while nobody knows them. */
-    protected readonly devices = signal<readonly ShownDevice[] | undefined>(undefined);
-    protected readonly devicesLoaded = signal(false);
+    protected readonly content = new CorePageContent<readonly ShownDevice[]>(
+        () => this.read(),
+        'core.unexpectederror',
+        () => this.airnotifier.invalidateUserDevices(this.siteId),
+    );
+    protected readonly devices = this.content.value;
 
     private readonly airnotifier = inject(AddonMessageOutputAirnotifierProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly pushId = inject(CorePushNotificationsProvider).getPushId();
-    protected readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
 
     constructor() {
-        void this.fetchDevices();
-    }
-
-    protected async refreshDevices(): Promise<void> {
-        await this.utils.ignoreErrors(this.airnotifier.invalidateUserDevices(this.siteId));
-        await this.fetchDevices();
+        void this.content.load();
     }
 
     protected async enableDevice(device: ShownDevice, enable: boolean): Promise<void> {
@@ -128,21 +89,14 @@ export class AddonMessageOutputAirnotifierDevicesPage {
         }
     }
 
-    private async fetchDevices(): Promise<void> {
-        try {
-            const devices = await this.airnotifier.getUserDevices(false, this.siteId);
-            this.devices.set(
-                devices.map((device) => ({
-                    ...device,
-                    description: [device.name, device.model].filter(Boolean).join(' ') || (device.platform ?? ''),
-                    isThisDevice: !!device.pushid && device.pushid === this.pushId,
-                })),
-            );
-            this.screen.loadError.set('');
-        } catch (error) {
-            this.screen.showLoadError(error, 'core.unexpectederror', !!this.devices());
-        }
-        this.devicesLoaded.set(true);
+    private async read(): Promise<ShownDevice[]> {
+        const devices = await this.airnotifier.getUserDevices(false, this.siteId);
+
+        return devices.map((device) => ({
+            ...device,
+            description: [device.name, device.model].filter(Boolean).join(' ') || (device.platform ?? ''),
+            isThisDevice: !!device.pushid && device.pushid === this.pushId,
+        }));
     }
 
     private change(id: number, changes: Partial<ShownDevice>): void {
