@@ -49,6 +49,7 @@ def run(order, done):
             while len(views) > 1: views.pop().get_toplevel().destroy()
             done(True)
         case 'events': done(events[:])
+        case 'address': done(None if view.is_loading() else view.get_uri())
         case 'picture': view.get_snapshot(WebKit2.SnapshotRegion.VISIBLE, 0, None, lambda view, result: done(view.get_snapshot_finish(result).write_to_png(order['path'])))
         case 'script':
             def answer(view, result):

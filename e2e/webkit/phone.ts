@@ -36,6 +36,22 @@ const tappable =
 
 export const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
+/** Longer than anything takes on a machine with much else to do, in milliseconds. */
+const PATIENCE = 180_000;
+
+/** Completes with what is looked for, once it is there. While a page loads, nothing can be asked of it. */
+export async function waitFor<T>(what: string, look: () => Promise<T>): Promise<NonNullable<T>> {
+    const end = Date.now() + PATIENCE;
+    do {
+        const found = await look().catch(() => undefined);
+        if (found) {
+            return found;
+        }
+        await pause(200);
+    } while (Date.now() < end);
+    throw new Error(`${what}: not there`);
+}
+
 const digest = (content: string | Buffer) => createHash('sha256').update(content).digest('base64');
 
 const readScript = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf8');
@@ -115,20 +131,12 @@ export async function startPhone(kind: PhoneKind, port: number) {
     const run = <T>(code: string, window?: number) => ask<T>({ do: 'script', code, window });
 
     /** The middle of the last visible element with this text or label, once it is there. */
-    const find = async (text: string, selector: string): Promise<{ x: number; y: number }> => {
-        for (let tries = 0; tries < 150; tries++) {
-            const place = await run<{ x: number; y: number } | null>(
-                `return window.askScreen?.(${JSON.stringify({ wanted: text, selector })})`,
-            );
-            if (place) {
-                return place;
-            }
-            await pause(200);
-        }
-        throw new Error(`"${text}" cannot be tapped`);
-    };
+    const find = (wanted: string, selector: string) =>
+        waitFor(`"${wanted}" to be tapped`, () =>
+            run<{ x: number; y: number } | null>(`return window.askScreen(${JSON.stringify({ wanted, selector })})`),
+        );
     /** All that can be read on screen, also in packages. */
-    const text = () => run<string>("return window.askScreen?.({}) ?? ''");
+    const text = () => run<string>('return window.askScreen({})');
 
     return {
         site,
@@ -151,22 +159,21 @@ export async function startPhone(kind: PhoneKind, port: number) {
                 Object.defineProperty(navigator, 'onLine', { value: ${online}, configurable: true });
                 window.dispatchEvent(new Event(${online} ? 'online' : 'offline'));`);
         },
+        /** What the front window shows, once it is there. Stored files run nothing, so only this tells about them. */
+        address: () => ask<string | null>({ do: 'address' }),
         /** Back to the app. */
         closeWindows: () => ask({ do: 'close' }),
         picture: (path: string) => ask({ do: 'picture', path }),
         /** Taps do not wait for letters that are still on their way. */
         async type(letters: string): Promise<void> {
             press('type', '--delay', 15, letters);
-            for (let tries = 0; tries < 100; tries++) {
+            await waitFor(`"${letters}" in the field`, async () => {
                 const written = await run<string>(
                     "const field = document.activeElement; return field?.value ?? field?.innerText ?? ''",
                 );
-                if (written.replaceAll('\u00a0', ' ').includes(letters.trim())) {
-                    return;
-                }
-                await pause(100);
-            }
-            throw new Error(`"${letters}" did not get into the field`);
+
+                return written.replaceAll('\u00a0', ' ').includes(letters.trim());
+            });
         },
         async tap(name: string, selector = tappable): Promise<void> {
             const { x, y } = await find(name, selector);
@@ -174,14 +181,11 @@ export async function startPhone(kind: PhoneKind, port: number) {
             await pause(300);
         },
         async see(wanted: string | RegExp): Promise<void> {
-            for (let tries = 0; tries < 150; tries++) {
+            await waitFor(`"${wanted}"`, async () => {
                 const seen = await text();
-                if (typeof wanted === 'string' ? seen.includes(wanted) : wanted.test(seen)) {
-                    return;
-                }
-                await pause(200);
-            }
-            throw new Error(`"${wanted}" did not appear`);
+
+                return typeof wanted === 'string' ? seen.includes(wanted) : wanted.test(seen);
+            });
         },
         async stop(): Promise<void> {
             browser.kill();

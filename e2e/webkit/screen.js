@@ -33,11 +33,17 @@
             .at(-1);
         if (element) {
             element.scrollIntoView({ block: 'center' });
-            await new Promise((done) => setTimeout(done, 150));
-            const { x, y, width, height } = element.getBoundingClientRect();
-            const middle = { x: x + width / 2, y: y + height / 2 };
+            const middles = [];
+            for (let looks = 0; looks < 2; looks++) {
+                await new Promise((done) => setTimeout(done, 200));
+                const { x, y, width, height } = element.getBoundingClientRect();
+                middles.push({ x: x + width / 2, y: y + height / 2 });
+            }
+            const [{ x, y }, middle] = middles;
+            // What still moves would not be hit.
+            const rests = x === middle.x && y === middle.y;
 
-            return element.contains(document.elementFromPoint(middle.x, middle.y)) ? middle : null;
+            return rests && element.contains(document.elementFromPoint(x, y)) ? middle : null;
         }
         for (const frame of frames()) {
             const place = await ask(frame, question);

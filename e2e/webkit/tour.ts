@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 
 import { demoPassword } from '../../demo-site/accounts.ts';
-import { type PhoneKind, pause, startPhone } from './phone.ts';
+import { type PhoneKind, pause, startPhone, waitFor } from './phone.ts';
 
 const { values, positionals } = parseArgs({
     allowPositionals: true,
@@ -48,20 +48,10 @@ async function leave(): Promise<never> {
     process.exit(failures ? 1 : 0);
 }
 
-async function waitFor(what: string, isSo: () => Promise<boolean>): Promise<void> {
-    for (let tries = 0; tries < 150; tries++) {
-        if (await isSo()) {
-            return;
-        }
-        await pause(200);
-    }
-    throw new Error(`${what}: not within half a minute`);
-}
-
 /** Until the new page is there, not all that it shows. */
 async function reload(): Promise<void> {
     await phone.run('window.isOld = true; location.reload()');
-    await waitFor('the page', () => phone.run<boolean>('return !window.isOld && !!document.body').catch(() => false));
+    await waitFor('the page', () => phone.run<boolean>('return !window.isOld && !!document.body'));
 }
 
 /** Opens an activity as a link in a mail does. */
@@ -149,8 +139,7 @@ await step('a file', async () => {
     const before = (await phone.events()).length;
     await tap('sheet 27.txt');
     await waitFor('a window', async () => (await phone.events()).length > before);
-    await waitFor('the file', async () => !/^(Loading)?$/.test((await phone.text()).trim()));
-    await phone.picture(join(pictures, 'opened-file.png'));
+    await waitFor('the file', async () => (await phone.address())?.endsWith('.txt'));
 });
 
 await step('a link to another site', async () => {
@@ -158,7 +147,7 @@ await step('a link to another site', async () => {
     const before = (await phone.events()).length;
     await tap('Open the link');
     await waitFor('a window', async () => (await phone.events()).length > before);
-    await waitFor('the address', async () => (await phone.run<string>('return location.href')) === other);
+    await waitFor('the address', async () => (await phone.address()) === other);
 });
 
 await step('pictures', async () => {
@@ -167,6 +156,10 @@ await step('pictures', async () => {
 });
 
 await step('pictures after two quick loads', async () => {
+    if (kind === 'private') {
+        // There the account would go.
+        return;
+    }
     await reload();
     await reload();
     await see('Home');
