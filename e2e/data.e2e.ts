@@ -167,6 +167,28 @@ test('a teacher approves, and deletes what a link led to', async ({ app, site })
     await expect(lettuce).toHaveCount(0);
 });
 
+test('entries far from the screen are only texts, and whole again when somebody comes back', async ({ app, site }) => {
+    await logInAs(app, site);
+    const list = await openActivity(app, site, 'Every shell we found');
+    const blocks = list.locator('addon-mod-data-template');
+    const button = blocks.first().getByRole('button', { name: 'Show the entry' }).first();
+    await expect(button).toBeVisible();
+    // Two blocks of a hundred, and a third.
+    await expect(async () => {
+        await list.locator('core-infinite-loading').scrollIntoViewIfNeeded();
+        await expect(blocks).toHaveCount(3, { timeout: 500 });
+    }).toPass({ timeout: 200_000 });
+    await expect(button).toHaveCount(0);
+    await expect(blocks.first()).toContainText('No. 5000');
+    const getHeight = () => blocks.first().evaluate((block) => block.getBoundingClientRect().height);
+    const height = await getHeight();
+    await blocks.first().getByText('No. 4950').scrollIntoViewIfNeeded();
+    await expect(button).toBeAttached();
+    expect(Math.abs((await getHeight()) - height)).toBeLessThan(height / 10);
+    await button.click();
+    await expect(pageOf(app, 'entry').getByText('No. 5000')).toBeVisible();
+});
+
 test('what authors and students wrote to do harm does none', async ({ app, site }) => {
     const attack = `<script>document.title='harm'</script>`;
     site.control.changeModule(site.control.findModule('A database'), {

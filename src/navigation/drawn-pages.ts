@@ -3,7 +3,7 @@ import { ApplicationRef, ChangeDetectorRef, ComponentRef, ErrorHandler, inject, 
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 /**
- * The pages on all stacks. They are drawn one after another, so one that cannot be drawn, because a site sent what nobody expected,
+ * The pages on all stacks, and parts of pages that come and go by the thousand. They are drawn one after another, so one that cannot be drawn, because a site sent what nobody expected,
  * would keep all after it from ever changing again. It is set aside.
  */
 @Service()
@@ -15,6 +15,12 @@ export class CoreDrawnPages {
         this.pages.add(page);
         this.injector.get(ApplicationRef).attachView(page.hostView);
         page.onDestroy(() => this.pages.delete(page));
+    }
+
+    /** For what is out of sight and may come back. */
+    remove(page: ComponentRef<unknown>): void {
+        this.pages.delete(page);
+        this.injector.get(ApplicationRef).detachView(page.hostView);
     }
 
     /** Called after each failure that nobody caught. Tells the user if a page was to blame. */

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, inject, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, linkedSignal, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -87,12 +87,16 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         ({ page }) => this.readPage(page),
         ({ id }) => id,
     );
-    protected readonly blocks = computed(() => {
-        const entries = this.list.entries();
+    protected readonly blocks = linkedSignal<readonly AddonModDataEntry[], (readonly AddonModDataEntry[])[]>({
+        source: this.list.entries,
+        computation: (entries, before) =>
+            Array.from({ length: Math.ceil(entries.length / BLOCK) }, (_, index) => {
+                const block = entries.slice(index * BLOCK, (index + 1) * BLOCK);
+                const old = before?.value[index];
 
-        return Array.from({ length: Math.ceil(entries.length / BLOCK) }, (_, index) =>
-            entries.slice(index * BLOCK, (index + 1) * BLOCK),
-        );
+                // What did not change needs no look.
+                return old?.length === block.length && block.every((entry, place) => entry === old[place]) ? old : block;
+            }),
     });
 
     /** What `template` was made of. */

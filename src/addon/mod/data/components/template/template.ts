@@ -1,21 +1,26 @@
 import {
+    afterNextRender,
     ChangeDetectionStrategy,
     Component,
     ComponentRef,
+    createComponent,
     DestroyRef,
     effect,
     ElementRef,
+    EnvironmentInjector,
     inject,
+    Injector,
     input,
     untracked,
-    ViewContainerRef,
     ViewEncapsulation,
 } from '@angular/core';
 
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFormatTextMedia } from '@directives/format-text-media';
 import { CoreLinkOpener } from '@directives/link-opener';
+import { CoreDrawnPages } from '@navigation/drawn-pages';
 import { CoreSitesProvider } from '@providers/sites';
+import { whenIdle } from '@singletons/idle';
 
 import type { AddonModDataEntryTemplate, AddonModDataTemplatePlace } from '../../classes/entry-template';
 import { AddonModDataProvider } from '../../providers/data';
@@ -36,10 +41,20 @@ interface ShownEntry {
 /** How far from the screen entries are made complete, in pixels. */
 const DISTANCE = '600px';
 
+/** How far from it they are only texts. */
+const FAR = '3000px';
+const FAR_CLASS = 'addon-mod-data-far';
+
+/** How many components are destroyed together. */
+const SLICE = 50;
+
+/** Components whose entries are no longer listed. */
+const left: ComponentRef<unknown>[] = [];
+
 /** Shows entries as a teacher designed them. */
 @Component({
     selector: 'addon-mod-data-template',
-    template: '<ng-container />',
+    template: '',
     styleUrl: './template.scss',
     host: { '(click)': 'openLink($event)' },
     changeDetection: ChangeDetectionStrategy.OnPush,
@@ -55,7 +70,8 @@ export class AddonModDataTemplateComponent {
     /** Anything that the parts read; when it changes, they are asked again. */
     readonly state = input<unknown>();
 
-    private readonly container = inject(ViewContainerRef);
+    private readonly drawn = inject(CoreDrawnPages);
+    private readonly injectors = { environmentInjector: inject(EnvironmentInjector), elementInjector: inject(Injector) };
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly getNav = injectOpeningNav();
     private readonly links = inject(CoreLinkOpener);
@@ -67,18 +83,36 @@ export class AddonModDataTemplateComponent {
     /** Where the next entry belongs. */
     private end?: Element;
     private observer?: IntersectionObserver;
+    private distance?: IntersectionObserver;
     private readonly waiting = new Map<Element, ShownPlace[]>();
+    /** The whole entries, while only their texts are in the page. */
+    private kept?: Element[];
 
     constructor() {
         effect(() => {
             const [template, entries] = [this.template(), this.entries()];
-            untracked(() => this.show(template, entries));
+            if (!this.kept) {
+                untracked(() => this.show(template, entries));
+            }
         });
         effect(() => {
             this.state();
             untracked(() => this.shown.flatMap(({ places }) => places).forEach(update));
         });
-        inject(DestroyRef).onDestroy(() => this.observer?.disconnect());
+        afterNextRender(() => {
+            if (this.isList()) {
+                this.distance = new IntersectionObserver((changes) => this.move(changes.at(-1)!), {
+                    rootMargin: FAR,
+                    scrollMargin: FAR,
+                } as IntersectionObserverInit);
+                this.distance.observe(this.host);
+            }
+        });
+        inject(DestroyRef).onDestroy(() => {
+            this.distance?.disconnect();
+            this.observer?.disconnect();
+            this.leave(this.shown);
+        });
     }
 
     protected openLink(event: MouseEvent): void {
@@ -111,7 +145,7 @@ export class AddonModDataTemplateComponent {
         this.observer?.disconnect();
         this.observer = undefined;
         this.waiting.clear();
-        this.container.clear();
+        this.leave(this.shown);
         this.shown = [];
         this.shownTemplate = template;
         // Not the directive, only its look.
@@ -146,6 +180,10 @@ export class AddonModDataTemplateComponent {
 
             return { entry, mark, places: byEntry.get(entry) ?? [] };
         });
+        // What an entry does not have needs no row. A style that says so would be looked up anew with each change of a long page.
+        box.querySelectorAll<HTMLElement>('.addon-mod-data-default td:empty').forEach(
+            (cell) => (cell.parentElement!.hidden = true),
+        );
         const treat = this.prepare(box);
         // Into the page first: parts of the toolkit lose their look when they move to another document.
         before.before(...box.childNodes);
@@ -165,8 +203,9 @@ export class AddonModDataTemplateComponent {
         return added;
     }
 
-    private remove({ mark, places, target }: ShownEntry, end: ChildNode): void {
-        places.forEach(({ ref }) => ref?.destroy());
+    private remove(entry: ShownEntry, end: ChildNode): void {
+        const { mark, target } = entry;
+        this.leave([entry]);
         if (target) {
             this.waiting.delete(target);
             this.observer?.unobserve(target);
@@ -190,9 +229,55 @@ export class AddonModDataTemplateComponent {
 
     /** Replaces a text by its component. */
     private connect(place: ShownPlace): void {
-        place.ref = this.container.createComponent(place.part.component!);
+        place.ref = createComponent(place.part.component!, this.injectors);
+        this.drawn.add(place.ref);
         update(place);
         place.element.replaceWith(place.ref.location.nativeElement as Element);
+    }
+
+    /**
+     * Thousands of whole entries would make each change of the page slow. Those that are far away give way to their texts, which take
+     * up as much room, and which screen readers and those who search the page still find.
+     */
+    private move({ isIntersecting, boundingClientRect: { height } }: IntersectionObserverEntry): void {
+        if (isIntersecting && this.kept) {
+            this.host.replaceChildren(...this.kept);
+            this.host.style.height = '';
+            this.host.classList.remove(FAR_CLASS);
+            this.kept = undefined;
+            getRefs(this.shown).forEach((ref) => this.drawn.add(ref));
+            this.show(this.template(), this.entries());
+        } else if (!isIntersecting && !this.kept && height && !this.host.contains(document.activeElement)) {
+            // Without a height all of the page is hidden, and comes back as it was.
+            const texts = readTexts(this.shown, this.end!).map((words) => {
+                const text = document.createElement('p');
+                text.textContent = words;
+
+                return text;
+            });
+            const parts = [...this.host.querySelectorAll<HTMLElement>('.addon-mod-data-default')];
+            const heights = parts.map((part) => getComputedStyle(part).blockSize);
+            // Browsers forget how high something was that leaves the page, and all below would jump when it is back.
+            parts.forEach((part, index) => (part.style.containIntrinsicBlockSize = `auto ${heights[index]}`));
+            this.kept = [...this.host.children];
+            this.host.style.height = `${height}px`;
+            this.host.classList.add(FAR_CLASS);
+            this.host.replaceChildren(...texts);
+            getRefs(this.shown).forEach((ref) => this.drawn.remove(ref));
+        }
+    }
+
+    /** With thousands of entries it takes its time to destroy their components, and nobody is to wait for it. */
+    private leave(entries: ShownEntry[]): void {
+        const refs = getRefs(entries);
+        if (!this.kept) {
+            refs.forEach((ref) => this.drawn.remove(ref));
+        }
+        const isUnderWay = left.length > 0;
+        left.push(...refs);
+        if (!isUnderWay) {
+            void destroyLeft();
+        }
     }
 
     private getObserver(): IntersectionObserver {
@@ -207,6 +292,31 @@ export class AddonModDataTemplateComponent {
             { rootMargin: DISTANCE, scrollMargin: DISTANCE } as IntersectionObserverInit,
         ));
     }
+}
+
+const getRefs = (entries: ShownEntry[]) => entries.flatMap(({ places }) => places.flatMap(({ ref }) => ref ?? []));
+
+async function destroyLeft(): Promise<void> {
+    while (left.length) {
+        await whenIdle(1000);
+        left.splice(0, SLICE).forEach((ref) => ref.destroy());
+    }
+}
+
+/** The words of each entry. */
+function readTexts(entries: ShownEntry[], end: Element): string[] {
+    const texts = new Map<Node, string[]>(entries.map(({ mark }) => [mark, []]));
+    // No range: documents keep those up to date for long, which makes all that moves slow.
+    const walker = document.createTreeWalker(end.parentNode!, NodeFilter.SHOW_ALL);
+    let words: string[] = [];
+    for (let node = walker.nextNode(); node && node !== end; node = walker.nextNode()) {
+        words = texts.get(node) ?? words;
+        if (node.nodeType === Node.TEXT_NODE) {
+            words.push(node.nodeValue!.trim());
+        }
+    }
+
+    return [...texts.values()].map((own) => own.filter(Boolean).join(' '));
 }
 
 const getId = (entry: object): unknown => (entry as { id?: unknown }).id;
