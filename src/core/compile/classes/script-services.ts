@@ -34,20 +34,35 @@ const names = new Map<unknown, string>(Object.entries(appServices).map(([name, t
 
 const operations = new Map<string, unknown>(Object.entries(scriptOperations));
 
+/** What `withOperations` made of each service. Scripts ask again and again, and a guard keeps all that it ever saw of a service. */
+const known = new WeakMap<object, object>();
+
 /** A service as scripts know it, whatever the app has made of it since. */
 function withOperations(injector: Injector, name: string, service: object): object {
     const type = operations.get(`${name}ForScripts`) as Type<Record<PropertyKey, unknown>> | undefined;
     if (!type) {
         return service;
     }
-    const own = injector.get(type);
-    const get = (target: object, key: PropertyKey): unknown => {
-        const operation = key === 'constructor' ? undefined : type.prototype[key as keyof object];
+    let proxy = known.get(service);
+    if (!proxy) {
+        const own = injector.get(type);
+        const bound = new Map<PropertyKey, unknown>();
+        const get = (target: object, key: PropertyKey): unknown => {
+            const operation = key === 'constructor' ? undefined : type.prototype[key as keyof object];
+            if (typeof operation !== 'function') {
+                return Reflect.get(target, key, target);
+            }
+            if (!bound.has(key)) {
+                bound.set(key, (operation as () => unknown).bind(own));
+            }
 
-        return typeof operation === 'function' ? (operation as () => unknown).bind(own) : Reflect.get(target, key, target);
-    };
+            return bound.get(key);
+        };
+        proxy = new Proxy(service, { get });
+        known.set(service, proxy);
+    }
 
-    return new Proxy(service, { get });
+    return proxy;
 }
 
 /** Whether scripts of sites may have a service. */

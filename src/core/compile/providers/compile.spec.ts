@@ -55,6 +55,9 @@ describe('CoreCompileProvider', () => {
         );
         expect(await run(`this.AddonModForumProvider.replyPost(1, 2, 3, 'News', 4, 'Re', 'Yes')`)).toBe(false);
         expect(await run(`this.CoreRatingProvider.addRating('mod_forum', 'post', 'module', 1, 2, 3, 4, 5, 6, 7, 1)`)).toBeNull();
+        // What scripts ask for again and again is not made anew.
+        const submit = 'this.AddonCalendarProvider.submitEvent';
+        expect(await run(`${submit} === ${submit}`)).toBe(true);
         isOnline.mockRestore();
         expect(await run('this.CoreRatingProvider.isRatingDisabledInSite()')).toBe(false);
     });
