@@ -38,12 +38,20 @@ test('a site that is reachable but silent hides nothing that was read before', a
             const { now: read } = Date;
             Date.now = () => read() + 24 * 60 * 60 * 1000;
         });
-        site.control.changeModule(site.control.findModule('Who lives where'), { name: changed });
+        site.control.changeModule(site.control.findModule('Who lives where'), {
+            name: changed,
+            content: '<p>A limpet always comes home. A crab moves house.</p>',
+        });
         site.control.slow(5000);
         await app.reload();
         await courseButton(dashboard).click();
         await expect(course.getByRole('button', { name: /^Who lives where/ })).toBeVisible();
-        await expect(course.getByRole('button', { name: `${changed} Page` })).toBeVisible();
+        const page = course.getByRole('button', { name: `${changed} Page` });
+        await expect(page).toBeVisible();
+        site.control.behave();
+        site.control.slow(5000, 'core_course_check_updates');
+        await page.click();
+        await expect(app.getByText('A crab moves house.')).toBeVisible({ timeout });
         site.control.behave();
     });
 

@@ -5,6 +5,7 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSProvider } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 
@@ -52,6 +53,18 @@ describe('Pages', () => {
         const { element, screen } = await open();
         tests.site.control.changeModule(tests.site.control.findModule(NAME), { content: '<p>The sun pulls too.</p>' });
         await screen.doRefresh();
+        await vi.waitUntil(() => element.textContent.includes('The sun pulls too'));
+    });
+
+    it('show what a teacher has changed when a slow site tells of it at last', async () => {
+        const module = await tests.getModule(NAME);
+        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        await downloads.prefetchModule(module, module.course!);
+        downloads.invalidateModuleStatusCache(module);
+        tests.site.control.changeModule(module.id, { content: '<p>The sun pulls too.</p>' });
+        const site = await TestBed.inject(CoreSitesProvider).getSite(tests.siteId);
+        vi.spyOn(site, 'outlasts').mockResolvedValue(true);
+        const { element } = await open();
         await vi.waitUntil(() => element.textContent.includes('The sun pulls too'));
     });
 

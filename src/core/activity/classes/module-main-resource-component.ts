@@ -2,6 +2,7 @@ import { Directive } from '@angular/core';
 
 import { CoreConstants } from '@singletons/constants';
 import { CoreCourseModuleData, CoreCourseUpdates } from '@core/course/providers/records';
+import { CoreEventsProvider } from '@providers/events';
 
 import { CoreCourseModuleScreen } from './module-screen';
 
@@ -43,7 +44,15 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
             const download = this.prefetchDelegate.downloadModule(module, this.courseId(), undefined, this.siteId);
             try {
                 contentsAlreadyLoaded = status !== CoreConstants.OUTDATED || !(await this.isSiteSilent(download));
-                await (contentsAlreadyLoaded && download);
+                if (contentsAlreadyLoaded) {
+                    await download;
+                } else {
+                    // The old copy is shown until then.
+                    download.then(
+                        () => this.announceDownload(module.id),
+                        () => undefined,
+                    );
+                }
             } catch (error) {
                 // What matters most may be there. An old copy is whole, so nothing is missing when the site cannot be reached.
                 const isWhole = status === CoreConstants.OUTDATED && !this.utils.isWebServiceError(error);
@@ -86,6 +95,10 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
         return multiLine
             ? this.textUtils.buildSeveralParagraphsMessage([message, reason])
             : [message, reason].filter(Boolean).join(' ');
+    }
+
+    private announceDownload(componentId: number): void {
+        this.eventsProvider.trigger(CoreEventsProvider.LATE_ANSWER, { component: this.component, componentId }, this.siteId);
     }
 
     private async isSiteSilent(answer: Promise<unknown>): Promise<boolean> {

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
@@ -14,6 +15,7 @@ import { CoreCourseModuleUpdatesCheck } from './updates';
 
 /** Finds out how far modules are downloaded, and whether what is there is still current. */
 export class CoreCourseModuleStatuses {
+    private readonly events = inject(CoreEventsProvider);
     private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -197,9 +199,12 @@ export class CoreCourseModuleStatuses {
 
         if (updates === undefined) {
             try {
+                const { downloadTime } = await this.filepool.getPackageData(siteId, handler.component, module.id);
                 const asking = this.updates.getOfCourse(courseId, siteId);
                 // It asks about modules too that were never opened, of which nothing is stored.
                 if (await (await this.sites.getSite(siteId)).outlasts(asking)) {
+                    void this.utils.ignoreErrors(this.announceChange(module, courseId, asking, { ...key, downloadTime }));
+
                     return { status: stored, isCertain: false };
                 }
                 updates = await asking;
@@ -225,6 +230,25 @@ export class CoreCourseModuleStatuses {
         );
 
         return { status: CoreConstants.OUTDATED, isCertain: true };
+    }
+
+    /** Tells screens that show a stored copy when a slow site says after all that it is old. */
+    private async announceChange(
+        module: CoreCourseModuleData,
+        courseId: number,
+        asking: Promise<CoreCourseUpdates>,
+        { component, componentId, downloadTime, siteId }: CoreCourseModuleKey & { downloadTime?: number | null },
+    ): Promise<void> {
+        const updates = await asking;
+        const copy = await this.filepool.getPackageData(siteId, component, componentId);
+        // A newer copy may have come meanwhile, of which the answer knows nothing.
+        const isAboutCopy = !!updates[module.id] && copy.downloadTime === downloadTime;
+        if (
+            isAboutCopy &&
+            (await this.getStatus(module, courseId, updates, true, undefined, siteId)) === CoreConstants.OUTDATED
+        ) {
+            this.events.trigger(CoreEventsProvider.LATE_ANSWER, { component, componentId }, siteId);
+        }
     }
 
     /** Goes on with a download that was broken off when the app was closed. */
