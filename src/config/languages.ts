@@ -25,6 +25,7 @@ export const languages: Record<string, string> = {
     id: 'Indonesian',
     it: 'Italiano',
     ja: '日本語',
+    km: 'ខ្មែរ',
     kn: 'ಕನ್ನಡ',
     ko: '한국어',
     lt: 'Lietuvių',

@@ -28,6 +28,7 @@ export const dateLocales: Record<string, { name: string; load: () => Promise<unk
     id: { name: 'id', load: () => import('dayjs/locale/id') },
     it: { name: 'it', load: () => import('dayjs/locale/it') },
     ja: { name: 'ja', load: () => import('dayjs/locale/ja') },
+    km: { name: 'km', load: () => import('dayjs/locale/km') },
     kn: { name: 'kn', load: () => import('dayjs/locale/kn') },
     ko: { name: 'ko', load: () => import('dayjs/locale/ko') },
     lt: { name: 'lt', load: () => import('dayjs/locale/lt') },

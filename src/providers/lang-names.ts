@@ -19,6 +19,7 @@ const SPELLINGS: Record<string, [RegExp, string][]> = {
         [/म्ब/, 'ंब'],
         [/गुरू/, 'गुरु'],
     ],
+    km: [[/ច័ន្ទ/, 'ចន្ទ']],
     mn: [
         [/зургадугаар/, 'зургаадугаар'],
         [/долдугаар/, 'долоодугаар'],
@@ -56,6 +57,10 @@ export function correctNames(language: string): void {
     }
     if (language === 'el') {
         rules.meridiem = (hour) => (hour < 12 ? 'π.μ.' : 'μ.μ.');
+    }
+    if (language === 'km') {
+        // The library calls noon morning.
+        rules.meridiem = (hour) => (hour < 12 ? 'AM' : 'PM');
     }
     if (language === 'hy-am' && Array.isArray(rules.months)) {
         // Here the library knows the names that go with days.

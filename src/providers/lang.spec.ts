@@ -18,6 +18,7 @@ const files: Record<string, CoreLangTable> = {
     ar: { 'core.thisdirection': 'rtl' },
     cs: {},
     hy: {},
+    km: {},
     pl: {},
     ro: {},
 };
@@ -97,6 +98,8 @@ describe('CoreLangProvider', () => {
             'դեկտեմբերի 24',
             '2026 դեկտեմբեր',
         ]);
+        await lang.changeCurrentLanguage('km');
+        expect(dayjs('2026-12-21T12:05').format('dddd, h:mm A')).toBe('ចន្ទ, 12:05 PM');
         await lang.changeCurrentLanguage('ar');
         expect(dayjs('2026-12-21').format('dddd')).toBe('الاثنين');
         expect(document.documentElement.dir).toBe('rtl');
