@@ -3,7 +3,7 @@ import { expect, test } from '@playwright/test';
 declare const appProvider: { registerBackButtonAction(action: () => boolean, priority: number): () => void };
 
 test("the browser's back button is the app's, until there is nothing to go back to", async ({ page }) => {
-    await page.goto('/assets/manifest.webmanifest');
+    await page.goto('/assets/img/home-screen.png');
     await page.goto('/');
     await page.waitForFunction(() => 'appProvider' in window);
     await page.evaluate(() => {
@@ -17,5 +17,5 @@ test("the browser's back button is the app's, until there is nothing to go back 
         await expect(page).toHaveURL('/');
     }
     await page.evaluate(() => history.back());
-    await expect(page).toHaveURL('/assets/manifest.webmanifest');
+    await expect(page).toHaveURL('/assets/img/home-screen.png');
 });

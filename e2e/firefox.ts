@@ -40,7 +40,8 @@ function leaveColoursAlone(): void {
     };
 }
 
-export function inFirefox(): Partial<PlaywrightTestOptions & PlaywrightWorkerOptions> {
+/** @param isPrivate whether all windows are private ones. */
+export function inFirefox(isPrivate: boolean): Partial<PlaywrightTestOptions & PlaywrightWorkerOptions> {
     leaveColoursAlone();
 
     return {
@@ -49,6 +50,7 @@ export function inFirefox(): Partial<PlaywrightTestOptions & PlaywrightWorkerOpt
         launchOptions: {
             executablePath: requireFirefox(),
             firefoxUserPrefs: {
+                'browser.privatebrowsing.autostart': isPrivate,
                 // A camera and a microphone that every page may use.
                 'media.navigator.streams.fake': true,
                 'media.navigator.permission.disabled': true,
@@ -57,11 +59,21 @@ export function inFirefox(): Partial<PlaywrightTestOptions & PlaywrightWorkerOpt
     };
 }
 
-/** Programs cannot tell where a frame is as long as anything around it is moved; the toolkit moves the whole page by nothing. */
-export async function letFramesBeTapped(context: BrowserContext): Promise<void> {
+/** Makes up for what Firefox does otherwise when a program steers it. */
+export async function steerFirefox(context: BrowserContext): Promise<void> {
     await context.addInitScript(() => {
+        // Where a frame is, programs cannot tell as long as anything around it is moved; the toolkit moves the whole page by nothing.
         const style = new CSSStyleSheet();
         style.replaceSync('body { transform: none !important }');
         document.adoptedStyleSheets.push(style);
     });
+
+    // A page that was loaded without a connection does not hear that it is back.
+    const setOffline = context.setOffline.bind(context);
+    context.setOffline = async (isOffline) => {
+        await setOffline(isOffline);
+        if (!isOffline) {
+            await Promise.all(context.pages().map((page) => page.evaluate(() => void window.dispatchEvent(new Event('online')))));
+        }
+    };
 }

@@ -36,6 +36,8 @@ test('a new account is made, confirmed by e-mail and used', async ({ app, contex
     await form.getByLabel('E-mail address').first().fill('wren@example.org');
     await form.getByLabel('E-mail address again').fill('wren@example.com');
     await expect(form.getByText('The two e-mail addresses differ.')).toBeVisible();
+    // Programs add to such a field in Firefox, in place of what it has.
+    await form.getByLabel('E-mail address again').clear();
     await form.getByLabel('E-mail address again').fill('wren@example.org');
     await form.getByLabel('First name').fill('Wren');
     await form.getByLabel('Last name').fill('Abara');
@@ -166,10 +168,12 @@ test('accounts can be changed, left and deleted', async ({ app, site }) => {
     const accounts = screen(app, 'login-sites');
     // What a slow site still says of an account that was left changes nothing in the next one, which begins at its first tab.
     site.control.slow(4000, 'core_webservice_get_site_info');
-    const told = app.waitForResponse((response) => !!response.request().postData()?.includes('get_site_info'));
+    site.control.forgetRequests();
     await accounts.getByText('Amara Okafor').click();
     await leaveAccount(app);
-    await told;
+    const isTold = () =>
+        site.control.requests().some(({ functions, status }) => functions.includes('core_webservice_get_site_info') && status);
+    await expect.poll(isTold).toBe(true);
     site.control.behave();
     site.control.slow(3000, 'core_tag_get_tag_collections');
     await app.getByRole('button', { name: 'Add' }).click();

@@ -76,7 +76,7 @@ test('the keyboard alone leads inside, and every control has a name', async ({ p
 
     await expect(screen(page, 'login-site-onboarding')).toHaveCount(0);
     await expectNames(page);
-    await tabTo('Site address');
+    await expect(page.getByLabel('Site address')).toBeFocused();
     await page.keyboard.type(site.url);
     await page.keyboard.press('Enter');
 

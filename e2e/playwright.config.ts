@@ -6,13 +6,13 @@ import { inFirefox } from './firefox.ts';
 /** With the setting, the app is being served there already. */
 const given = process.env['E2E_APP_PORT'];
 const port = Number(given ?? 8110);
-const isFirefox = process.env['E2E_BROWSER'] === 'firefox';
+const browser = process.env['E2E_BROWSER'];
 
 export default defineConfig({
     testDir: '.',
     testMatch: '**/*.e2e.ts',
     // Some kill parts of the browser, print, or ask it what only Chromium tells.
-    grepInvert: isFirefox ? /@chromium/ : undefined,
+    grepInvert: browser ? /@chromium/ : undefined,
     outputDir: '../test-results',
     fullyParallel: true,
     workers: Number(process.env['E2E_WORKERS'] ?? 4),
@@ -29,7 +29,7 @@ export default defineConfig({
         locale: 'en-GB',
         serviceWorkers: 'allow',
         screenshot: 'only-on-failure',
-        ...(isFirefox ? inFirefox() : inChromium()),
+        ...(browser ? inFirefox(browser === 'firefox-private') : inChromium()),
     },
     webServer: {
         command: `node tools/serve.ts --port ${port}`,

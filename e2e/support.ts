@@ -3,7 +3,7 @@ import { test as base, expect, type BrowserContext, type Locator, type Page } fr
 
 import { demoPassword, type demoAccounts } from '../demo-site/accounts.ts';
 import { type RunningDemoSite, startDemoSite } from '../demo-site/server.ts';
-import { letFramesBeTapped } from './firefox.ts';
+import { steerFirefox } from './firefox.ts';
 import { watchSecrets } from './secrets.ts';
 
 export { demoPassword, expect };
@@ -26,7 +26,7 @@ interface Fixtures {
 export const test = base.extend<Fixtures>({
     site: async ({ context, browserName }, use) => {
         if (browserName === 'firefox') {
-            await letFramesBeTapped(context);
+            await steerFirefox(context);
         }
         const site = await startDemoSite({ port: 0, quiet: true });
         await useDemoSite(context, site);

@@ -16,7 +16,10 @@ const paste = (app: Page, html: string) =>
     app.evaluate((content) => {
         const clipboardData = new DataTransfer();
         clipboardData.setData('text/html', content);
-        document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+        const event = new ClipboardEvent('paste', { bubbles: true, cancelable: true });
+        // What programs hand to such an event, Firefox leaves out.
+        Object.defineProperty(event, 'clipboardData', { value: clipboardData });
+        document.activeElement!.dispatchEvent(event);
     }, html);
 
 test('a text is written with the keyboard, found again as a draft, and shown with its formulas offline', async ({

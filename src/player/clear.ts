@@ -27,8 +27,9 @@ export async function clearOrigin(name: string, what: 'all' | 'stored'): Promise
     for await (const file of folder.keys()) {
         files.push(file);
     }
+    // First, since the page that looks for them comes from the worker.
+    await clearCookies(name);
     await Promise.all([
-        clearCookies(name),
         ...databases.map((database) => deleteDatabase(database.name!)),
         ...cacheNames.map((cache) => caches.delete(cache)),
         ...files.map((file) => folder.removeEntry(file, { recursive: true })),

@@ -23,7 +23,9 @@ export class ChangeKeeper {
         startsAnew = false,
     ) {
         this.key = unsavedKey(name);
-        this.unsaved = startsAnew ? {} : JSON.parse(localStorage.getItem(this.key) ?? '{}');
+        // Always read: Firefox keeps nothing that is written while a window closes, if its page had not used the storage before.
+        const left = localStorage.getItem(this.key);
+        this.unsaved = startsAnew ? {} : JSON.parse(left ?? '{}');
         if (Object.keys(this.unsaved).length) {
             Object.keys(this.unsaved).forEach((name) => (this.sent[name] = 1));
             this.sendChanges();
@@ -43,8 +45,8 @@ export class ChangeKeeper {
             // All that a package changes in one go is one message. Microtasks still run while a window closes.
             queueMicrotask(() => {
                 this.isWaiting = false;
-                this.sendChanges();
                 this.keep();
+                this.sendChanges();
             });
         }
     }

@@ -98,7 +98,6 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
 
     ngAfterViewInit(): void {
         const control = this.control();
-        document.execCommand('defaultParagraphSeparator', false, 'p');
         this.setContent(control.value);
         this.valueChanges = control.valueChanges.subscribe((value) => {
             // Whoever checks a control again says "changed" as well.
@@ -116,6 +115,8 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.useLabel();
         this.startDrafts();
         const area = this.editor().nativeElement;
+        // Firefox takes this order only while a text is being written.
+        area.addEventListener('focus', () => document.execCommand('defaultParagraphSeparator', false, 'p'));
         // A tap on a text that cannot be written yet would be lost.
         area.addEventListener('click', () => this.drafts.isRestoring() && this.focus());
         this.heightFitter.start(this.element, area);
