@@ -1,26 +1,18 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreError } from '@classes/error';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreRefresherComponent } from '@components/refresher/refresher';
+import { CorePageComponent } from '@components/page/page';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import type { CoreUserProfile } from '@core/user/providers/records';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
-import { CoreScreen } from '@navigation/screen';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -44,23 +36,15 @@ import {
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
         AddonCompetencyHeadComponent,
-        CoreBackButtonComponent,
         CoreExternalContentDirective,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreLinkDirective,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
+        CorePageComponent,
         IonBadge,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonItem,
         IonLabel,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -71,11 +55,15 @@ export class AddonCompetencyCompetencyPage implements OnInit {
     readonly courseId = input(undefined, { transform: toId });
     readonly userId = input(undefined, { transform: toId });
 
-    protected readonly competency = signal<AddonCompetencyUserSummary | undefined>(undefined);
+    protected readonly content = new CorePageContent(
+        () => this.read(),
+        'addon.competency.errorcompetency',
+        () => this.invalidate(),
+    );
+    protected readonly competency = this.content.value;
     protected readonly userCompetency = signal<AddonCompetencyRating | undefined>(undefined);
     protected readonly planStatus = signal<number | null>(null);
     protected readonly coursemodules = signal<AddonCompetencyCourseModule[]>([]);
-    protected readonly competencyLoaded = signal(false);
     /** Whose it is, if it is not one's own. */
     protected readonly user = computed((): CoreUserProfile | undefined => {
         const user = this.competency()?.user;
@@ -94,7 +82,6 @@ export class AddonCompetencyCompetencyPage implements OnInit {
     private readonly competencies = inject(AddonCompetencyProvider);
     private readonly getNav = injectOpeningNav();
     private readonly helper = inject(AddonCompetencyHelperProvider);
-    protected readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
@@ -102,31 +89,11 @@ export class AddonCompetencyCompetencyPage implements OnInit {
     private readonly siteId = this.sites.getCurrentSiteId();
 
     async ngOnInit(): Promise<void> {
-        await this.fetchCompetency();
-        this.competencyLoaded.set(true);
+        await this.content.load();
         const summary = this.competency();
         if (summary) {
             void this.utils.ignoreErrors(this.logView(summary));
         }
-    }
-
-    async fetchCompetency(): Promise<void> {
-        try {
-            const summary = await this.readCompetency();
-            this.competency.set({ ...summary, evidence: summary.evidence?.map((evidence) => this.describe(evidence)) });
-        } catch (error) {
-            this.screen.showLoadError(error, 'addon.competency.errorcompetency', !!this.competency());
-        }
-    }
-
-    async refreshCompetency(): Promise<void> {
-        const [planId, competencyId] = [this.planId(), this.competencyId()!];
-        await this.utils.ignoreErrors(
-            planId
-                ? this.competencies.invalidateCompetencyInPlan(planId, competencyId, this.siteId)
-                : this.competencies.invalidateCompetencyInCourse(this.courseId()!, competencyId, this.userId(), this.siteId),
-        );
-        await this.fetchCompetency();
     }
 
     openCompetencySummary(competencyId: number): void {
@@ -137,7 +104,21 @@ export class AddonCompetencyCompetencyPage implements OnInit {
         });
     }
 
-    private async readCompetency(): Promise<AddonCompetencyUserSummary> {
+    private async read(): Promise<AddonCompetencyUserSummary> {
+        const summary = await this.readSummary();
+
+        return { ...summary, evidence: summary.evidence?.map((evidence) => this.describe(evidence)) };
+    }
+
+    private invalidate(): Promise<unknown> {
+        const [planId, competencyId] = [this.planId(), this.competencyId()!];
+
+        return planId
+            ? this.competencies.invalidateCompetencyInPlan(planId, competencyId, this.siteId)
+            : this.competencies.invalidateCompetencyInCourse(this.courseId()!, competencyId, this.userId(), this.siteId);
+    }
+
+    private async readSummary(): Promise<AddonCompetencyUserSummary> {
         const [planId, courseId, competencyId] = [this.planId(), this.courseId(), this.competencyId()!];
         if (planId) {
             this.planStatus.set(null);

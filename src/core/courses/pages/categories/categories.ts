@@ -1,24 +1,17 @@
-import { ChangeDetectionStrategy, Component, inject, input, OnInit, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { IonBadge } from '@ionic/angular/ion-badge';
-import { IonButtons } from '@ionic/angular/ion-buttons';
-import { IonContent } from '@ionic/angular/ion-content';
-import { IonHeader } from '@ionic/angular/ion-header';
 import { IonItem } from '@ionic/angular/ion-item';
 import { IonItemDivider } from '@ionic/angular/ion-item-divider';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
-import { IonTitle } from '@ionic/angular/ion-title';
-import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
-import { CoreRefresherComponent } from '@components/refresher/refresher';
-import { NavController } from '@navigation/nav-controller';
-import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreIconComponent } from '@components/icon/icon';
-import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreLoadingComponent } from '@components/loading/loading';
+import { CorePageComponent } from '@components/page/page';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { NavController } from '@navigation/nav-controller';
+import { CorePageContent } from '@navigation/page-content';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -35,25 +28,17 @@ import { CoreCoursesCatalogueCourse, CoreCoursesCategory } from '../../providers
     styleUrl: './categories.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreBackButtonComponent,
         CoreCoursesCourseListItemComponent,
         CoreCoursesListEndComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
-        CoreLoadErrorComponent,
-        CoreLoadingComponent,
-        CoreRefresherComponent,
+        CorePageComponent,
         IonBadge,
-        IonButtons,
-        IonContent,
-        IonHeader,
         IonItem,
         IonItemDivider,
         IonLabel,
         IonList,
-        IonTitle,
-        IonToolbar,
         TranslatePipe,
     ],
 })
@@ -61,15 +46,19 @@ export class CoreCoursesCategoriesPage implements OnInit {
     /** 0 for the top. */
     readonly categoryId = input(0);
 
+    protected readonly content = new CorePageContent(
+        () => this.read(),
+        'core.courses.errorloadcategories',
+        () => this.invalidate(),
+    );
     protected readonly title = signal<string>(inject(TranslateService).instant('core.courses.categories'));
     protected readonly currentCategory = signal<CoreCoursesCategory | undefined>(undefined);
-    protected readonly categories = signal<CoreCoursesCategory[]>([]);
+    protected readonly categories = computed(() => this.content.value() ?? []);
     protected readonly courses = signal<CoreCoursesCatalogueCourse[]>([]);
-    protected readonly categoriesLoaded = signal(false);
     protected readonly list = new CoreCoursesGrowingList(this.courses);
 
     private readonly coursesProvider = inject(CoreCoursesProvider);
-    protected readonly screen = new CoreScreen();
+    private readonly screen = new CoreScreen();
     private readonly nav = inject(NavController);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();
     private readonly utils = inject(CoreUtilsProvider);
@@ -77,43 +66,38 @@ export class CoreCoursesCategoriesPage implements OnInit {
     protected readonly searchEnabled = !this.coursesProvider.isSearchCoursesDisabledInSite();
 
     async ngOnInit(): Promise<void> {
-        await this.fetchCategories();
-        this.categoriesLoaded.set(true);
+        await this.content.load();
     }
 
-    protected async fetchCategories(): Promise<void> {
+    protected openCategory(categoryId: number): void {
+        void this.nav.push('CoreCoursesCategoriesPage', { categoryId });
+    }
+
+    private async read(): Promise<CoreCoursesCategory[]> {
         const categoryId = this.categoryId();
-        try {
-            const categories = await this.coursesProvider.getCategories(categoryId, true, this.site?.getId());
-            const current = categories.find(({ id }) => id === categoryId);
-            const others = categories
-                .filter((category) => category !== current)
-                .sort((a, b) => a.depth - b.depth || a.sortorder - b.sortorder);
-            this.currentCategory.set(current);
-            this.screen.loadError.set('');
-            this.categories.set(this.utils.formatTree(others, 'parent', 'id', categoryId));
-            if (current) {
-                this.title.set(current.name);
-                await this.fetchCourses(categoryId);
-            }
-        } catch (error) {
-            this.screen.showLoadError(error, 'core.courses.errorloadcategories', this.categories().length > 0);
+        const categories = await this.coursesProvider.getCategories(categoryId, true, this.site?.getId());
+        const current = categories.find(({ id }) => id === categoryId);
+        const others = categories
+            .filter((category) => category !== current)
+            .sort((a, b) => a.depth - b.depth || a.sortorder - b.sortorder);
+        this.currentCategory.set(current);
+        if (current) {
+            this.title.set(current.name);
+            await this.fetchCourses(categoryId);
         }
+
+        return this.utils.formatTree(others, 'parent', 'id', categoryId);
     }
 
-    protected async refreshCategories(): Promise<void> {
+    private invalidate(): Promise<unknown> {
         const siteId = this.site?.getId();
-        await Promise.allSettled([
+
+        return Promise.allSettled([
             this.coursesProvider.invalidateUserCourses(siteId),
             this.coursesProvider.invalidateCategories(this.categoryId(), true, siteId),
             this.coursesProvider.invalidateCoursesByField('category', this.categoryId(), siteId),
             this.site?.invalidateConfig(),
         ]);
-        await this.fetchCategories();
-    }
-
-    protected openCategory(categoryId: number): void {
-        void this.nav.push('CoreCoursesCategoriesPage', { categoryId });
     }
 
     private async fetchCourses(categoryId: number): Promise<void> {
