@@ -128,13 +128,13 @@ export abstract class CoreCourseModuleMainActivityComponent<
 
     /** @param sync Whether to send first what waits. */
     protected override async fetchContent(refresh = false, sync = false, showErrors = false): Promise<void> {
-        const { id, instance } = this.module()!;
+        const { id } = this.module()!;
         if (sync) {
             await this.syncActivity(showErrors);
         }
         const load = this.loads.begin();
         const activity = await this.records.get(this.courseId(), id, { siteId: this.siteId });
-        this.hasOffline.set((await this.offlineWork?.hasOfflineWork(Number(instance), this.siteId)) ?? false);
+        await this.findOfflineWork();
         await this.loadActivity(activity, refresh);
 
         this.activity.set(activity);
@@ -144,6 +144,12 @@ export abstract class CoreCourseModuleMainActivityComponent<
             // This one took longer than a newer one, and took its place. What that brought is stored by now.
             await this.fetchContent(refresh);
         }
+    }
+
+    /** Finds out anew whether anything waits to be sent. */
+    protected async findOfflineWork(): Promise<void> {
+        const activityId = Number(this.module()!.instance);
+        this.hasOffline.set((await this.offlineWork?.hasOfflineWork(activityId, this.siteId)) ?? false);
     }
 
     protected override async loadContent(refresh = false, sync = false, showErrors = false): Promise<void> {

@@ -12,8 +12,7 @@ import { CoreCourseActivityComponent } from '@core/activity/components/activity/
 import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice/group-choice';
 import { CoreCommentsProvider } from '@core/comments/providers/comments';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
-import { CoreRatingProvider } from '@core/rating/providers/rating';
-import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
+import { followRatings } from '@core/rating/classes/follow-ratings';
 import { CoreModals } from '@navigation/modals';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 
@@ -117,16 +116,12 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             ({ dataId }) => Number(dataId) === Number(this.module()?.instance) && void this.loadContent(),
             siteId,
         );
-        for (const name of [CoreRatingProvider.RATING_SAVED_EVENT, CoreRatingSyncProvider.SYNCED_EVENT] as const) {
-            this.screen.on(
-                name,
-                ({ component, instanceId }) =>
-                    component === AddonModDataSyncProvider.RATED.component &&
-                    instanceId === this.module()?.id &&
-                    void this.findOfflineWork(),
-                siteId,
-            );
-        }
+        followRatings(
+            this.screen,
+            () => ({ component: AddonModDataSyncProvider.RATED.component, instanceId: this.module()?.id }),
+            () => void this.findOfflineWork(),
+            siteId,
+        );
         await super.ngOnInit();
     }
 
@@ -269,9 +264,5 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             group: this.groupId(),
             offset: hasNeighbours && index >= 0 ? index - this.offlineCount : undefined,
         });
-    }
-
-    private async findOfflineWork(): Promise<void> {
-        this.hasOffline.set(await this.offlineWork.hasOfflineWork(Number(this.module()!.instance), this.siteId));
     }
 }

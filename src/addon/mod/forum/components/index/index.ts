@@ -20,8 +20,7 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
-import { CoreRatingProvider } from '@core/rating/providers/rating';
-import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
+import { followRatings } from '@core/rating/classes/follow-ratings';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import type { CorePage, CorePageParams } from '@navigation/pages';
@@ -150,16 +149,12 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
             },
             siteId,
         );
-        for (const name of [CoreRatingProvider.RATING_SAVED_EVENT, CoreRatingSyncProvider.SYNCED_EVENT] as const) {
-            this.screen.on(
-                name,
-                ({ component, instanceId }) =>
-                    component === AddonModForumSyncProvider.RATED.component &&
-                    instanceId === Number(this.module()?.id) &&
-                    void this.findOfflineWork(),
-                siteId,
-            );
-        }
+        followRatings(
+            this.screen,
+            () => ({ component: AddonModForumSyncProvider.RATED.component, instanceId: this.module()?.id }),
+            () => void this.findOfflineWork(),
+            siteId,
+        );
         await super.ngOnInit();
     }
 
@@ -194,10 +189,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
             !!forum.cancreatediscussions && (!this.helper.isCutoffDateReached(forum) || !!access.cancanoverridecutoff),
         );
         this.availabilityMessage.set(this.helper.getAvailabilityMessage(forum));
-    }
-
-    private async findOfflineWork(): Promise<void> {
-        this.hasOffline.set(await this.offlineWork.hasOfflineWork(Number(this.module()!.instance), this.siteId));
     }
 
     protected async chooseSortOrder(event: Event): Promise<void> {

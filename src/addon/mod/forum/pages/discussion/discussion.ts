@@ -17,7 +17,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
-import { CoreRatingProvider } from '@core/rating/providers/rating';
+import { followRatings } from '@core/rating/classes/follow-ratings';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreRatingInfo } from '@core/rating/providers/records';
@@ -188,16 +188,12 @@ export class AddonModForumDiscussionPage implements OnInit {
             },
             this.siteId,
         );
-        for (const name of [CoreRatingProvider.RATING_SAVED_EVENT, CoreRatingSyncProvider.SYNCED_EVENT] as const) {
-            this.screen.on(
-                name,
-                ({ component, itemSetId }) =>
-                    component === this.getRatedPosts().component &&
-                    itemSetId === this.discussionId() &&
-                    void this.findOfflineRatings(),
-                this.siteId,
-            );
-        }
+        followRatings(
+            this.screen,
+            () => ({ component: this.getRatedPosts().component, itemSetId: this.discussionId() }),
+            () => void this.findOfflineRatings(),
+            this.siteId,
+        );
         const postsKey = this.forums.getPostsKey(this.discussionId());
         this.screen.onLateAnswer(
             () => this.load(),

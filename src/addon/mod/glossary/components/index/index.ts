@@ -18,8 +18,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
-import { CoreRatingProvider } from '@core/rating/providers/rating';
-import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
+import { followRatings } from '@core/rating/classes/follow-ratings';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import type { CorePage, CorePageParams } from '@navigation/pages';
 import { CoreAppProvider } from '@providers/app';
@@ -116,16 +115,12 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
 
     override async ngOnInit(): Promise<void> {
         const siteId = this.sitesProvider.getCurrentSiteId();
-        for (const name of [CoreRatingProvider.RATING_SAVED_EVENT, CoreRatingSyncProvider.SYNCED_EVENT] as const) {
-            this.screen.on(
-                name,
-                ({ component, instanceId }) =>
-                    component === AddonModGlossarySyncProvider.RATED.component &&
-                    Number(instanceId) === Number(this.module()?.id) &&
-                    void this.findOfflineWork(),
-                siteId,
-            );
-        }
+        followRatings(
+            this.screen,
+            () => ({ component: AddonModGlossarySyncProvider.RATED.component, instanceId: this.module()?.id }),
+            () => void this.findOfflineWork(),
+            siteId,
+        );
         await super.ngOnInit();
     }
 
@@ -251,10 +246,6 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
 
             return { entries: entries.map((entry) => this.glossaries.summarize(entry)), canLoadMore };
         }, getKey);
-    }
-
-    private async findOfflineWork(): Promise<void> {
-        this.hasOffline.set(await this.offlineWork.hasOfflineWork(Number(this.module()!.instance), this.siteId));
     }
 
     private showFirst(): void {
