@@ -38,7 +38,7 @@ export class AddonModAssignSubmissionPluginComponent implements OnInit {
     readonly allowOffline = input(false);
 
     protected readonly pluginComponent = signal<AddonModAssignPluginComponentType | undefined>(undefined);
-    protected readonly loaded = signal(false);
+    readonly loaded = signal(false);
     protected readonly text = signal('');
     protected readonly files = signal<CoreWSExternalFile[]>([]);
     protected data: Record<string, unknown> = {};

@@ -126,6 +126,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly pluginHosts = viewChildren(AddonModAssignSubmissionPluginComponent);
+    /** What comes in above the buttons later would take the tap that was meant for them. */
+    protected readonly areContentsPlaced = computed(() => this.pluginHosts().every((host) => host.loaded()));
 
     private readonly grading = viewChild(AddonModAssignGradingComponent);
     private readonly tabs = viewChild(CoreTabsComponent);
