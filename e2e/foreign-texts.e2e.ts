@@ -35,9 +35,8 @@ async function show(app: Page, site: RunningDemoSite, content: string): Promise<
     }).toPass();
 }
 
-test('a text reaches nothing but itself, whoever wrote it', async ({ app, site, context, baseURL, browserName }) => {
-    // Firefox cannot be asked for a camera, but gives it to every page of a flow.
-    await context.grantPermissions(['geolocation', ...(browserName === 'chromium' ? ['camera'] : [])]);
+test('a text reaches nothing but itself, whoever wrote it', { tag: '@chromium' }, async ({ app, site, context, baseURL }) => {
+    await context.grantPermissions(['geolocation', 'camera']);
     await context.route(`${evil}/**`, (route) => {
         const { pathname } = new URL(route.request().url());
         const headers = { 'Access-Control-Allow-Origin': '*', 'Content-Type': 'text/html' };
