@@ -206,7 +206,8 @@ await step('offline and back with a reply', async () => {
     await phone.picture(join(pictures, 'reply-waits.png'));
     await phone.connect(true);
     await arrives('mod_forum_add_discussion_post');
-    await waitFor('the reply', async () => !(await phone.text()).includes('Waits to be sent'));
+    // The note at the lower edge moves what stands above it when it goes.
+    await waitFor('the reply', async () => !/Waits to be sent|You are back online/.test(await phone.text()));
 });
 
 await step('a chat', async () => {
