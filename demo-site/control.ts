@@ -55,6 +55,11 @@ export class Control {
         return this.site.switches.requests;
     }
 
+    /** The names of the functions that were called since then. */
+    calls(): string[] {
+        return this.requests().flatMap(({ functions }) => functions);
+    }
+
     forgetRequests(): void {
         this.site.switches.requests = [];
     }

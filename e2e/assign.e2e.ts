@@ -132,7 +132,6 @@ test('teachers find who waits for a grade, and give it without a connection', as
     await form.getByRole('button', { name: 'Done', exact: true }).click();
     await expect(comment).toContainText('Draft: it goes out with the grade.');
     await app.reload();
-    await app.waitForFunction(() => 'handleOpenURL' in window);
     await openActivity(app, site, 'Sketches of a stone');
     await page.getByRole('button', { name: 'Needs grading' }).click();
     await own.click();
@@ -147,5 +146,5 @@ test('teachers find who waits for a grade, and give it without a connection', as
     await expect(own).toContainText('Grade not sent yet');
     await context.setOffline(false);
     await expect(own).toHaveCount(0);
-    expect(site.control.requests().flatMap(({ functions }) => functions)).toContain('mod_assign_submit_grading_form');
+    expect(site.control.calls()).toContain('mod_assign_submit_grading_form');
 });

@@ -25,9 +25,7 @@ test('people vote offline, change their mind, and the site gets the last vote on
     await context.setOffline(false);
     await expect(beach.getByText('still on this device')).toBeHidden();
     await expect(beach.getByRole('radio', { name: 'Harbour beach' })).toBeChecked();
-    const submissions = site.control
-        .requests()
-        .flatMap(({ functions }) => functions.filter((name) => name === 'mod_choice_submit_choice_response'));
+    const submissions = site.control.calls().filter((name) => name === 'mod_choice_submit_choice_response');
     expect(submissions).toHaveLength(2);
 
     await goOffline(app);

@@ -40,7 +40,7 @@ test('people comment on a blog offline, the site gets it once, and a refused com
     await context.setOffline(false);
     await expect(page.locator('core-refused-work')).toContainText('Some spam');
     await expect(page.locator('core-remark')).toHaveCount(3);
-    const writes = site.control.requests().flatMap(({ functions }) => functions.filter((name) => /comment_(add|del)/.test(name)));
+    const writes = site.control.calls().filter((name) => /comment_(add|del)/.test(name));
     expect(writes.sort()).toEqual([...Array(3).fill('core_comment_add_comments'), 'core_comment_delete_comments']);
 
     await page.getByRole('button', { name: 'Back' }).click();

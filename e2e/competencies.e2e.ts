@@ -35,6 +35,6 @@ test("a teacher sees a learner's competencies in the course", async ({ app, site
     await expect(course.getByText('Amara Okafor')).toBeVisible();
     await course.getByText('Names twenty living things').click();
     await expect(app.locator('page-addon-competency-competency').getByText('Eleven so far.')).toBeVisible();
-    const asked = () => site.control.requests().flatMap(({ functions }) => functions);
+    const asked = () => site.control.calls();
     await expect.poll(asked).toContain('core_competency_user_competency_viewed_in_course');
 });

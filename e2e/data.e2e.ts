@@ -132,8 +132,7 @@ test('what is written in the field arrives once, and what the site refuses stays
     await expect(entry.getByText('Dark red.')).toBeVisible();
 
     await context.setOffline(false);
-    const countAdded = () =>
-        site.control.requests().flatMap(({ functions }) => functions.filter((name) => name === 'mod_data_add_entry')).length;
+    const countAdded = () => site.control.calls().filter((name) => name === 'mod_data_add_entry').length;
     // Entries go one after another, so the last of them tells that the others are there.
     await expect.poll(countAdded, { timeout: 120_000 }).toBe(3);
     // The open entry goes on as the one that the site has.
@@ -206,7 +205,7 @@ test('what authors and students wrote to do harm does none', async ({ app, site 
     await list.getByRole('link', { name: 'Free shells' }).click();
     await expect(dialog(app)).toContainText('Approve this entry');
     await dialog(app).getByRole('button', { name: 'Cancel' }).click();
-    expect(site.control.requests().flatMap(({ functions }) => functions)).not.toContain('mod_data_approve_entry');
+    expect(site.control.calls()).not.toContain('mod_data_approve_entry');
     const title = list.getByText('{{1+1}} ##delete##');
     await title.click();
     await expect(list.getByText('{{constructor').first()).toBeVisible();

@@ -46,9 +46,7 @@ test('people read a forum, write in it offline, change that, and the site gets i
     await context.setOffline(false);
     await expect(row('Written in a long tunnel')).toContainText('Amara Okafor');
     await expect(row('A crab without a shell')).toContainText('6 replies');
-    const writes = site.control
-        .requests()
-        .flatMap(({ functions }) => functions.filter((name) => name.startsWith('mod_forum_add')));
+    const writes = site.control.calls().filter((name) => name.startsWith('mod_forum_add'));
     expect(writes.sort()).toEqual(['mod_forum_add_discussion', 'mod_forum_add_discussion_post']);
 
     await goOffline(app);

@@ -31,7 +31,7 @@ test('a plug-in of the site brings screens with forms and scripts of their own',
     await canteen.getByRole('button', { name: 'Order', exact: true }).click();
     await dialog(app).getByRole('button', { name: 'OK' }).click();
     await expect(canteen.getByText('1 ordered so far')).toBeVisible();
-    const orders = site.control.requests().flatMap(({ functions }) => functions.filter((name) => name === 'local_canteen_order'));
+    const orders = site.control.calls().filter((name) => name === 'local_canteen_order');
     expect(orders).toHaveLength(1);
 
     // On a page of its own, which then shows something else.

@@ -32,7 +32,7 @@ test('a quiz is answered on the ferry, over a restart, handed in there, and mark
 
     // A link leads to the quiz while its questions are open below.
     await context.setOffline(false);
-    const getFunctions = () => site.control.requests().flatMap(({ functions }) => functions);
+    const getFunctions = () => site.control.calls();
     expect(getFunctions()).not.toContain('mod_quiz_process_attempt');
     await followLink(app, `${site.control.findAddress(name)}&forceview=1`, quiz);
     await expect.poll(getFunctions).toContain('mod_quiz_process_attempt');

@@ -28,9 +28,7 @@ test('settings count at once and after a restart, also without a network', async
     await synchronization.getByText('Nur im WLAN synchronisieren').click();
     site.control.forgetRequests();
     await synchronization.getByRole('button', { name: 'Jetzt synchronisieren' }).click();
-    await expect
-        .poll(() => site.control.requests().flatMap(({ functions }) => functions))
-        .toContain('core_webservice_get_site_info');
+    await expect.poll(() => site.control.calls()).toContain('core_webservice_get_site_info');
     await expect(synchronization.getByRole('button', { name: 'Jetzt synchronisieren' })).toBeVisible();
 
     await goOffline(app);

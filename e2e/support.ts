@@ -136,6 +136,8 @@ export async function typePassword(app: Page, password = demoPassword): Promise<
 
 /** Follows a link of the site, as one in a mail, and waits for what it leads to. */
 export async function followLink(app: Page, address: string, target: Locator): Promise<void> {
+    // After a reload, the app has to start first.
+    await app.waitForFunction(() => 'handleOpenURL' in window);
     await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://link=${address}`);
     // From within a tab, the app asks first.
     const leave = dialog(app).getByRole('button', { name: 'OK', exact: true });

@@ -24,8 +24,6 @@ test('a survey is answered without a network, and the site gets the answers once
     await context.setOffline(false);
     await expect(survey.getByText('still on this device')).toBeHidden();
     await expect(survey.getByText('You have answered this survey')).toBeVisible();
-    const submissions = site.control
-        .requests()
-        .flatMap(({ functions }) => functions.filter((name) => name === 'mod_survey_submit_answers'));
+    const submissions = site.control.calls().filter((name) => name === 'mod_survey_submit_answers');
     expect(submissions).toHaveLength(1);
 });

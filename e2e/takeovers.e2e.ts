@@ -61,7 +61,7 @@ test('however often three tabs take the data from each other, work done offline 
     for (const [module, state] of states) {
         expect(site.control.completion('student', module), `activity ${module}`).toBe(state);
     }
-    const sent = site.control.requests().flatMap(({ functions }) => functions.filter((name) => name === mark));
+    const sent = site.control.calls().filter((name) => name === mark);
     expect(sent.length).toBe(marks);
 });
 

@@ -1,11 +1,8 @@
 import { WorkshopPhase } from '../src/addon/mod/workshop/constants.ts';
 import { dialog, expect, goOffline, leaveAccount, logInAs, openActivity, test } from './support.ts';
 
-const writes = (site: { control: { requests(): { functions: string[] }[] } }, name: string) =>
-    site.control
-        .requests()
-        .flatMap(({ functions }) => functions)
-        .filter((called) => called === name).length;
+const writes = (site: { control: { calls(): string[] } }, name: string) =>
+    site.control.calls().filter((called) => called === name).length;
 
 test('people hand in a work and assess those of others, with a connection and without', async ({ app, site, context }) => {
     await logInAs(app, site);

@@ -6,6 +6,7 @@ import { CoreSitesFactoryProvider } from './sites-factory';
 import { CoreSiteSilence } from './site/silence';
 import { siteSchema } from './sites/tables';
 import { CoreWSError, CoreWSPreSets, CoreWSProvider } from './ws';
+import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
 
 import { CoreSite, CoreSiteInfo, CoreSiteWSPreSets } from './site';
@@ -33,7 +34,6 @@ describe('CoreSite', () => {
     };
     const read = (preSets?: CoreSiteWSPreSets, data: object = { id: 1 }) =>
         site.read<{ count: number }>('core_get', data, preSets);
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const age = (milliseconds: number) =>
         site.getDb().updateRecords(CoreSite.WS_CACHE_TABLE, { expirationTime: Date.now() - milliseconds });
 

@@ -80,7 +80,7 @@ describe('The blog', () => {
         await invalidation;
         demo.control.forgetRequests();
         await blog.getEntries({ courseid: SHORE });
-        expect(demo.control.requests().flatMap(({ functions }) => functions)).toContain('core_blog_get_entries');
+        expect(demo.control.calls()).toContain('core_blog_get_entries');
     });
 
     it('shows all entries or the user’s own, each once, and never loses the way to the rest', async () => {

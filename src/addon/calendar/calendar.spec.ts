@@ -4,10 +4,10 @@ import { PopoverController } from '@ionic/angular/popover-controller';
 import dayjs from 'dayjs';
 
 import { CoreCoursesHelperProvider } from '@core/courses/providers/courses-helper';
-import { CoreAppProvider } from '@providers/app';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
 import { TestStackModule } from '@testing/stack';
 import { useTexts } from '@testing/texts';
@@ -63,7 +63,6 @@ describe('Calendar', () => {
         calendar = TestBed.inject(AddonCalendarProvider);
         sync = TestBed.inject(AddonCalendarSyncProvider);
     });
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const getDay = (when = day) => calendar.getDayEvents(when.year(), when.month() + 1, when.date());
     const namesOn = async (when = day) => (await getDay(when)).map(({ name }) => name).filter((name) => name.startsWith('My '));
     const namesOfMonth = async (when = day) => {

@@ -37,7 +37,7 @@ describe('Competencies', () => {
         demo.control.forgetRequests();
     });
 
-    const asked = () => demo.control.requests().flatMap(({ functions }) => functions);
+    const asked = () => demo.control.calls();
 
     it("puts another person's ratings into a course's list, and reads one's own with the list alone", async () => {
         const names = async (userId?: number) =>

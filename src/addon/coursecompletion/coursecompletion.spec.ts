@@ -22,10 +22,7 @@ describe('Completion of a course', () => {
         return TestBed.inject(CoreSitesProvider).getCurrentSiteUserId();
     };
     const countReads = () =>
-        demo.control
-            .requests()
-            .flatMap(({ functions }) => functions)
-            .filter((name) => name === 'core_completion_get_course_completion_status').length;
+        demo.control.calls().filter((name) => name === 'core_completion_get_course_completion_status').length;
 
     beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
     afterAll(() => demo.close());

@@ -1,11 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 
 import { DeviceDatabases } from '@device/databases';
-import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { MemoryDatabases } from '@testing/databases';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
@@ -61,7 +61,6 @@ describe('Messages', () => {
     });
     afterEach(() => vi.restoreAllMocks());
 
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(AddonMessagesSyncProvider).syncWaiting(siteId);
     const getWaiting = () => TestBed.inject(AddonMessagesOfflineProvider).getAllMessages(siteId);
     const getConversation = () => messages.getConversationBetweenUsers(MATEO, { includePrivacyInfo: true, siteId });

@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreAppProvider } from '@providers/app';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
@@ -35,7 +35,6 @@ describe('Notes', () => {
     });
     afterEach(() => vi.restoreAllMocks());
 
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(AddonNotesSyncProvider).syncWaiting(siteId);
     const getStored = async () =>
         (await notes.getNotes(COURSE, STUDENT, true, true)).coursenotes!.map(({ content }) => content.replace(/<\/?p>/g, ''));

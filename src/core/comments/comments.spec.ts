@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
@@ -35,7 +35,6 @@ describe('Comments', () => {
     });
     afterEach(() => vi.restoreAllMocks());
 
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(CoreCommentsSyncProvider).syncWaiting(siteId);
     const getWaiting = () => TestBed.inject(CoreCommentsOfflineProvider).getAllComments();
     const getTexts = async () => {

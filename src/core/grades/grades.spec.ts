@@ -34,11 +34,7 @@ describe('Grades', () => {
 
     afterEach(() => vi.restoreAllMocks());
 
-    const countRequests = (name: string) =>
-        demo.control
-            .requests()
-            .flatMap(({ functions }) => functions)
-            .filter((requested) => requested === name).length;
+    const countRequests = (name: string) => demo.control.calls().filter((requested) => requested === name).length;
 
     it('of an activity are found in the items and, where the site fails to give those, in the report; both grow old', async () => {
         const quiz = demo.control.findModule('Do you know the tides?');

@@ -31,7 +31,7 @@ describe('Pushes on a phone', () => {
         streams.notification.next({ title: 'Title', message: 'Text', additionalData });
     /** The functions about devices that the site was asked for since this was called last. */
     const getCalls = () => {
-        const names = site.control.requests().flatMap(({ functions }) => functions);
+        const names = site.control.calls();
         site.control.forgetRequests();
 
         return names.filter((name) => name.includes('user_device')).map((name) => name.replace('core_user_', ''));

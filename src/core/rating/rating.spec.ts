@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { PopoverController } from '@ionic/angular/popover-controller';
 
-import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { logIn, startDemoSite } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
 
 import { CoreRatingRateComponent } from './components/rate/rate';
@@ -19,7 +19,6 @@ describe('Ratings', () => {
     let row: CoreRatingOfflineRecord;
     const told = vi.fn();
 
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const filter = { component: 'mod_forum', ratingArea: 'post' };
     const waiting = async () => (await offline.getRatings(filter)).map(({ itemid, rating }) => [itemid, rating]);
 

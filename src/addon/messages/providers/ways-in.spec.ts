@@ -113,7 +113,7 @@ describe('Ways to the messages', () => {
         tap(0);
         await (await overlays.nextAlert()).press('OK');
         await settled('addon.messages.addtoyourcontacts', 'addon.messages.blockuser');
-        const asked = demo.control.requests().flatMap(({ functions }) => functions ?? []);
+        const asked = demo.control.calls();
         expect(asked).not.toContain('core_message_create_contact_request');
 
         tap(1);

@@ -2,12 +2,12 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreUserProvider } from '@core/user/providers/user';
-import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn } from '@testing/demo-site';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 
 import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignGradeForms } from './components/grading/grade-form';
@@ -30,13 +30,11 @@ describe('Assignments', () => {
     const tests = useActivities(AddonModAssignModule, AddonModAssignSubmissionModule, AddonModAssignFeedbackModule);
 
     const assignments = () => TestBed.inject(AddonModAssignProvider);
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
     const getWaiting = () => TestBed.inject(AddonModAssignOfflineProvider).getAllSubmissions();
     const getWrites = () =>
         tests.site.control
-            .requests()
-            .flatMap(({ functions }) => functions)
+            .calls()
             .filter((name) => /^mod_assign_(save|submit)/.test(name))
             .map((name) => name.replace('mod_assign_', ''));
 
@@ -267,9 +265,7 @@ describe('Assignments', () => {
         const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
         await downloads.getModuleStoredSize(module, module.course!);
         await downloads.getModuleDownloadSize(module, module.course!);
-        expect(tests.site.control.requests().flatMap(({ functions }) => functions)).not.toContain(
-            'mod_assign_get_submission_status',
-        );
+        expect(tests.site.control.calls()).not.toContain('mod_assign_get_submission_status');
 
         await TestBed.inject(AddonModAssignPrefetchHandler).prefetch(module, module.course);
         setOnline(false);

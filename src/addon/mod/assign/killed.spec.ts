@@ -1,12 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileSessionProvider } from '@providers/file-session';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { DeviceDatabases } from '@device/databases';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 
 import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
@@ -26,7 +26,6 @@ const { COMPONENT } = AddonModAssignProvider;
 
 describe('Submissions', () => {
     const tests = useActivities(AddonModAssignModule, AddonModAssignSubmissionModule, AddonModAssignFeedbackModule);
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const sync = () => TestBed.inject(AddonModAssignSyncProvider).syncWaiting(tests.siteId);
 
     const findAssign = async () => {

@@ -1,10 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileSessionProvider } from '@providers/file-session';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 
 import { AddonModAssignModule } from './assign.module';
 import { AddonModAssignIndexComponent } from './components/index/index';
@@ -22,7 +22,6 @@ import { AddonModAssignSubmissionModule } from './submission/submission.module';
 
 describe('What students hand in and get back', () => {
     const tests = useActivities(AddonModAssignModule, AddonModAssignSubmissionModule, AddonModAssignFeedbackModule);
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const { COMPONENT } = AddonModAssignProvider;
 
     /** An assignment, opened in the editor. */

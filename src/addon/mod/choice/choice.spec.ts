@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
 
 import { enterResponse, enterVote } from './classes/own-vote';
@@ -20,7 +20,6 @@ describe('Choices', () => {
     const tests = useActivities(AddonModChoiceModule);
     const open = (name: string) => tests.open<AddonModChoiceIndexComponent>(name);
 
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(AddonModChoiceSyncProvider).syncWaiting(tests.siteId);
     const getWaiting = () => TestBed.inject(AddonModChoiceOfflineProvider).getResponses();
 
@@ -33,11 +32,7 @@ describe('Choices', () => {
 
         return options.filter(({ checked }) => checked).map(({ text }) => text);
     };
-    const getWrites = () =>
-        tests.site.control
-            .requests()
-            .flatMap(({ functions }) => functions)
-            .filter((name) => /^mod_choice_(submit|delete)/.test(name));
+    const getWrites = () => tests.site.control.calls().filter((name) => /^mod_choice_(submit|delete)/.test(name));
 
     const pick = (element: HTMLElement, text: string) =>
         [...element.querySelectorAll('label')].find((label) => label.textContent.includes(text))!.click();

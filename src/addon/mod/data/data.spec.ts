@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreSyncProvider } from '@providers/sync';
-import { CoreAppProvider } from '@providers/app';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
 
 import { AddonModDataIndexComponent } from './components/index/index';
@@ -31,12 +31,10 @@ describe('Databases', () => {
     });
     afterEach(() => vi.unstubAllGlobals());
 
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(AddonModDataSyncProvider).syncWaiting(tests.siteId);
     const getWaiting = async () =>
         (await TestBed.inject(AddonModDataOfflineProvider).actions.getAll()).map(({ action }) => action);
-    const countCalls = (name: string) =>
-        tests.site.control.requests().flatMap(({ functions }) => functions.filter((called) => called === name)).length;
+    const countCalls = (name: string) => tests.site.control.calls().filter((called) => called === name).length;
 
     /** The books on the site, by their titles. */
     const getBooks = async (user = 'teacher') => {

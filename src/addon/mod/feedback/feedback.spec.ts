@@ -2,9 +2,9 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
-import { CoreAppProvider } from '@providers/app';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 
 import { AddonModFeedbackFormElement } from './classes/form-element';
 import { AddonModFeedbackIndexComponent } from './components/index/index';
@@ -23,7 +23,6 @@ const COURSE = 'How is this course for you?';
 
 describe('Questionnaires', () => {
     const tests = useActivities(AddonModFeedbackModule);
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(AddonModFeedbackSyncProvider).syncWaiting(tests.siteId);
     const getWaitingPages = async () =>
         (await TestBed.inject(AddonModFeedbackOfflineProvider).getAllFeedbackResponses()).map(({ page }) => page).sort();
@@ -207,7 +206,7 @@ describe('Questionnaires', () => {
     it('are answered offline after a download, which itself answers nothing', async () => {
         const module = await tests.getModule(TRIP);
         await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchModule(module, module.course!);
-        expect(tests.site.control.requests().flatMap(({ functions }) => functions)).not.toContain('mod_feedback_process_page');
+        expect(tests.site.control.calls()).not.toContain('mod_feedback_process_page');
         setOnline(false);
         const form = await openForm(TRIP);
         expect(await form.send(0, CAME)).toMatchObject({ jumpto: 1 });

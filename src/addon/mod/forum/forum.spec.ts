@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreAppProvider } from '@providers/app';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 
 import { AddonModForumModule } from './forum.module';
 import { AddonModForumProvider } from './providers/forum';
@@ -13,7 +13,6 @@ import { AddonModForumData, AddonModForumDiscussion, AddonModForumPost } from '.
 
 describe('Forums', () => {
     const tests = useActivities(AddonModForumModule);
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(AddonModForumSyncProvider).syncWaiting(tests.siteId);
     const getForum = async (name = 'What did you find?') => {
         const { id, course } = await tests.getModule(name);
@@ -32,11 +31,7 @@ describe('Forums', () => {
 
         return (answer as { discussions: AddonModForumDiscussion[] }).discussions;
     };
-    const countWrites = () =>
-        tests.site.control
-            .requests()
-            .flatMap(({ functions }) => functions)
-            .filter((name) => name.startsWith('mod_forum_add')).length;
+    const countWrites = () => tests.site.control.calls().filter((name) => name.startsWith('mod_forum_add')).length;
 
     it('get what was written offline once, oldest first, and show it without a network after that', async () => {
         const forum = await getForum();

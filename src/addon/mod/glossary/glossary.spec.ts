@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
-import { CoreAppProvider } from '@providers/app';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 
 import { AddonModGlossarySearch } from './classes/search';
 import { AddonModGlossaryModule } from './glossary.module';
@@ -14,7 +14,6 @@ import { AddonModGlossaryEntryLinkHandler } from './providers/link-handlers';
 
 describe('Glossaries', () => {
     const tests = useActivities(AddonModGlossaryModule);
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const open = async (name: string) => {
         const module = await tests.getModule(name);
         const glossaries = TestBed.inject(AddonModGlossaryProvider);

@@ -4,11 +4,11 @@ import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate'
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseLogHelperProvider } from '@core/course/providers/log-helper';
 import { DeviceCredentials } from '@device/credentials';
-import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreTextUtils } from '@providers/utils/text';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
 
 import { AddonModLessonFeedback } from './classes/feedback';
@@ -55,7 +55,6 @@ const script: Script = {
 describe('Lessons', () => {
     const tests = useActivities(AddonModLessonModule);
     const lessons = () => TestBed.inject(AddonModLessonProvider);
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(AddonModLessonSyncProvider).syncWaiting(tests.siteId);
 
     const begin = async (name: string, isOffline = false) => {

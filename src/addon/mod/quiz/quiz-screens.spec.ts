@@ -188,7 +188,7 @@ describe('The screens of quizzes', () => {
             isGone: false,
         } as CoreScreen);
         await access;
-        const asked = tests.site.control.requests().flatMap(({ functions }) => functions);
+        const asked = tests.site.control.calls();
 
         expect(page?.questions).not.toHaveLength(0);
         expect(asked.filter((name) => /^mod_quiz_get_attempt_/.test(name)).sort()).toEqual([

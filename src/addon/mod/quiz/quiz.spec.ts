@@ -8,12 +8,12 @@ import { CoreQuestionHelperProvider } from '@core/question/providers/question-he
 import type { CoreQuestionNamedValue } from '@core/question/providers/records';
 import { DeviceDatabases } from '@device/databases';
 import { CoreModals } from '@navigation/modals';
-import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { convertToElement } from '@providers/utils/dom-html';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 
 import { AddonModQuizAccessRulesModule } from './accessrules/accessrules.module';
 import { AddonModQuizAccessPasswordHandler } from './accessrules/password/handler';
@@ -33,7 +33,6 @@ describe('An attempt that is made offline', () => {
     const tests = useActivities(AddonModQuizModule, AddonModQuizAccessRulesModule, AddonQtypeModule, AddonQbehaviourModule);
     const fresh = { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
     const stored = { readingStrategy: CoreSitesReadingStrategy.PreferCache };
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const quizzes = () => TestBed.inject(AddonModQuizProvider);
     const sync = (play: AddonModQuizPlay) => TestBed.inject(AddonModQuizSyncProvider).syncQuiz(play.quiz);
 

@@ -1,9 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 
 import { AddonModScormAttemptOpener } from './providers/attempt-opener';
 import type { AddonModScormRecord } from './providers/records';
@@ -20,7 +20,6 @@ describe('Packages that keep score', () => {
     const offline = () => TestBed.inject(AddonModScormOfflineProvider);
     const scorms = () => TestBed.inject(AddonModScormProvider);
     const sync = () => TestBed.inject(AddonModScormSyncProvider);
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const getScorm = async (name = SHORE): Promise<AddonModScormRecord> => {
         const module = await tests.getModule(name);
 

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreAppProvider } from '@providers/app';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
 
 import { AddonModSurveyIndexComponent } from './components/index/index';
@@ -13,12 +13,9 @@ import { AddonModSurveyModule } from './survey.module';
 describe('Surveys', () => {
     const tests = useActivities(AddonModSurveyModule);
 
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(AddonModSurveySyncProvider).syncWaiting(tests.siteId);
     const getWaiting = () => TestBed.inject(AddonModSurveyOfflineProvider).getAllData();
-    const countSubmissions = () =>
-        tests.site.control.requests().flatMap(({ functions }) => functions.filter((name) => name === 'mod_survey_submit_answers'))
-            .length;
+    const countSubmissions = () => tests.site.control.calls().filter((name) => name === 'mod_survey_submit_answers').length;
 
     const getGroups = (element: HTMLElement) => [...element.querySelectorAll('[role=radiogroup]')];
     const answerAll = (element: HTMLElement) =>
@@ -68,6 +65,9 @@ describe('Surveys', () => {
     it('answered elsewhere meanwhile are told as refused', async () => {
         const { element } = await tests.open<AddonModSurveyIndexComponent>('What do you expect of the trips?');
         answerAll(element);
+        const text = element.querySelector('textarea')!;
+        text.value = 'More <fog>, please.';
+        text.dispatchEvent(new Event('input'));
         setOnline(false);
         press(element);
         await confirm();
@@ -78,6 +78,8 @@ describe('Surveys', () => {
         setOnline(true);
         await syncNow();
         await vi.waitUntil(() => element.textContent.includes('You have answered this survey already.'));
+        // What was written is not lost with it.
+        await vi.waitUntil(() => element.querySelector('core-refused-work')!.textContent.includes('More <fog>, please.'));
         expect(await getWaiting()).toEqual([]);
     });
 

@@ -3,9 +3,9 @@ import { TestBed } from '@angular/core/testing';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
-import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 
 import { AddonModWikiIndexComponent } from './components/index/index';
 import { groupByLetter } from './pages/map/letters';
@@ -20,12 +20,7 @@ import { AddonModWikiModule } from './wiki.module';
 
 describe('Wikis', () => {
     const tests = useActivities(AddonModWikiModule);
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
-    const getRequests = (name: string) =>
-        tests.site.control
-            .requests()
-            .flatMap(({ functions }) => functions)
-            .filter((entry) => entry === name).length;
+    const getRequests = (name: string) => tests.site.control.calls().filter((entry) => entry === name).length;
 
     /** Writes a new page into everybody's wiki. */
     const write = async ({ instance }: CoreCourseModuleData, title: string, cachedcontent = '<p>Text</p>') => {

@@ -1,12 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
-import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { logIn } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
 
 import { AddonModWorkshopAssessmentStrategyModule } from './assessment/assessment.module';
 import { parseFields } from './classes/form-fields';
@@ -24,7 +24,6 @@ import { AddonModWorkshopModule } from './workshop.module';
 
 describe('Workshops', () => {
     const tests = useActivities(AddonModWorkshopModule, AddonModWorkshopAssessmentStrategyModule);
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const syncNow = () => TestBed.inject(AddonModWorkshopSyncProvider).syncWaiting(tests.siteId);
     const getWorkshop = async (name = 'Explain an idea with pebbles') => {
         const { id, course } = await tests.getModule(name);
@@ -36,11 +35,7 @@ describe('Workshops', () => {
 
         return (answer as { submissions: AddonModWorkshopSubmission[] }).submissions;
     };
-    const countCalls = (name: string) =>
-        tests.site.control
-            .requests()
-            .flatMap(({ functions }) => functions)
-            .filter((called) => called === `mod_workshop_${name}`).length;
+    const countCalls = (name: string) => tests.site.control.calls().filter((called) => called === `mod_workshop_${name}`).length;
     const readRefused = async (activityId: number) =>
         (await TestBed.inject(CoreSyncProvider).getRefusedWork(AddonModWorkshopProvider.COMPONENT, { activityId })).map(
             ({ warning, text }) => `${warning} ${text}`,

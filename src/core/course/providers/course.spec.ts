@@ -22,7 +22,7 @@ describe('CoreCourseProvider', () => {
     let courses: CoreCourseProvider;
     let site: CoreSite;
 
-    const received = () => demo.control.requests().flatMap(({ functions }) => functions);
+    const received = () => demo.control.calls();
     const askedOptions = () =>
         demo.control
             .requests()

@@ -17,7 +17,7 @@ describe('CoreCourseLogHelperProvider', () => {
     let isOnline: { mockReturnValue(value: boolean): unknown };
 
     const view = (pageid: number) => logs.logSingle(VIEW, { pageid }, 'page', pageid, 'A page', 'page');
-    const sent = () => demo.control.requests().flatMap(({ functions }) => functions.filter((name) => name === VIEW));
+    const sent = () => demo.control.calls().filter((name) => name === VIEW);
 
     beforeAll(async () => void (demo = await startDemoSite({ port: 0, quiet: true })));
     afterAll(() => demo.close());

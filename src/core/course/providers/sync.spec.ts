@@ -28,7 +28,7 @@ describe('Marking activities as done', () => {
     let synced: CoreCourseAutoSyncData[];
 
     const mark = (completed: number) => courses.markCompletedManually(module, completed, COURSE, 'Life on the shore');
-    const sent = () => demo.control.requests().flatMap(({ functions }) => functions.filter((name) => name === MARK));
+    const sent = () => demo.control.calls().filter((name) => name === MARK);
     const waiting = () => TestBed.inject(CoreCourseOfflineProvider).getAllManualCompletions(siteId);
     const onSite = () => demo.control.completion('student', module);
 

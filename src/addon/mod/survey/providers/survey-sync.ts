@@ -25,7 +25,14 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
                     survey.surveydone ||= Number(survey.id) === Number(surveyid);
                 }
             }),
-        describe: ({ name }) => ({ name }),
+        describe: ({ name, answers }) => ({
+            name,
+            // What was chosen are numbers of options: nobody misses those.
+            text: answers
+                .filter(({ value }) => isNaN(Number(value)))
+                .map(({ value }) => this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(value)))
+                .join(''),
+        }),
         event: AddonModSurveySyncProvider.AUTO_SYNCED,
         getEventData: ({ surveyid, userid }) => ({ surveyId: surveyid, userId: userid }),
     });

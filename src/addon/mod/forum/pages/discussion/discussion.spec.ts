@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreAppProvider } from '@providers/app';
 import { NavController } from '@navigation/nav-controller';
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 import { TestStackModule } from '@testing/stack';
 
 import { AddonModForumModule } from '../../forum.module';
@@ -14,7 +14,6 @@ import { AddonModForumDiscussionPage } from './discussion';
 
 describe('What is written in a forum', () => {
     const tests = useActivities(AddonModForumModule, TestStackModule);
-    const setOnline = (isOnline: boolean) => vi.spyOn(TestBed.inject(CoreAppProvider), 'isOnline').mockReturnValue(isOnline);
     const getForum = async () => {
         const { id, course } = await tests.getModule('What did you find?');
 

@@ -6,6 +6,7 @@ import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/mo
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreUnsavedForm } from '@navigation/unsaved-form';
 
 import { AddonModSurveyProvider, AddonModSurveySurvey } from '../../providers/survey';
 import { AddonModSurveyEntry, AddonModSurveyHelperProvider } from '../../providers/survey-helper';
@@ -36,13 +37,15 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
         this.entries().flatMap(({ name, required }) => (name && required && !(name in this.given()) ? name : [])),
     );
     protected readonly isDone = computed(() => !!this.activity()?.surveydone || this.hasOffline());
+    private readonly hasUnsent = computed(() => !this.isDone() && Object.values(this.given()).some(Boolean));
+    private readonly unsaved = new CoreUnsavedForm({
+        element: () => undefined,
+        hasChanged: () => this.hasUnsent(),
+        isUnkept: () => this.hasUnsent(),
+    });
 
-    async ionViewCanLeave(): Promise<boolean> {
-        if (this.isDone() || !Object.values(this.given()).some(Boolean)) {
-            return true;
-        }
-
-        return this.utils.promiseWorks(this.domUtils.showConfirm(this.translate.instant('core.confirmcanceledit')));
+    ionViewCanLeave(): Promise<boolean> {
+        return this.unsaved.canLeave();
     }
 
     protected override async loadActivity({ id, surveydone }: AddonModSurveySurvey): Promise<void> {
