@@ -128,7 +128,7 @@ test('teachers find who waits for a grade, and give it without a connection', as
     const comment = review.locator('addon-mod-assign-feedback-comments');
     await comment.getByRole('button', { name: /Add|Edit/ }).click();
     const form = app.locator('page-addon-mod-assign-edit-feedback-modal');
-    await form.locator('[contenteditable]').fill('Mind the scale.');
+    await form.locator('[contenteditable=true]').fill('Mind the scale.');
     await form.getByRole('button', { name: 'Done', exact: true }).click();
     await expect(comment).toContainText('Draft: it goes out with the grade.');
     await app.reload();
