@@ -27,6 +27,9 @@ export const LessonJump = {
     clusterJump: -80,
 } as const;
 
+/** Stands where an answer is right or wrong, as long as only the site can tell. Only on the device: sites never see it. */
+export const LESSON_NOT_JUDGED = -1;
+
 /** Stands between the answers, and between the responses, of a page on which several may be chosen. */
 export const MULTIANSWER_DELIMITER = '@^#|';
 

@@ -217,6 +217,26 @@ describe('Lessons', () => {
         expect(await getGiven(name, 0)).toEqual([expect.objectContaining({ correct: 1, useranswer: 'Blue' })]);
     });
 
+    it('tell no score while only the site can judge an answer, and promise to send only what is kept', async () => {
+        const answers = [{ text: '(?i)blue', score: 1 }];
+        const pages = [{ title: 'The sea', kind: 'shortAnswer', option: true, contents: '<p>Its colour?</p>', answers }];
+        tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { pages, ongoing: true } });
+        await download(NIGHT);
+        setOnline(false);
+        const retake = await begin(NIGHT, true);
+        const { accessInfo, lesson } = retake.play;
+        const page = (await retake.getPage(accessInfo.firstpageid))!;
+        const form = fillIn(page, ['Blue']);
+        const { ongoingscore } = await retake.process(page, form);
+        expect([lesson.ongoing, ongoingscore]).toEqual([expect.toSatisfy(Boolean), '']);
+        expect(Object.keys((await retake.finish()).data)).toEqual(['numberofpagesviewed']);
+
+        // Teachers only try the lesson out.
+        const play = { ...retake.play, accessInfo: { ...accessInfo, canmanage: true } };
+        const { feedback } = await TestBed.inject(AddonModLessonEngine).processPage(play, page, form);
+        expect(sayFeedback(feedback)).toEqual(['', 'Blue -> ']);
+    });
+
     it('end once, also for who goes back from the end and answers more', async () => {
         await download(NIGHT);
         setOnline(false);

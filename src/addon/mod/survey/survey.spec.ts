@@ -1,10 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreSyncProvider } from '@providers/sync';
+import { CoreTextUtils } from '@providers/utils/text';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
 
 import { AddonModSurveyIndexComponent } from './components/index/index';
+import { AddonModSurveyProvider } from './providers/survey';
 import { AddonModSurveyHelperProvider } from './providers/survey-helper';
 import { AddonModSurveyOfflineProvider } from './providers/survey-offline';
 import { AddonModSurveySyncProvider } from './providers/survey-sync';
@@ -62,11 +65,11 @@ describe('Surveys', () => {
         expect(element.querySelector('core-refused-work')!.textContent).toBe('');
     });
 
-    it('answered elsewhere meanwhile are told as refused', async () => {
+    it.each(['More <fog>, please.', '12'])('answered elsewhere meanwhile are told as refused: %s', async (written) => {
         const { element } = await tests.open<AddonModSurveyIndexComponent>('What do you expect of the trips?');
         answerAll(element);
         const text = element.querySelector('textarea')!;
-        text.value = 'More <fog>, please.';
+        text.value = written;
         text.dispatchEvent(new Event('input'));
         setOnline(false);
         press(element);
@@ -78,8 +81,15 @@ describe('Surveys', () => {
         setOnline(true);
         await syncNow();
         await vi.waitUntil(() => element.textContent.includes('You have answered this survey already.'));
-        // What was written is not lost with it.
-        await vi.waitUntil(() => element.querySelector('core-refused-work')!.textContent.includes('More <fog>, please.'));
+        // What was written is not lost with it. The numbers of the options that were chosen are no use to anybody.
+        await vi.waitUntil(() => element.querySelector('core-refused-work')!.textContent.includes(written));
+        const place = { activityId: surveyid };
+        const [{ text: kept }] = await TestBed.inject(CoreSyncProvider).getRefusedWork(
+            AddonModSurveyProvider.COMPONENT,
+            place,
+            tests.siteId,
+        );
+        expect(CoreTextUtils.instance.cleanTags(kept)).toBe(written);
         expect(await getWaiting()).toEqual([]);
     });
 

@@ -11,6 +11,8 @@ export interface AddonModLessonGivenAnswer {
     pageid: number;
     answerid: number;
     correct: boolean;
+    /** Whether only the site can tell if it is right. */
+    isLeftToSite?: boolean;
     useranswer: unknown;
     /** Seconds. */
     time: number;
@@ -25,6 +27,8 @@ export interface AddonModLessonGradeInfo {
     earned: number;
     /** Per cent. */
     grade: number;
+    /** Whether the site has yet to judge an answer: until then nobody knows what was earned. */
+    isOpen: boolean;
 }
 
 /** Groups the answers by their pages. Only as many count as may be given to each. */
@@ -56,7 +60,9 @@ export function gradeRetake(
         : sumOf((group) => group.filter(({ correct }) => correct).length);
     const grade = total ? Number(((earned * 100) / total).toFixed(5)) : 0;
 
-    return { nquestions: groups.length, attempts, total, earned, grade };
+    const isOpen = groups.flat().some(({ isLeftToSite }) => isLeftToSite);
+
+    return { nquestions: groups.length, attempts, total, earned, grade, isOpen };
 }
 
 function getBestScore(answers: ReadonlyMap<number, AddonModLessonAnswerRecord>, pageId: number): number {

@@ -8,7 +8,7 @@ import type { AddonModLessonFeedback } from '../classes/feedback';
 import { isSet } from '../classes/flag';
 import { AddonModLessonGivenAnswer, AddonModLessonGradeInfo, calculateProgress, gradeRetake } from '../classes/grade';
 import { AddonModLessonWays } from '../classes/ways';
-import { LessonJump, LessonPageKind } from '../constants';
+import { LESSON_NOT_JUDGED, LessonJump, LessonPageKind } from '../constants';
 import { AddonModLessonProvider } from './lesson';
 import { AddonModLessonOfflineProvider, LessonStep } from './lesson-offline';
 import { AddonModLessonWords } from './lesson-words';
@@ -166,7 +166,8 @@ export class AddonModLessonEngine {
         ].map(({ pageid, answerid, correct, useranswer, time }) => ({
             pageid: Number(pageid),
             answerid: Number(answerid),
-            correct: isSet(correct),
+            correct: isSet(correct) && Number(correct) !== LESSON_NOT_JUDGED,
+            isLeftToSite: Number(correct) === LESSON_NOT_JUDGED,
             useranswer,
             time,
         }));
@@ -239,7 +240,7 @@ export class AddonModLessonEngine {
                 pageid: page.id,
                 data: form,
                 newpageid,
-                correct: Number(check.correctanswer),
+                correct: check.isLeftToSite ? LESSON_NOT_JUDGED : Number(check.correctanswer),
                 answerid: check.answerid,
                 useranswer: check.userresponse,
                 shown: this.words.getReadable(page, check),
@@ -250,7 +251,7 @@ export class AddonModLessonEngine {
         if (attemptsremaining && isSet(lesson.review)) {
             messages.push({ message: this.words.say('attemptsremaining', attemptsremaining) });
         }
-        const feedback = this.words.getFeedback(lesson, page, check, attempts);
+        const feedback = this.words.getFeedback(lesson, page, check, attempts, isCounted);
 
         return {
             newpageid,

@@ -42,6 +42,7 @@ export class AddonModLessonOfflineProvider {
             /** What the form held. */
             data: json<AddonModLessonFormData>(),
             newpageid: integer,
+            /** 1 if it is right, `LESSON_NOT_JUDGED` if only the site can tell. */
             correct: integer,
             answerid: integer,
             useranswer: json<unknown>(),

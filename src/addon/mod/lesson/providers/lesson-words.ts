@@ -33,17 +33,19 @@ export class AddonModLessonWords {
      * What the learner reads after an answer; nothing if the lesson goes on without a word.
      *
      * @param attempts How often the question was answered by now.
+     * @param isCounted Whether the answer is kept for the site.
      */
     getFeedback(
         lesson: AddonModLessonLessonRecord,
         { qoption, qtype }: AddonModLessonPageRecord,
         { correctanswer, isLeftToSite, response, studentanswer }: AddonModLessonCheckResult,
         attempts: number,
+        isCounted: boolean,
     ): AddonModLessonFeedback | undefined {
         if (isLeftToSite) {
             const answers = [{ answer: studentanswer, response: '' }];
 
-            return { text: this.translate.instant('addon.mod_feedback.sentlater'), answers };
+            return { text: isCounted ? this.translate.instant('addon.mod_feedback.sentlater') : '', answers };
         }
         const isEssay = Number(qtype) === LessonPageKind.essay;
         const canTryAgain = isSet(lesson.review) && !correctanswer && !isEssay;
@@ -67,7 +69,11 @@ export class AddonModLessonWords {
         return `<p>${question}</p><p>${studentanswer.replaceAll(MULTIANSWER_DELIMITER, '<br>')}</p>`;
     }
 
-    describeScore({ custom }: AddonModLessonLessonRecord, { attempts, earned, total }: AddonModLessonGradeInfo): string {
+    describeScore({ custom }: AddonModLessonLessonRecord, { attempts, earned, isOpen, total }: AddonModLessonGradeInfo): string {
+        if (isOpen) {
+            return '';
+        }
+
         return isSet(custom)
             ? this.say('ongoingcustom', { score: earned, currenthigh: total })
             : this.say('ongoingnormal', { correct: earned, viewed: attempts });
@@ -87,16 +93,20 @@ export class AddonModLessonWords {
         return isSet(canmanage) ? names.map((name) => ({ message: this.say(name) })) : [];
     }
 
-    /** What a retake came to, one fact after another. */
+    /** What a retake came to, one fact after another. There is no score while the site has yet to judge an answer. */
     describeGrade(
         { custom, grade: max = 0 }: AddonModLessonLessonRecord,
-        { earned, grade, nquestions, total }: AddonModLessonGradeInfo,
+        { earned, grade, isOpen, nquestions, total }: AddonModLessonGradeInfo,
     ): AddonModLessonEolPageDataEntry[] {
+        const viewed = this.describeEnd('numberofpagesviewed', nquestions);
+        if (isOpen) {
+            return [viewed];
+        }
         const points = this.say('pointsearned', { score: earned, currenthigh: total });
         const inAll = { grade: Number(((grade * max) / 100).toFixed(1)), total: max };
 
         return [
-            this.describeEnd('numberofpagesviewed', nquestions),
+            viewed,
             { ...this.describeEnd('numberofcorrectanswers', earned), ...(isSet(custom) && { message: points }) },
             ...(max > 0 ? [this.describeEnd('yourcurrentgradeisoutof', inAll)] : []),
         ];

@@ -6,6 +6,7 @@ import { CoreSyncResult } from '@providers/sync/base-sync';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModSurveyProvider, AddonModSurveySurvey } from './survey';
+import { AddonModSurveyHelperProvider } from './survey-helper';
 import { AddonModSurveyOfflineAnswers, AddonModSurveyOfflineProvider } from './survey-offline';
 
 /** Sends the answers that were given to surveys offline. */
@@ -25,18 +26,12 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
                     survey.surveydone ||= Number(survey.id) === Number(surveyid);
                 }
             }),
-        describe: ({ name, answers }) => ({
-            name,
-            // What was chosen are numbers of options: nobody misses those.
-            text: answers
-                .filter(({ value }) => isNaN(Number(value)))
-                .map(({ value }) => this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(value)))
-                .join(''),
-        }),
+        describe: async (row, siteId) => ({ name: row.name, text: await this.getWritten(row, siteId) }),
         event: AddonModSurveySyncProvider.AUTO_SYNCED,
         getEventData: ({ surveyid, userid }) => ({ surveyId: surveyid, userId: userid }),
     });
 
+    private readonly helper = inject(AddonModSurveyHelperProvider);
     private readonly surveys = inject(AddonModSurveyProvider);
 
     constructor() {
@@ -53,6 +48,20 @@ export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvid
 
     async syncSurvey(surveyId: number, _userId?: number, siteId?: string): Promise<CoreSyncResult> {
         return this.syncActivity(surveyId, siteId);
+    }
+
+    /** What the user wrote, as HTML. What was chosen are numbers of options: nobody misses those. */
+    private async getWritten({ answers, surveyid }: AddonModSurveyOfflineAnswers, siteId: string): Promise<string> {
+        const options = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+        // Without the questions, rather too much is kept than too little.
+        const questions = await this.surveys.getQuestions(surveyid, options).catch(() => []);
+        const choices = this.helper.formatQuestions(questions).filter(({ required, type }) => required || type > 0);
+        const chosen = new Set(choices.map(({ name }) => name));
+
+        return answers
+            .filter(({ key, value }) => value !== '' && !chosen.has(key))
+            .map(({ value }) => this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(value)))
+            .join('');
     }
 
     /** A survey takes answers once, so if it has any, they are those that were being sent. */
