@@ -56,6 +56,53 @@ describe.each([
         expect(list.entries()).toEqual([1, 2, 3]);
     });
 
+    it('keeps its length after a failure to go back, but goes back with a load that overtakes', async () => {
+        await loadMore();
+        list.startOver();
+        fails = true;
+        await expect(list.load()).rejects.toThrow();
+        fails = false;
+        await list.load();
+        expect(list.entries()).toEqual([1, 2, 3, 4, 5, 6]);
+
+        list.startOver();
+        const slow = Promise.withResolvers<{ entries: number[]; canLoadMore: boolean }>();
+        read.mockImplementationOnce(() => slow.promise);
+        const overtaken = list.load();
+        await list.load();
+        slow.resolve({ entries: [8], canLoadMore: false });
+        await overtaken;
+        expect(list.entries()).toEqual([1, 2, 3]);
+    });
+
+    it.each(['before', 'after'])('passes nothing over when an entry goes %s the site reads the next part', async (time) => {
+        const remove = (gone: number) => {
+            numbers = numbers.filter((number) => number !== gone);
+            list.remove((number) => number === gone);
+        };
+        await loadMore();
+        remove(2);
+        await list.load();
+        expect(list.entries()).toEqual([1, 3, 4, 5, 6]);
+
+        const answer = Promise.withResolvers<void>();
+        read.mockImplementationOnce(async (place) => {
+            const start = getStart(place);
+            const early = numbers.slice(start, start + 3);
+            await answer.promise;
+
+            return { entries: time === 'after' ? early : numbers.slice(start, start + 3), canLoadMore: false };
+        });
+        const loading = loadMore();
+        remove(5);
+        answer.resolve();
+        await loading;
+        while (list.canLoadMore()) {
+            await loadMore();
+        }
+        expect(list.entries().toSorted()).toEqual([1, 3, 4, 6, 7]);
+    });
+
     it('shows the beginning that was asked for last, or an earlier one until it comes', async () => {
         const [first, second] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
         const answer = (number: number, time: Promise<void>) => async () => {

@@ -27,7 +27,13 @@ export class CorePagedList<Entry> {
     private place: CoreListPlace = { page: 0, from: 0 };
     /** How many entries the first part had. */
     private firstCount = 0;
-    private keepsRest = true;
+    /** Whether more than the first part is shown. */
+    private hasRest = false;
+    /** What was removed since the beginning was read. A stored answer may still have it. */
+    private removed: readonly Entry[] = [];
+    private startsOver = false;
+    /** The load that was to start over: whichever is shown from then on does. */
+    private startingLoad = Infinity;
     private readonly loads = new CoreLoads();
     /** Changes whenever another beginning is shown. What was to follow the one before is dropped. */
     private listNumber = 0;
@@ -46,12 +52,26 @@ export class CorePagedList<Entry> {
     /** Reads the beginning anew. What was loaded after it stays, so that nobody loses their place. Fails if that does not come. */
     async load(): Promise<void> {
         const load = this.loads.begin();
-        const { entries, canLoadMore } = await this.read({ page: 0, from: 0 });
+        if (this.startsOver) {
+            this.startsOver = false;
+            this.startingLoad = load;
+        }
+        const { entries, canLoadMore } = await this.read({ page: 0, from: 0 }).catch((error: unknown) => {
+            if (this.startingLoad === load) {
+                // A later load that nobody asked for must not cost people their place.
+                this.startingLoad = Infinity;
+            }
+            throw error;
+        });
         if (!this.loads.show(load)) {
             return;
         }
         this.listNumber++;
-        if (this.keepsRest && this.place.page > 1 && canLoadMore) {
+        const keepsRest = load < this.startingLoad;
+        if (!keepsRest) {
+            this.startingLoad = Infinity;
+        }
+        if (keepsRest && this.hasRest && canLoadMore) {
             const shown = this.entries();
             const isRead = this.createFilter(entries);
             // New entries push others down; what is missing among those that stayed is gone.
@@ -62,22 +82,27 @@ export class CorePagedList<Entry> {
             this.entries.set(entries);
             this.canLoadMore.set(canLoadMore);
             this.place = { page: 1, from: entries.length };
+            this.hasRest = false;
         }
         this.firstCount = entries.length;
-        this.keepsRest = true;
+        this.removed = [];
         this.loadMoreError.set(false);
     }
 
     /** Has the next beginning take the place of the whole list: for people who want to see it anew, from its top. */
     startOver(): void {
-        this.keepsRest = false;
+        this.startsOver = true;
     }
 
     /** Takes away what the site's list has lost too, so that nothing is passed over further down. */
     remove(isGone: (entry: Entry) => boolean): void {
-        const left = this.entries().filter((entry) => !isGone(entry));
-        this.place = { ...this.place, from: this.place.from - (this.entries().length - left.length) };
-        this.entries.set(left);
+        const gone = this.entries().filter(isGone);
+        if (gone.length) {
+            // What moved up into the page before is found by reading that again.
+            this.place = { page: Math.max(0, this.place.page - 1), from: Math.max(0, this.place.from - gone.length) };
+            this.removed = [...this.removed, ...gone];
+            this.entries.update((entries) => entries.filter((entry) => !gone.includes(entry)));
+        }
     }
 
     /** Forgets what is shown, before another list takes its place: one in another order, or of another search. */
@@ -85,6 +110,9 @@ export class CorePagedList<Entry> {
         this.loads.show(this.loads.begin());
         this.listNumber++;
         this.place = { page: 0, from: 0 };
+        this.firstCount = 0;
+        this.hasRest = false;
+        this.removed = [];
         this.entries.set([]);
         this.canLoadMore.set(false);
         this.loadMoreError.set(false);
@@ -93,16 +121,23 @@ export class CorePagedList<Entry> {
     /** Never fails: `loadMoreError` says so. */
     async loadMore(done: () => void): Promise<void> {
         const list = this.listNumber;
-        const { page, from } = this.place;
+        const place = this.place;
         this.loadMoreError.set(false);
         try {
-            const { entries, canLoadMore } = await this.read({ page, from });
+            const { entries, canLoadMore } = await this.read(place);
             if (list === this.listNumber) {
-                const isShown = this.createFilter(this.entries());
-                this.entries.update((shown) => [...shown, ...entries.filter((entry) => !isShown(entry))]);
-                this.place = { page: page + 1, from: from + entries.length };
+                const isKnown = this.createFilter([...this.entries(), ...this.removed]);
+                this.entries.update((shown) => [...shown, ...entries.filter((entry) => !isKnown(entry))]);
+                // After `reset()`, this may be the first part.
+                this.hasRest = this.firstCount > 0;
+                this.firstCount ||= entries.length;
+                // Nobody knows whether the site answered before or after a removal: then the next part begins where that left it.
+                const isMoved = this.place !== place;
+                if (!isMoved) {
+                    this.place = { page: place.page + 1, from: place.from + entries.length };
+                }
                 // A site may count entries that it does not give.
-                this.canLoadMore.set(canLoadMore && entries.length > 0);
+                this.canLoadMore.set(isMoved || (canLoadMore && entries.length > 0));
             }
         } catch (error) {
             if (list === this.listNumber) {

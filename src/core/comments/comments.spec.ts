@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { NavController } from '@navigation/nav-controller';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
@@ -9,8 +10,10 @@ import { useTexts } from '@testing/texts';
 
 import texts from '../../../.cache/lang/en.json';
 import { CoreCommentsCommentsComponent } from './components/comments/comments';
+import { CoreCommentsViewerPage } from './pages/viewer/viewer';
 import { CoreCommentsProvider } from './providers/comments';
 import { CoreCommentsOfflineProvider } from './providers/offline';
+import type { CoreCommentsComment } from './providers/records';
 import { CoreCommentsSyncProvider } from './providers/sync';
 
 describe('Comments', () => {
@@ -26,7 +29,9 @@ describe('Comments', () => {
         for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
             vi.spyOn(console, level).mockReturnValue();
         }
-        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        TestBed.configureTestingModule({ providers: [provideTesting(), { provide: NavController, useValue: {} }] });
+        // Only what it does is looked at here.
+        TestBed.overrideComponent(CoreCommentsViewerPage, { set: { template: '', imports: [] } });
         useTexts(texts);
         siteId = await logIn(site.url);
         comments = TestBed.inject(CoreCommentsProvider);
@@ -110,6 +115,30 @@ describe('Comments', () => {
         for (const text of texts) {
             expect(await comments.getCommentsCount(...ITEM)).toBe(text);
         }
+    });
+
+    it('are all shown when one is deleted before the last page was read', async () => {
+        let ids = [1, 2, 3, 4, 5];
+        vi.spyOn(comments, 'getComments').mockImplementation(async (...args) => {
+            const start = (args[5] ?? 0) * 3;
+            const page = ids.slice(start, start + 3).map((id) => ({ id, content: '', timecreated: 9 - id, userid: 3 }));
+
+            return { count: ids.length, comments: page as CoreCommentsComment[] };
+        });
+        const fixture = TestBed.createComponent(CoreCommentsViewerPage);
+        const [contextLevel, instanceId, componentName, itemId, area] = ITEM;
+        const item = { contextLevel, instanceId, componentName, itemId, area };
+        Object.entries(item).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        const viewer = fixture.componentInstance;
+        const list = viewer['list'];
+        await viewer.ngOnInit();
+        expect(list.entries()).toHaveLength(3);
+        ids = [1, 3, 4, 5];
+        list.remove(({ id }) => id === 2);
+        while (list.canLoadMore()) {
+            await list.loadMore(() => undefined);
+        }
+        expect(list.entries().map(({ id }) => id)).toEqual(ids);
     });
 
     it('change their counter, as long as the change is about its item', async () => {

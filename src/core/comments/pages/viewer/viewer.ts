@@ -233,13 +233,16 @@ export class CoreCommentsViewerPage implements OnInit {
             const answer = await this.commentsProvider.getComments(...this.getAddress(), page, this.siteId);
             const entries = await this.addAuthors(answer.comments.toSorted((a, b) => b.timecreated - a.timecreated));
             this.canPost.set(!!answer.canpost);
+            // After a deletion a page comes again, whose comments are shown already.
+            const ids = new Set(entries.map(({ id }) => id));
+            const others = from ? this.comments().filter(({ id }) => !ids.has(id)).length : 0;
 
             return {
                 entries,
                 canLoadMore:
                     answer.count === undefined
                         ? entries.length >= CoreCommentsProvider.pageSize
-                        : from + entries.length < answer.count,
+                        : others + entries.length < answer.count,
             };
         } finally {
             (await this.readWaiting())();

@@ -205,7 +205,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
             return;
         }
         this.sortOrder.set(order);
-        this.paged.startOver();
         const loading = this.domUtils.showModalLoading();
         try {
             await this.users.setUserPreference(AddonModForumProvider.PREFERENCE_SORTORDER, String(order.value), this.siteId);
@@ -218,6 +217,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         } finally {
             void loading.dismiss();
         }
+        this.paged.reset();
         await this.showLoadingAndFetch();
     }
 
