@@ -166,6 +166,32 @@ test('a teacher approves, and deletes what a link led to', async ({ app, site })
     await expect(lettuce).toHaveCount(0);
 });
 
+test('entries far from the screen are only texts, and whole again when somebody comes back', async ({ app, site }) => {
+    await logInAs(app, site);
+    const list = await openActivity(app, site, 'Every shell we found');
+    const blocks = list.locator('addon-mod-data-template');
+    const buttons = blocks.first().locator('button');
+    await expect(buttons.first()).toBeVisible();
+    // Two blocks of a hundred, and a third.
+    await expect(async () => {
+        await list.locator('core-infinite-loading').scrollIntoViewIfNeeded();
+        await expect(blocks).toHaveCount(3, { timeout: 500 });
+    }).toPass({ timeout: 200_000 });
+    await expect(buttons).toHaveCount(0);
+    await expect(blocks.first()).toContainText('No. 5000');
+    const getHeight = () => blocks.first().evaluate((block) => block.getBoundingClientRect().height);
+    const height = await getHeight();
+    await blocks.first().getByText('No. 4950').scrollIntoViewIfNeeded();
+    const entry = blocks.first().locator('.addon-mod-data-default').filter({ hasText: 'No. 4950' });
+    // Its buttons come with the screen.
+    await entry.scrollIntoViewIfNeeded();
+    await entry.getByRole('button', { name: 'Show the entry' }).click();
+    await expect(pageOf(app, 'entry').getByText('No. 4950')).toBeVisible();
+    await pageOf(app, 'entry').getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(entry).toBeVisible();
+    expect(Math.abs((await getHeight()) - height)).toBeLessThan(height / 10);
+});
+
 test('what authors and students wrote to do harm does none', async ({ app, site }) => {
     const attack = `<script>document.title='harm'</script>`;
     site.control.changeModule(site.control.findModule('A database'), {

@@ -11,8 +11,8 @@ import { CoreEditorExtraParams, CoreEditorOfflineProvider } from '../providers/e
 
 /** How often the user is told that their text is safe, in milliseconds. */
 const DRAFT_AUTOSAVE_FREQUENCY = 30000;
-/** How long they rest before it is stored. */
-const REST_TIME = 2000;
+/** How much of their writing may be lost when the app is gone all of a sudden. Not every browser stores anything while it closes. */
+const STORE_TIME = 1000;
 const RESTORE_MESSAGE_CLEAR_TIME = 6000;
 const SAVE_MESSAGE_CLEAR_TIME = 2000;
 
@@ -64,7 +64,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     private formObserver?: CoreEventObserver;
     private withdraw?: () => void;
     private newsTimer?: ReturnType<typeof setInterval>;
-    private restTimer?: ReturnType<typeof setTimeout>;
+    private storeTimer?: ReturnType<typeof setTimeout>;
     private messageTimer?: ReturnType<typeof setTimeout>;
 
     start(identity: CoreEditorDraftIdentity, owner: CoreEditorDraftOwner): void {
@@ -95,7 +95,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         document.removeEventListener('visibilitychange', this.save);
         window.removeEventListener('blur', this.save);
         clearInterval(this.newsTimer);
-        clearTimeout(this.restTimer);
+        this.stopTimer();
         clearTimeout(this.messageTimer);
         void this.save();
         this.lastRestore++;
@@ -112,14 +112,16 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     /** The user has changed the text. */
     textChanged(): void {
         this.isFinished = false;
-        clearTimeout(this.restTimer);
-        this.restTimer = setTimeout(this.save, REST_TIME);
+        this.storeTimer ??= setTimeout(() => {
+            this.storeTimer = undefined;
+            void this.save();
+        }, STORE_TIME);
     }
 
     /** Leaves the text to who sends it. Nothing is kept here meanwhile, unless it comes back. */
     async handOver(): Promise<CoreOutboxDraft> {
         const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity!;
-        clearTimeout(this.restTimer);
+        this.stopTimer();
         this.isFinished = true;
         await this.saving;
 
@@ -153,6 +155,11 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         }
 
         return true;
+    }
+
+    private stopTimer(): void {
+        clearTimeout(this.storeTimer);
+        this.storeTimer = undefined;
     }
 
     private async restoreDraft(): Promise<void> {
@@ -229,7 +236,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     }
 
     private async deleteDraft(): Promise<void> {
-        clearTimeout(this.restTimer);
+        this.stopTimer();
         this.lastRestore++;
         this.isRestoring.set(false);
         this.isFinished = true;
