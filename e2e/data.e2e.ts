@@ -170,25 +170,23 @@ test('entries far from the screen are only texts, and whole again when somebody 
     await logInAs(app, site);
     const list = await openActivity(app, site, 'Every shell we found');
     const blocks = list.locator('addon-mod-data-template');
-    const buttons = blocks.first().locator('button');
-    await expect(buttons.first()).toBeVisible();
+    const entry = blocks.first().locator('.addon-mod-data-default').filter({ hasText: 'No. 5000' });
+    const open = entry.getByRole('button', { name: 'Show the entry' });
+    await expect(open).toBeVisible();
     // Two blocks of a hundred, and a third.
     await expect(async () => {
         await list.locator('core-infinite-loading').scrollIntoViewIfNeeded();
         await expect(blocks).toHaveCount(3, { timeout: 500 });
     }).toPass({ timeout: 200_000 });
-    await expect(buttons).toHaveCount(0);
+    await expect(open).toHaveCount(0);
     await expect(blocks.first()).toContainText('No. 5000');
     const getHeight = () => blocks.first().evaluate((block) => block.getBoundingClientRect().height);
     const height = await getHeight();
-    await blocks.first().getByText('No. 4950').scrollIntoViewIfNeeded();
-    const entry = blocks.first().locator('.addon-mod-data-default').filter({ hasText: 'No. 4950' });
-    // Its buttons come with the screen.
-    await entry.scrollIntoViewIfNeeded();
-    await entry.getByRole('button', { name: 'Show the entry' }).click();
-    await expect(pageOf(app, 'entry').getByText('No. 4950')).toBeVisible();
+    await blocks.first().getByText('No. 5000').scrollIntoViewIfNeeded();
+    await open.click();
+    await expect(pageOf(app, 'entry').getByText('No. 5000', { exact: true })).toBeVisible();
     await pageOf(app, 'entry').getByRole('button', { name: 'Back', exact: true }).click();
-    await expect(entry).toBeVisible();
+    await expect(open).toBeVisible();
     expect(Math.abs((await getHeight()) - height)).toBeLessThan(height / 10);
 });
 

@@ -3,21 +3,25 @@ import { ApplicationRef, ChangeDetectorRef, ComponentRef, ErrorHandler, inject, 
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 /**
- * The pages on all stacks, and parts of pages that come and go by the thousand. They are drawn one after another, so one that cannot be drawn, because a site sent what nobody expected,
- * would keep all after it from ever changing again. It is set aside.
+ * The pages on all stacks, and parts of pages that come and go by the thousand. They are drawn one after another, so one that cannot be
+ * drawn, because a site sent what nobody expected, would keep all after it from ever changing again. It is set aside.
  */
 @Service()
 export class CoreDrawnPages {
     private readonly injector = inject(Injector);
     private readonly pages = new Set<ComponentRef<unknown>>();
+    private readonly known = new WeakSet<ComponentRef<unknown>>();
 
     add(page: ComponentRef<unknown>): void {
         this.pages.add(page);
         this.injector.get(ApplicationRef).attachView(page.hostView);
-        page.onDestroy(() => this.pages.delete(page));
+        if (!this.known.has(page)) {
+            this.known.add(page);
+            page.onDestroy(() => this.pages.delete(page));
+        }
     }
 
-    /** For what is out of sight and may come back. */
+    /** For what is out of sight and may come back. Its element leaves the page with it. */
     remove(page: ComponentRef<unknown>): void {
         this.pages.delete(page);
         this.injector.get(ApplicationRef).detachView(page.hostView);

@@ -8,6 +8,7 @@ import {
     effect,
     ElementRef,
     EnvironmentInjector,
+    ErrorHandler,
     inject,
     Injector,
     input,
@@ -71,6 +72,7 @@ export class AddonModDataTemplateComponent {
     readonly state = input<unknown>();
 
     private readonly drawn = inject(CoreDrawnPages);
+    private readonly errors = inject(ErrorHandler);
     private readonly injectors = { environmentInjector: inject(EnvironmentInjector), elementInjector: inject(Injector) };
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly getNav = injectOpeningNav();
@@ -100,7 +102,8 @@ export class AddonModDataTemplateComponent {
             untracked(() => this.shown.flatMap(({ places }) => places).forEach(update));
         });
         afterNextRender(() => {
-            if (this.isList()) {
+            // Without a margin for what scrolls, entries would change before people's eyes.
+            if (this.isList() && 'scrollMargin' in IntersectionObserver.prototype) {
                 this.distance = new IntersectionObserver((changes) => this.move(changes.at(-1)!), {
                     rootMargin: FAR,
                     scrollMargin: FAR,
@@ -245,9 +248,12 @@ export class AddonModDataTemplateComponent {
             this.host.style.height = '';
             this.host.classList.remove(FAR_CLASS);
             this.kept = undefined;
-            getRefs(this.shown).forEach((ref) => this.drawn.add(ref));
+            for (const { ref, element } of getConnected(this.shown)) {
+                this.drawn.add(ref);
+                element.replaceWith(getHost(ref));
+            }
             this.show(this.template(), this.entries());
-        } else if (!isIntersecting && !this.kept && height && !this.host.contains(document.activeElement)) {
+        } else if (!isIntersecting && !this.kept && height && !this.isInUse()) {
             // Without a height all of the page is hidden, and comes back as it was.
             const texts = readTexts(this.shown, this.end!).map((words) => {
                 const text = document.createElement('p');
@@ -263,20 +269,35 @@ export class AddonModDataTemplateComponent {
             this.host.style.height = `${height}px`;
             this.host.classList.add(FAR_CLASS);
             this.host.replaceChildren(...texts);
-            getRefs(this.shown).forEach((ref) => this.drawn.remove(ref));
+            for (const { ref, element } of getConnected(this.shown)) {
+                // Who is no longer drawn is taken out of the page too, and nothing else would know their place.
+                getHost(ref).replaceWith(element);
+                this.drawn.remove(ref);
+            }
         }
+    }
+
+    /** Whether somebody writes here, listens, or has a page open that would begin anew. */
+    private isInUse(): boolean {
+        const media = [...this.host.querySelectorAll<HTMLMediaElement>('audio, video')];
+
+        return (
+            this.host.contains(document.activeElement) ||
+            !!this.host.querySelector('iframe') ||
+            media.some(({ paused }) => !paused)
+        );
     }
 
     /** With thousands of entries it takes its time to destroy their components, and nobody is to wait for it. */
     private leave(entries: ShownEntry[]): void {
-        const refs = getRefs(entries);
+        const refs = getConnected(entries).map(({ ref }) => ref);
         if (!this.kept) {
             refs.forEach((ref) => this.drawn.remove(ref));
         }
         const isUnderWay = left.length > 0;
         left.push(...refs);
         if (!isUnderWay) {
-            void destroyLeft();
+            void destroyLeft(this.errors);
         }
     }
 
@@ -294,12 +315,22 @@ export class AddonModDataTemplateComponent {
     }
 }
 
-const getRefs = (entries: ShownEntry[]) => entries.flatMap(({ places }) => places.flatMap(({ ref }) => ref ?? []));
+const getConnected = (entries: ShownEntry[]) =>
+    entries.flatMap(({ places }) => places.flatMap(({ ref, element }) => (ref ? { ref, element } : [])));
 
-async function destroyLeft(): Promise<void> {
+const getHost = (ref: ComponentRef<unknown>) => ref.location.nativeElement as Element;
+
+async function destroyLeft(errors: ErrorHandler): Promise<void> {
     while (left.length) {
         await whenIdle(1000);
-        left.splice(0, SLICE).forEach((ref) => ref.destroy());
+        for (const ref of left.splice(0, SLICE)) {
+            try {
+                ref.destroy();
+            } catch (error) {
+                // The others are to go all the same.
+                errors.handleError(error);
+            }
+        }
     }
 }
 
