@@ -1,11 +1,15 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreCoursePackagePages } from '@core/activity/providers/package-pages';
+import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { CoreSitesProvider } from '@providers/sites';
 import { useActivities } from '@testing/activities';
 
 import { AddonModImscpIndexComponent } from './components/index/index';
 import { AddonModImscpModule } from './imscp.module';
+import { AddonModImscpProvider } from './providers/imscp';
 
 describe('Content packages', () => {
     const tests = useActivities(AddonModImscpModule);
@@ -25,6 +29,33 @@ describe('Content packages', () => {
             await fixture.whenStable();
             expect(arrows()).toHaveLength(count);
         }
+    });
+
+    it('show the page that was tapped last, also when they are loaded anew meanwhile', async () => {
+        const { element, fixture, module } = await tests.open<AddonModImscpIndexComponent>('A content package');
+        const getAddress = () => fixture.debugElement.query(({ name }) => name === 'core-iframe').componentInstance.src();
+        const pages = TestBed.inject(CoreCoursePackagePages);
+        const find = pages.getAddress.bind(pages);
+        const isFound = Promise.withResolvers<void>();
+        const search = vi.spyOn(pages, 'getAddress').mockImplementation(async (...given) => {
+            await isFound.promise;
+
+            return find(...given);
+        });
+        element.querySelector<HTMLElement>('.core-navigation-bar-arrow')!.click();
+        await vi.waitUntil(() => search.mock.calls.length === 1);
+        TestBed.inject(CoreEventsProvider).trigger(
+            CoreEventsProvider.LATE_ANSWER,
+            { component: AddonModImscpProvider.COMPONENT, componentId: module.id },
+            TestBed.inject(CoreSitesProvider).getCurrentSiteId(),
+        );
+        await vi.waitUntil(() => search.mock.calls.length === 2);
+        isFound.resolve();
+        await vi.waitUntil(() => getAddress().endsWith('waves.html'));
+        expect(search.mock.calls.map(([, path]) => path)).toEqual([
+            expect.stringMatching('waves'),
+            expect.stringMatching('waves'),
+        ]);
     });
 
     it('are downloaded anew on a refresh if they have changed', async () => {

@@ -5,7 +5,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
 
-import { CoreCoursePackagePages } from './package-pages';
+import { CoreCoursePackageFrame, CoreCoursePackagePages } from './package-pages';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 
 const base = 'https://school.example/webservice/pluginfile.php/9/mod_imscp/content/1';
@@ -18,6 +18,7 @@ describe('Pages of packages', () => {
     const stored = new Set<string>();
     const fix = vi.fn(async (url: string) => url.replace('webservice/pluginfile.php', 'tokenpluginfile.php/key'));
     const isOnline = vi.fn(() => true);
+    const getPackageData = vi.fn();
     const getAddress = (path: string) => TestBed.inject(CoreCoursePackagePages).getAddress(module, path, 'account');
 
     beforeEach(() => {
@@ -33,7 +34,10 @@ describe('Pages of packages', () => {
             providers: [
                 { provide: CoreAppProvider, useValue: { isOnline } },
                 { provide: CoreFileProvider, useValue: { getFile } },
-                { provide: CoreFilepoolProvider, useValue: { getPackageDirPathByUrl: async () => 'pool/package' } },
+                {
+                    provide: CoreFilepoolProvider,
+                    useValue: { getPackageData, getPackageDirPathByUrl: async () => 'pool/package' },
+                },
                 { provide: CoreSitesProvider, useValue: { getSite: async () => ({ checkAndFixPluginfileURL: fix }) } },
             ],
         });
@@ -55,5 +59,29 @@ describe('Pages of packages', () => {
         await expect(getAddress('sub/a b.html')).rejects.toThrow();
         isOnline.mockReturnValueOnce(false).mockReturnValueOnce(false);
         await expect(getAddress('sub/a b.html')).rejects.toThrow();
+    });
+
+    it('stay as they are in their frame until there is a newer copy, or the user wants them anew', async () => {
+        const frame = new CoreCoursePackageFrame();
+        frame.show('/a.html', 1, false);
+        for (const [copyTime, mustReload, isReloaded] of [
+            [1, false, false],
+            [2, false, true],
+            [2, false, false],
+            [2, true, true],
+        ] as const) {
+            frame.show('/a.html', copyTime, mustReload);
+            expect(frame.src()).toBe(isReloaded ? '' : '/a.html');
+            await vi.waitUntil(() => frame.src() === '/a.html');
+        }
+    });
+
+    it('are of the old copy while a new one is on its way', async () => {
+        const times = { downloadTime: 2, previousDownloadTime: 1 };
+        getPackageData
+            .mockResolvedValueOnce({ ...times, status: 'downloading' })
+            .mockResolvedValueOnce({ ...times, status: 'downloaded' });
+        const getCopyTime = () => TestBed.inject(CoreCoursePackagePages).getCopyTime('imscp', 9, 'account');
+        expect([await getCopyTime(), await getCopyTime()]).toEqual([1, 2]);
     });
 });

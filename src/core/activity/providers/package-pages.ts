@@ -1,10 +1,11 @@
-import { inject, Service, WritableSignal } from '@angular/core';
+import { inject, Service, signal } from '@angular/core';
 
 import { CoreError } from '@classes/error';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreConstants } from '@singletons/constants';
 
 import { CoreCourseModuleContent, CoreCourseModuleData } from '@core/course/providers/records';
 
@@ -54,6 +55,14 @@ export class CoreCoursePackagePages {
         throw new CoreError();
     }
 
+    /** When the copy on the device was downloaded. One that is still on its way does not count yet. */
+    async getCopyTime(component: string, moduleId: number, siteId: string): Promise<number | undefined> {
+        const copy = await this.filepool.getPackageData(siteId, component, moduleId).catch(() => undefined);
+        const isOnItsWay = copy?.status === CoreConstants.DOWNLOADING;
+
+        return (isOnItsWay ? copy?.previousDownloadTime : copy?.downloadTime) ?? undefined;
+    }
+
     private async getOnlineAddress(url: string, siteId: string): Promise<string> {
         const site = await this.sites.getSite(siteId);
         const address = await site.checkAndFixPluginfileURL(url.replace(/([?&])forcedownload=\d+&?/, '$1'));
@@ -66,13 +75,26 @@ export class CoreCoursePackagePages {
     }
 }
 
-/** Shows a page in a frame. One that is there already is loaded anew. */
-export function showInFrame(src: WritableSignal<string>, address: string): void {
-    if (src() !== address) {
-        src.set(address);
+/** What a frame shows of a resource. */
+export class CoreCoursePackageFrame {
+    readonly src = signal('');
+    private copyTime?: number;
 
-        return;
+    /**
+     * Shows a page. One that is there already keeps its place and what was typed into it, unless it comes from a newer copy.
+     *
+     * @param copyTime What `getCopyTime` gave before the address was asked for.
+     * @param mustReload Whether the user asked for it.
+     */
+    show(address: string, copyTime: number | undefined, mustReload: boolean): void {
+        const isSame = this.src() === address;
+        const isNewer = this.copyTime !== copyTime;
+        this.copyTime = copyTime;
+        if (!isSame) {
+            this.src.set(address);
+        } else if (isNewer || mustReload) {
+            this.src.set('');
+            setTimeout(() => this.src() || this.src.set(address));
+        }
     }
-    src.set('');
-    setTimeout(() => src() || src.set(address));
 }

@@ -44,4 +44,17 @@ describe('the service worker', () => {
 
         await inControl;
     });
+
+    it('lets files be read in the end when it never starts', async () => {
+        vi.useFakeTimers();
+        const workers = Object.assign(new EventTarget(), { register: () => Promise.resolve(), ready: new Promise(() => {}) });
+        vi.stubGlobal('navigator', { serviceWorker: workers });
+        TestBed.configureTestingModule({ providers: [{ provide: DeviceAppWindow, useValue: {} }] });
+        const worker = TestBed.inject(AppWorker);
+        worker.start();
+        const inControl = worker.inControl();
+        await vi.advanceTimersByTimeAsync(30_000);
+
+        await inControl;
+    });
 });

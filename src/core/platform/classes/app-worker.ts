@@ -10,6 +10,9 @@ const KEEP_DELAY = 5000;
 /** How much later than the worker's answer the browser may say that it is in control, in milliseconds. */
 const LAST_CHANCE = 3000;
 
+/** How long stored files wait at most for a worker that never says anything, in milliseconds. */
+const LONGEST_WAIT = 30_000;
+
 /** The service worker (`src/sw`): it gives stored files their addresses, and opens the app without a network. */
 @Injectable({ providedIn: 'root' })
 export class AppWorker {
@@ -63,6 +66,7 @@ export class AppWorker {
         await Promise.race([
             controlled,
             registered.catch((error) => console.warn('No service worker:', error)).then(() => wait(LAST_CHANCE)),
+            wait(LONGEST_WAIT),
         ]);
     }
 

@@ -9,7 +9,7 @@ import { CoreNavigationBarComponent } from '@components/navigation-bar/navigatio
 import { CoreCourseContentsEntry } from '@core/activity/classes/table-of-contents';
 import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/module-main-resource-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
-import { CoreCoursePackagePages, showInFrame } from '@core/activity/providers/package-pages';
+import { CoreCoursePackageFrame, CoreCoursePackagePages } from '@core/activity/providers/package-pages';
 import { CoreModals } from '@navigation/modals';
 
 import { AddonModImscpProvider } from '../../providers/imscp';
@@ -37,7 +37,7 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
     private readonly pages = inject(CoreCoursePackagePages);
     readonly component = AddonModImscpProvider.COMPONENT;
 
-    protected readonly src = signal('');
+    protected readonly frame = new CoreCoursePackageFrame();
     protected readonly previous = computed(() => this.pagesAround().before.at(-1)?.id);
     protected readonly next = computed(() => this.pagesAround().after[0]?.id);
 
@@ -49,6 +49,7 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
 
         return place < 0 ? { before: [], after: [] } : { before: items.slice(0, place), after: items.slice(place + 1) };
     });
+    /** The page that the user chose last, which may still be on its way. */
     private wanted?: string;
 
     protected override logActivityView(id: number, name: string): Promise<void> {
@@ -73,13 +74,13 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
         this.description.set(record?.intro || module.description || '');
         this.dataRetrieved.emit(record ?? module);
         this.items.set(this.packages.getItems(module.contents));
-        await this.loadItem(this.current() ?? this.items().find(({ id }) => id)?.id ?? '');
+        await this.loadItem(this.wanted ?? this.items().find(({ id }) => id)?.id ?? '', refresh);
         this.warnOfMissingFiles(result);
     }
 
     protected async changeItem(id: string): Promise<void> {
         try {
-            await this.loadItem(id);
+            await this.loadItem(id, true);
         } catch (error) {
             this.screen.showError(error, 'addon.mod_imscp.deploymenterror');
         }
@@ -96,13 +97,21 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
         }
     }
 
-    private async loadItem(id: string): Promise<void> {
+    private async loadItem(id: string, mustReload: boolean): Promise<void> {
         this.wanted = id;
-        const address = await this.pages.getAddress(this.module()!, id, this.siteId);
+        const module = this.module()!;
+        const copyTime = await this.pages.getCopyTime(this.component, module.id, this.siteId);
+        const address = await this.pages.getAddress(module, id, this.siteId).catch((error) => {
+            if (this.wanted === id) {
+                // The one on screen stays, also when it is loaded anew.
+                this.wanted = this.current();
+            }
+            throw error;
+        });
         // The user may have gone on to another one meanwhile.
         if (this.wanted === id) {
             this.current.set(id);
-            showInFrame(this.src, address);
+            this.frame.show(address, copyTime, mustReload);
         }
     }
 }

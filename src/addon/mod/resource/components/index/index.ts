@@ -6,7 +6,7 @@ import { isShownByOption, readDisplayOptions } from '@core/activity/classes/disp
 import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/module-main-resource-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreCourseOpenerComponent } from '@core/activity/components/opener/opener';
-import { CoreCoursePackagePages, getContentPath, showInFrame } from '@core/activity/providers/package-pages';
+import { CoreCoursePackageFrame, CoreCoursePackagePages, getContentPath } from '@core/activity/providers/package-pages';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
@@ -33,7 +33,7 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
     readonly component = AddonModResourceProvider.COMPONENT;
 
     protected readonly mode = signal<'iframe' | 'embedded' | 'external' | undefined>(undefined);
-    protected readonly src = signal('');
+    protected readonly frame = new CoreCoursePackageFrame();
     protected readonly contentText = signal('');
     protected readonly file = signal<{ icon: string; name: string; details: string } | undefined>(undefined);
     protected readonly showsDescription = computed(
@@ -102,11 +102,12 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
     private async showPage(refresh: boolean): Promise<void> {
         const result = await this.downloadResourceIfNeeded(refresh, true);
         const module = this.module()!;
+        const copyTime = await this.pages.getCopyTime(this.component, module.id, this.siteId);
         const address = await this.pages.getAddress(module, getContentPath(module.contents![0]), this.siteId).catch((error) => {
             // Why it was not downloaded tells more.
             throw result.error ?? error;
         });
-        showInFrame(this.src, address);
+        this.frame.show(address, copyTime, refresh);
         this.mode.set('iframe');
         this.warnOfMissingFiles(result);
     }
