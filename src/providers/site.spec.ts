@@ -177,6 +177,24 @@ describe('CoreSite', () => {
             await expect(read({ forceOffline: true })).resolves.toEqual({ count: 1 });
         });
 
+        it('keeps the late answer of a read that was lost where all that is stored is older', async () => {
+            await read();
+            await age(1e9);
+            const slow = Promise.withResolvers<{ count: number }>();
+            call.mockReturnValueOnce(slow.promise);
+            const first = read();
+            const fails = vi.spyOn(TestBed.inject(CoreSiteSilence), 'hasLost').mockReturnValue(true);
+            call.mockImplementationOnce(() => {
+                throw lost;
+            });
+            await expect(read()).resolves.toEqual({ count: 1 });
+            fails.mockRestore();
+
+            slow.resolve({ count: 7 });
+            await first;
+            await expect(read({ forceOffline: true })).resolves.toEqual({ count: 7 });
+        });
+
         it('joins no read that is content with less', async () => {
             await read();
             await age(1e9);

@@ -352,8 +352,9 @@ export class CoreSiteRequests {
     private save(request: PreparedRequest, answer: CoreSiteAnswer, { age }: OngoingRequest): void {
         const text = request.preSets.saveToCache && this.site.responseCache ? answer.toText() : undefined;
         if (text !== undefined) {
+            const askedAt = Date.now() - (performance.now() - request.startTime);
             this.site.responseCache
-                ?.save(request, text, age)
+                ?.save(request, text, age, askedAt)
                 .catch((error) => this.logger.error('Cannot store an answer', error));
         }
     }

@@ -97,12 +97,13 @@ export class CoreSiteResponseCache {
     }
 
     /** @param age How the answer stands to what has happened on the site since it was asked for. */
-    async save({ cacheId, preSets }: CoreSiteCacheRequest, data: string, age: CoreSiteAnswerAge): Promise<void> {
+    /** @param askedAt When the site was asked, in milliseconds. */
+    async save({ cacheId, preSets }: CoreSiteCacheRequest, data: string, age: CoreSiteAnswerAge, askedAt: number): Promise<void> {
         const { cacheKey, component, componentId, uniqueCacheKey } = preSets;
         if (age !== 'current') {
             const [stored] = await this.db.getRecords<CoreSiteCacheRow>(TABLE, { id: cacheId }, '', 'expirationTime');
-            // One that is not old was asked for since.
-            if (stored && (age === 'overtaken' || stored.expirationTime)) {
+            // One that came since tells more.
+            if (stored && (age === 'overtaken' || stored.expirationTime > askedAt)) {
                 return;
             }
         }
