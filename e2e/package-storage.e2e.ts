@@ -128,7 +128,8 @@ test('packages that set cookies for the app keep it neither from its files nor f
         }
     });
     const update = () => navigator.serviceWorker.ready.then((registration) => registration.update()).then(() => true);
-    await expect(app.evaluate(update)).rejects.toThrow();
+    // An update that was under way already may still succeed.
+    await expect(() => expect(app.evaluate(update)).rejects.toThrow()).toPass();
     // One that no screen of the app shows.
     expect(await app.evaluate(() => fetch('svg/bowling-ball.svg').then(({ ok }) => ok))).toBe(true);
 
