@@ -54,6 +54,12 @@ test('people add, change and delete events, with and without a connection', asyn
     await goOffline(app);
     await addEvent(app, 'My walk');
     await expect(pageOf(app, 'day').getByRole('button', { name: 'My walk' })).toContainText('Not sent yet');
+    await addEvent(app, 'My <b>slip</b>');
+    await pageOf(app, 'day').getByRole('button', { name: 'My <b>slip</b>' }).click();
+    await form.getByRole('button', { name: 'Delete' }).click();
+    await expect(dialog(app)).toContainText('Delete "My <b>slip</b>"?');
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(pageOf(app, 'day').getByRole('button', { name: 'slip' })).toBeHidden();
     await pageOf(app, 'day').getByRole('button', { name: 'My nap' }).click();
     await event.getByRole('button', { name: 'Delete', exact: true }).first().click();
     await dialog(app).getByRole('button', { name: 'Delete' }).click();

@@ -142,7 +142,7 @@ export class AddonCalendarRemindersComponent {
 
     protected async delete(reminder: AddonCalendarReminder): Promise<void> {
         try {
-            await this.domUtils.showDeleteConfirm();
+            await this.domUtils.showDeleteConfirm('addon.calendar.confirmreminderdelete');
             await this.reminders.deleteEventReminder(reminder, this.siteId);
             await this.load(this.event());
         } catch (error) {

@@ -118,6 +118,8 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     protected readonly othersCount = signal<number | undefined>(undefined);
     protected readonly hasOffline = signal(false);
     protected readonly showsMore = signal(false);
+    /** Whether no site knows the event yet: then all of it goes when it is discarded, else only what was changed. */
+    protected readonly isNew = computed(() => !this.eventId() || this.eventId()! < 0);
     protected readonly title = computed(() => (this.eventId() ? 'addon.calendar.editevent' : 'addon.calendar.newevent'));
 
     private readonly unsaved = new CoreUnsavedForm({
@@ -212,13 +214,28 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     /** Takes back what was not sent. */
     protected async discard(): Promise<void> {
         try {
-            await this.domUtils.showConfirm(this.translate.instant('core.areyousure'));
+            await this.confirmDiscarding();
             await this.sync.discard(this.eventId()!, this.siteId);
             this.unsaved.cancelled();
             await this.close();
         } catch (error) {
             this.screen.showError(error, 'addon.calendar.errorsave');
         }
+    }
+
+    private confirmDiscarding(): Promise<unknown> {
+        if (!this.isNew()) {
+            return this.domUtils.showDeleteConfirm('addon.calendar.confirmchangesdelete');
+        }
+        // Dialogs take for HTML what holds a tag, as names may.
+        const name = this.textUtils.escapeHTML(this.original?.name ?? '');
+        const message = this.translate.instant('addon.calendar.confirmeventdelete', { $a: name });
+
+        return this.domUtils.showConfirm(
+            `<p>${message}</p>`,
+            this.translate.instant('addon.calendar.deleteevent'),
+            this.translate.instant('core.delete'),
+        );
     }
 
     private async close(): Promise<void> {

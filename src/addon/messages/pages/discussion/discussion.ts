@@ -218,7 +218,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
         const inputs = [{ type: 'checkbox' as const, name: 'deleteforall', checked: false, value: true, label }];
         try {
             const answer = await this.domUtils.showDeleteConfirm<boolean[] | undefined>(
-                isPlain ? 'core.areyousure' : 'addon.messages.deletemessageconfirmation',
+                isPlain ? 'addon.messages.deletemessagesure' : 'addon.messages.deletemessageconfirmation',
                 {},
                 canDeleteForAll ? { inputs } : {},
             );

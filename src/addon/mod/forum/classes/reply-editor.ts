@@ -155,7 +155,7 @@ export class AddonModForumReplyEditor {
     /** Takes back a reply that waits. */
     async discardWaiting(post: AddonModForumPost): Promise<void> {
         try {
-            await this.domUtils.showDeleteConfirm();
+            await this.domUtils.showDeleteConfirm('addon.mod_forum.deletesure');
             const row = await this.takeWaiting(post);
             if (row) {
                 await this.helper.discardReply(row, this.siteId);

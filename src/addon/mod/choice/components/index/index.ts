@@ -140,7 +140,12 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         const { id, name } = this.activity()!;
 
         return this.sendChoice({
-            confirm: () => this.domUtils.showDeleteConfirm(),
+            confirm: () =>
+                this.domUtils.showConfirm(
+                    this.translate.instant('core.areyousure'),
+                    this.translate.instant('addon.mod_choice.removemychoice'),
+                    this.translate.instant('core.delete'),
+                ),
             send: () => this.choices.deleteResponses(id, name, this.courseId(), [], this.siteId),
         });
     }

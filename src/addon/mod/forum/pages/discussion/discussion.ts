@@ -253,7 +253,7 @@ export class AddonModForumDiscussionPage implements OnInit {
         let title = '';
         if (post.id < 0) {
             add('addon.mod_forum.edit', 'create-outline', () => this.replies.editWaiting(post));
-            add('core.discard', 'trash-outline', () => this.replies.discardWaiting(post));
+            add('addon.mod_forum.delete', 'trash-outline', () => this.replies.discardWaiting(post));
         } else {
             const { capabilities, haswordcount, wordcount } = await this.readRights(post);
             if (this.app.isOnline() && capabilities.edit && this.forums.isUpdatePostAvailable()) {
