@@ -59,6 +59,9 @@ export class CoreCourseContextMenus {
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
 
+    /** The last time that each screen was filled: an older status must not come after a newer one. */
+    private readonly fills = new WeakMap<CoreCourseContextMenuScreen, symbol>();
+
     async getInfo(
         module: CoreCourseModuleData,
         courseId: number,
@@ -99,10 +102,15 @@ export class CoreCourseContextMenus {
         component = '',
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
+        const fill = Symbol();
+        this.fills.set(screen, fill);
         const info = await this.getInfo(module, courseId, invalidateCache, component, siteId);
+        const isRemovable = await this.isRemovable(module, courseId, info.status, siteId);
+        if (this.fills.get(screen) !== fill) {
+            return;
+        }
 
-        // What is being downloaded cannot be removed.
-        screen.size.set(info.size > 0 && info.status !== CoreConstants.DOWNLOADING ? info.sizeReadable : 0);
+        screen.size.set(isRemovable && info.size > 0 ? info.sizeReadable : 0);
         screen.prefetchStatusIcon.set(info.statusIcon);
         screen.prefetchStatus.set(info.status);
         if (info.status !== CoreConstants.NOT_DOWNLOADABLE) {
@@ -171,6 +179,8 @@ export class CoreCourseContextMenus {
             CoreEventsProvider.PACKAGE_STATUS_CHANGED,
             (data) => {
                 if (isOfModule(data)) {
+                    // At once: to measure it may take a while.
+                    screen.prefetchStatus.set(data.status as CorePackageStatus);
                     void this.utils.ignoreErrors(this.fill(screen, module, courseId, false, component, siteId));
                 }
             },
@@ -181,9 +191,8 @@ export class CoreCourseContextMenus {
             const refreshSize = this.utils.debounce(async () => {
                 const size = await this.utils.ignoreErrors(this.prefetchDelegate.getModuleStoredSize(module, courseId, siteId));
                 if (size !== undefined) {
-                    // Each file that arrives comes here, but what is being downloaded cannot be removed.
-                    const isRemovable = size > 0 && screen.prefetchStatus() !== CoreConstants.DOWNLOADING;
-                    screen.size.set(isRemovable ? this.textUtils.bytesToSize(size, 2) : 0);
+                    const isRemovable = await this.isRemovable(module, courseId, screen.prefetchStatus(), siteId);
+                    screen.size.set(isRemovable && size > 0 ? this.textUtils.bytesToSize(size, 2) : 0);
                 }
             }, SIZE_DELAY);
 
@@ -197,6 +206,20 @@ export class CoreCourseContextMenus {
                 siteId,
             );
         }
+    }
+
+    /** What is still arriving cannot be removed, and answers that were only read are no download. */
+    private async isRemovable(
+        module: CoreCourseModuleData,
+        courseId: number,
+        status: CorePackageStatus | undefined,
+        siteId: string,
+    ): Promise<boolean> {
+        return (
+            status !== CoreConstants.DOWNLOADING &&
+            (this.fileHelper.isStateDownloaded(status ?? '') ||
+                (await this.prefetchDelegate.getModuleDownloadedSize(module, courseId, siteId)) > 0)
+        );
     }
 
     private getIcon(status: CorePackageStatus): string {

@@ -1,4 +1,5 @@
 import { booleanAttribute, ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
@@ -7,6 +8,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreConstants } from '@singletons/constants';
 
 import { CoreCourseModuleMainActivityComponent } from '../../classes/module-main-activity-component';
 import { CoreCourseModuleScreen } from '../../classes/module-screen';
@@ -31,6 +33,7 @@ import { CoreCourseModuleDescriptionComponent } from '@core/course/components/mo
         CoreIconComponent,
         CoreLoadingComponent,
         CoreRefusedWorkComponent,
+        IonSpinner,
         TranslatePipe,
     ],
 })
@@ -41,6 +44,10 @@ export class CoreCourseActivityComponent {
     /** Given when there is nothing to show: says what will be here, and how it gets here. */
     readonly emptyMessage = input<string>();
     readonly emptyIcon = input<string>();
+    /** Whether to say that the activity is being downloaded. Screens that show it themselves switch it off meanwhile. */
+    readonly showDownload = input(true);
+
+    protected readonly isDownloading = computed(() => this.screen().prefetchStatus() === CoreConstants.DOWNLOADING);
 
     protected readonly activity = computed(() => {
         const screen = this.screen();
