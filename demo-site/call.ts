@@ -1,6 +1,6 @@
 import { CompletionState } from '../src/core/course/constants.ts';
 import { loginNeeded, notFound } from './errors.ts';
-import { applyFilters, chooseLanguage } from './filters.ts';
+import { applyFilters, chooseLanguage, withEntities } from './filters.ts';
 import {
     context,
     siteHomeId,
@@ -28,6 +28,8 @@ export interface CallSettings {
     filter: boolean;
     /** Whether addresses of files in texts lead to where a token opens them. */
     fileurl: boolean;
+    /** Whether names come as they were typed, whatever the site's habits. */
+    plainNames?: boolean;
 }
 
 /** One call of a web-service function: who asks, and how answers are to be written. */
@@ -57,7 +59,9 @@ export class Call {
 
     /** A name as the answer shows it. */
     name(name: string): string {
-        return this.settings.filter ? chooseLanguage(name, this.user.lang) : name;
+        const shown = this.settings.filter ? chooseLanguage(name, this.user.lang) : name;
+
+        return this.site.habits.has('bilingual') && !this.settings.plainNames ? withEntities(shown) : shown;
     }
 
     fileUrl(file: SiteFile, area = file.area): string {

@@ -204,7 +204,11 @@ export class Control {
         const { state, url } = this.site;
         state.ahead = 1;
         try {
-            return await run(this.site, url, { user: this.user(username) }, name, params, { filter: true, fileurl: true });
+            return await run(this.site, url, { user: this.user(username) }, name, params, {
+                filter: true,
+                fileurl: true,
+                plainNames: true,
+            });
         } finally {
             state.ahead = 0;
         }

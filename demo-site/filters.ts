@@ -24,4 +24,11 @@ export const applyFilters = (html: string, lang: string): string => markFormulas
 export const escapeHtml = (text: string): string =>
     text.replace(/[&<>"']/g, (sign) => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' })[sign]!);
 
+/** The same name, in which whoever does not decode it is found out. */
+export function withEntities(name: string): string {
+    const html = /<\w+[^>]*>|&#?\w+;/.test(name) ? name : escapeHtml(name);
+
+    return html.replace(/(?<=^|>)[A-Za-z]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+}
+
 export const plainText = (html: string): string => html.replace(/<[^>]+>/g, '').trim();

@@ -1,5 +1,5 @@
 import { SiteError } from './errors.ts';
-import { escapeHtml } from './filters.ts';
+import { withEntities } from './filters.ts';
 import type { SiteState, User } from './state.ts';
 import { conversationFunctions } from './ws/core_message/newer.ts';
 
@@ -62,13 +62,6 @@ const isEmpty = (value: unknown): boolean =>
 
 const inTwoLanguages = (name: string): string =>
     `<span lang="en" class="multilang">${withEntities(name)}</span><span lang="de" class="multilang">Auf Deutsch</span>`;
-
-/** The same name, in which whoever does not decode it is found out. */
-function withEntities(name: string): string {
-    const html = /<\w+[^>]*>|&#?\w+;/.test(name) ? name : escapeHtml(name);
-
-    return html.replace(/(?<=^|>)[A-Za-z]/g, (sign) => `&#${sign.charCodeAt(0)};`);
-}
 
 function rename(method: string, record: Fields): Fields {
     const renamed = { ...record };

@@ -11,6 +11,7 @@ export { demoPassword, expect };
 export type DemoAccount = keyof typeof demoAccounts;
 
 declare const reportViolation: (text: string) => void;
+declare const reportRawName: (text: string) => void;
 
 interface Fixtures {
     /** A demo site for this test alone, which the names "student" and "teacher" lead to. */
@@ -32,9 +33,11 @@ export const test = base.extend<Fixtures>({
         await useDemoSite(context, site);
         const findLeaks = await watchSecrets(context, site);
         const violations = await watchPolicy(context);
+        const rawNames = await watchNames(context);
         await use(site);
         expect(findLeaks()).toEqual([]);
         expect(violations).toEqual([]);
+        expect([...rawNames]).toEqual([]);
         await site.close();
     },
     app: async ({ page, site: _site }, use) => {
@@ -69,6 +72,42 @@ async function watchPolicy(context: BrowserContext): Promise<string[]> {
     });
 
     return violations;
+}
+
+/** Notes what people would read, or hear, as a site writes it: with entities, or the marks of its languages. */
+async function watchNames(context: BrowserContext): Promise<Set<string>> {
+    const found = new Set<string>();
+    await context.exposeFunction('reportRawName', (text: string) => found.add(text));
+    await context.addInitScript(() => {
+        if (window !== window.top) {
+            return;
+        }
+        const isRaw = (text: string | null) => !!text && /&#\d+;|class="multilang"/.test(text);
+        const attributes = ['title', 'aria-label', 'alt', 'placeholder', 'label'];
+        const look = (node: Node): void => {
+            if (node instanceof Element) {
+                for (const name of attributes) {
+                    if (isRaw(node.getAttribute(name))) {
+                        reportRawName(`${name} of ${node.outerHTML.slice(0, 200)}`);
+                    }
+                }
+                node.childNodes.forEach(look);
+            } else if (isRaw(node.nodeValue) && !node.parentElement?.closest('textarea, script, style')) {
+                reportRawName(`${node.nodeValue} in ${node.parentElement?.closest('[class], [id]')?.outerHTML.slice(0, 200)}`);
+            }
+        };
+        new MutationObserver((changes) =>
+            changes.forEach(({ target, addedNodes }) => (addedNodes.length ? addedNodes.forEach(look) : look(target))),
+        ).observe(document, {
+            subtree: true,
+            childList: true,
+            characterData: true,
+            attributes: true,
+            attributeFilter: attributes,
+        });
+    });
+
+    return found;
 }
 
 /** Has the app of a browser context take this site for its demo site. */

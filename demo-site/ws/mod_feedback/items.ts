@@ -153,7 +153,7 @@ export function itemRecord(call: Call, module: Module, item: NumberedItem) {
         template: 0,
         name: call.name(item.name),
         label: '',
-        presentation: item.typ === 'label' ? call.text(item.presentation) : call.name(item.presentation),
+        presentation: call.text(item.presentation),
         typ: item.typ,
         hasvalue: hasValue(item) ? 1 : 0,
         position: item.position,

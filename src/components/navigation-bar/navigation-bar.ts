@@ -4,6 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 /** Leads through content that is read one item at a time: to the previous one, to the next one, and to what is said about it. */
@@ -12,7 +13,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
     templateUrl: './navigation-bar.html',
     styleUrl: './navigation-bar.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreFormatTextDirective, CoreIconComponent, IonButton, TranslatePipe],
+    imports: [CoreNamePipe, CoreFormatTextDirective, CoreIconComponent, IonButton, TranslatePipe],
 })
 export class CoreNavigationBarComponent<T = unknown> {
     readonly previous = input<T>();

@@ -11,6 +11,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { flag } from '@components/flag';
 import type { CorePageState } from '@navigation/page-content';
+import { CoreNamePipe } from '@pipes/name';
 
 /**
  * A page below others: its header with the way back, and its content once it is there, or why it is not. What is marked `end` stands at
@@ -24,7 +25,7 @@ import type { CorePageState } from '@navigation/page-content';
                 <ion-buttons slot="start"><core-back-button /></ion-buttons>
                 <ion-title>
                     <ng-content select="[pageTitle]"
-                        ><span dir="auto">{{ heading() }}</span></ng-content
+                        ><span dir="auto">{{ heading() | coreName }}</span></ng-content
                     >
                 </ion-title>
                 <ion-buttons slot="end"><ng-content select="[end]" /></ion-buttons>
@@ -46,6 +47,7 @@ import type { CorePageState } from '@navigation/page-content';
     styles: ':host { display: contents; }',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,

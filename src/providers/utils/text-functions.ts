@@ -36,3 +36,33 @@ export function roundToDecimals(value: number, decimals: number): number {
 export function writeNumber(value: number | string, separator: string): string {
     return String(value).replace('.', () => separator);
 }
+
+/**
+ * The number that somebody typed, written as programs read it, or an empty text where it could be two. Keypads have a point or a comma,
+ * whatever the language, and its own digits.
+ *
+ * @param separator The decimal separator of the language. Without one, there are no thousands, and whatever parts the digits is one.
+ */
+export function readTypedNumber(typed: string, separator?: string): string {
+    const text = typed
+        .normalize('NFKC')
+        .replace(/[\s\u066c]/g, '')
+        .replace(/[\u0660-\u0669\u06f0-\u06f9]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
+        .replace('\u2212', '-')
+        .replace('\u066b', '.');
+    const grouped = separator ? /^([+-]?\d{1,3})((?:\.\d{3})+|(?:,\d{3})+)(?:([.,])(\d*))?$/.exec(text) : undefined;
+    if (!grouped) {
+        return text.replace(',', '.');
+    }
+
+    const [, start, groups, mark, decimals = ''] = grouped;
+    const digits = groups.replace(/\D/g, '');
+    if (mark || groups.length > digits.length + 1) {
+        return mark === groups[0] ? '' : `${start}${digits}.${decimals}`;
+    }
+
+    // "1,250" is a thousand to some, and little more than one to others.
+    const isDecimal = groups[0] === separator!.replace('\u066b', '.') || /^[+-]?0$/.test(start);
+
+    return isDecimal ? `${start}.${digits}` : '';
+}

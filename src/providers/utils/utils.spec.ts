@@ -266,6 +266,16 @@ describe('CoreUtilsProvider', () => {
             [null, true, ''],
             [undefined, false, false],
             [0, true, 0],
+            [1.234, true, 1.234],
+            ['82.5', true, 82.5],
+            ['82,5', true, 82.5],
+            ['−٨٢٫٥', true, -82.5],
+            ['0.125', true, 0.125],
+            ['1,250', true, 1.25],
+            ['1.250', true, false],
+            ['1.234,5', true, 1234.5],
+            ['1,234,567.5', true, 1234567.5],
+            ['1.2.3', true, false],
         ])('reads the number %j (strict: %s)', (text, strict, value) => {
             expect(utils.unformatFloat(text, strict)).toBe(value);
         });

@@ -17,7 +17,7 @@ import { CoreOpener } from './open';
 import * as promises from './promises';
 import { CoreQRScan } from './qr-scan';
 import { CoreTextUtilsProvider } from './text';
-import { writeNumber } from './text-functions';
+import { readTypedNumber, writeNumber } from './text-functions';
 
 export type { CorePromiseDefer } from '@classes/promise-defer';
 export type { CoreCountry } from './countries';
@@ -323,7 +323,7 @@ export class CoreUtilsProvider {
     }
 
     /**
-     * Reads a number that somebody typed: false for a bad one, an empty text for an empty one.
+     * Reads a number that somebody typed, with a point or a comma: false for a bad one, an empty text for an empty one.
      *
      * @param strict Whether the whole text must be a number, not only its beginning.
      */
@@ -333,12 +333,13 @@ export class CoreUtilsProvider {
             return false;
         }
 
-        const text = String(localeFloat ?? '').replace(/\s/g, '');
+        const text = String(localeFloat ?? '').trim();
         if (!text) {
             return '';
         }
 
-        const number = text.replace(this.translate.instant('core.decsep'), '.');
+        const number =
+            typeof localeFloat === 'number' ? text : readTypedNumber(text, this.translate.instant('core.decsep') as string);
         const value = parseFloat(number);
 
         return Number.isNaN(value) || (strict && !Number.isFinite(Number(number))) ? false : value;

@@ -7,6 +7,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonMessagesProvider } from '../providers/messages';
@@ -35,6 +36,7 @@ export class AddonMessagesOpenConversation {
     private readonly screen = new CoreScreen();
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonMessagesSyncProvider);
+    private readonly texts = inject(CoreTextUtilsProvider);
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -58,7 +60,7 @@ export class AddonMessagesOpenConversation {
     readonly person = computed(
         () => this.otherMember() ?? this.conversation()?.otherUser ?? this.members().get(this.userId() ?? 0),
     );
-    readonly title = computed(() => this.conversation()?.name || this.person()?.fullname || '');
+    readonly title = computed(() => this.texts.readName(this.conversation()?.name) || this.person()?.fullname || '');
     readonly footer = computed(() => getFooter(this.otherMember(), this.currentUserId));
     /** Whether the user may ask them to become a contact, and has not done so yet. */
     readonly canAskForContact = computed(() => {

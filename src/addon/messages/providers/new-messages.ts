@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import type { CorePlatformItem, CorePlatformItemTexts } from '@core/platform/providers/new-items';
 import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { AddonMessagesProvider } from './messages';
 
@@ -21,6 +22,7 @@ export class AddonMessagesNewMessages {
     private readonly filters = inject(CoreFilterHelperProvider);
     private readonly messages = inject(AddonMessagesProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly texts = inject(CoreTextUtilsProvider);
 
     readonly fetchMessages = async (siteId: string): Promise<AddonMessagesNewMessage[]> => {
         const site = await this.sites.getSite(siteId);
@@ -52,6 +54,6 @@ export class AddonMessagesNewMessages {
             .getFiltersAndFormatText(message.text, 'system', 0, options)
             .catch(() => ({ text: message.text }));
 
-        return { title: message.name || message.userfromfullname || '', text: formatted.text };
+        return { title: this.texts.readName(message.name) || message.userfromfullname || '', text: formatted.text };
     };
 }

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreNamePipe } from '@pipes/name';
 
 import type { AddonUserProfileFieldBaseComponent } from '../classes/field-component';
 
@@ -8,7 +9,7 @@ import type { AddonUserProfileFieldBaseComponent } from '../classes/field-compon
 @Component({
     selector: 'addon-user-profile-field-text-value',
     template: `
-        <h2>{{ of().field()?.name }}</h2>
+        <h2>{{ of().field()?.name | coreName }}</h2>
         <core-format-text
             [text]="of().field()?.value"
             [contextLevel]="of().contextLevel()"
@@ -28,7 +29,7 @@ import type { AddonUserProfileFieldBaseComponent } from '../classes/field-compon
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreFormatTextDirective],
+    imports: [CoreNamePipe, CoreFormatTextDirective],
 })
 export class AddonUserProfileFieldTextValueComponent {
     /** The field's own component. */

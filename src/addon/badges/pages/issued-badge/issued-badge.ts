@@ -13,6 +13,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -26,6 +27,7 @@ import { AddonBadgesBadge, AddonBadgesProvider } from '../../providers/badges';
     styleUrl: './issued-badge.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreEmptyBoxComponent,
         CoreExternalContentDirective,
         CoreFormatDatePipe,

@@ -21,6 +21,7 @@ import { CoreUserHeadingComponent } from '@core/user/components/heading/heading'
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -34,6 +35,7 @@ import { AddonBadgesBadge, AddonBadgesProvider } from '../../providers/badges';
     styleUrl: './user-badges.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreExternalContentDirective,

@@ -6,6 +6,7 @@ import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreBlockBaseComponent } from '@core/block/classes/base-block-component';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreWindow } from '@providers/window';
 
 import { AddonBlockStripComponent } from '../../components/strip/strip';
@@ -18,6 +19,7 @@ import { AddonBlockRecentlyAccessedItem, AddonBlockRecentlyAccessedItemsProvider
     styleUrl: './recentlyaccesseditems.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         AddonBlockStripComponent,
         CoreExternalContentDirective,
         CoreFormatTextDirective,

@@ -5,6 +5,7 @@ import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreNamePipe } from '@pipes/name';
 
 import type { AddonCompetencyEntry } from '../../providers/records';
 
@@ -18,7 +19,7 @@ import type { AddonCompetencyEntry } from '../../providers/records';
                 <ion-item
                     button
                     [detail]="false"
-                    [title]="competency.shortname"
+                    [title]="competency.shortname | coreName"
                     [attr.aria-current]="competency.id === selectedId() ? 'true' : null"
                     (click)="openCompetency.emit(competency.id)"
                 >
@@ -37,7 +38,7 @@ import type { AddonCompetencyEntry } from '../../providers/records';
                     @for (rating of [entry.usercompetency, entry.usercompetencycourse]; track $index) {
                         @if (rating) {
                             <ion-badge slot="end" [color]="rating.proficiency ? 'success' : 'danger'">
-                                {{ rating.gradename }}
+                                {{ rating.gradename | coreName }}
                             </ion-badge>
                         }
                     }
@@ -56,7 +57,7 @@ import type { AddonCompetencyEntry } from '../../providers/records';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreFormatTextDirective, IonBadge, IonItem, IonLabel, IonList],
+    imports: [CoreNamePipe, CoreFormatTextDirective, IonBadge, IonItem, IonLabel, IonList],
 })
 export class AddonCompetencyListComponent {
     readonly competencies = input.required<AddonCompetencyEntry[]>();

@@ -14,6 +14,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { toId } from '@singletons/to-id';
@@ -35,6 +36,7 @@ import {
     styleUrls: ['../competency-texts.scss', './competency.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         AddonCompetencyHeadComponent,
         CoreExternalContentDirective,
         CoreFormatDatePipe,

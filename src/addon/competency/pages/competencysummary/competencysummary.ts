@@ -7,6 +7,7 @@ import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CorePageComponent } from '@components/page/page';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { toId } from '@singletons/to-id';
@@ -20,7 +21,7 @@ import { AddonCompetencySummary } from '../../providers/records';
     templateUrl: './competencysummary.html',
     styleUrl: './competencysummary.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CorePageComponent, CoreFormatTextDirective, IonCard, IonCardContent, TranslatePipe],
+    imports: [CoreNamePipe, CorePageComponent, CoreFormatTextDirective, IonCard, IonCardContent, TranslatePipe],
 })
 export class AddonCompetencyCompetencySummaryPage implements OnInit {
     readonly competencyId = input(undefined, { transform: toId });

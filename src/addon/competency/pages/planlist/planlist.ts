@@ -29,6 +29,7 @@ import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { toId } from '@singletons/to-id';
@@ -50,6 +51,7 @@ const STATUS_COLORS: Record<number, string> = {
     templateUrl: './planlist.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFormatDatePipe,

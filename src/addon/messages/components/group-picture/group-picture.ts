@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core
 
 import { replacePicture } from '@components/user-avatar/default-picture';
 import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 
 /** The picture of a group that talks, to stand in an avatar. */
@@ -13,11 +14,11 @@ import { CoreSitesProvider } from '@providers/sites';
                 core-external-content
                 [src]="source"
                 [siteId]="siteId"
-                [alt]="name()"
+                [alt]="name() | coreName"
                 (error)="replacePicture($event, defaultPicture)"
             />
         } @else {
-            <img [src]="defaultPicture" [alt]="name()" />
+            <img [src]="defaultPicture" [alt]="name() | coreName" />
         }
     `,
     styles: `
@@ -34,7 +35,7 @@ import { CoreSitesProvider } from '@providers/sites';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreExternalContentDirective],
+    imports: [CoreNamePipe, CoreExternalContentDirective],
 })
 export class AddonMessagesGroupPictureComponent {
     readonly url = input<string | null>();

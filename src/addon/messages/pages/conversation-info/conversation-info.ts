@@ -14,9 +14,9 @@ import { CoreInfiniteLoadingComponent } from '@components/infinite-loading/infin
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
-import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreListContent } from '@navigation/list-content';
 import { CoreModalRef } from '@navigation/modals';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -36,11 +36,11 @@ const ERROR = 'addon.messages.errorwhileretrievingmembers';
     imports: [
         AddonMessagesGroupPictureComponent,
         AddonMessagesRowComponent,
-        CoreFormatTextDirective,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreNamePipe,
         CoreRefresherComponent,
         IonAvatar,
         IonButton,

@@ -1,5 +1,7 @@
 import { Service } from '@angular/core';
 
+import { readTypedNumber } from '@providers/utils/text-functions';
+
 import {
     AddonModDataFieldHandler,
     AddonModDataFormValues,
@@ -47,8 +49,7 @@ export class AddonModDataFieldLatlongHandler extends AddonModDataFieldHandler {
     }
 
     override getFieldEditData(field: AddonModDataField, inputData: AddonModDataFormValues): AddonModDataSubfields {
-        // Keyboards of many languages have a comma in place of the point.
-        const read = (part: string) => toText(inputData[getControlName(field, part)]).trim().replace(',', '.');
+        const read = (part: string) => readTypedNumber(toText(inputData[getControlName(field, part)]));
 
         return { '0': read('0'), '1': read('1') };
     }

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
 import {
@@ -29,10 +30,40 @@ export class AddonModDataFieldNumberHandler extends AddonModDataFieldTextHandler
     override readonly name = 'AddonModDataFieldNumberHandler';
     override readonly type = 'number';
 
+    private readonly utils = inject(CoreUtilsProvider);
+
     override getFormValues(field: AddonModDataField, content?: AddonModDataEntryContent): AddonModDataFormValues {
         const number = parseFloat(content?.content ?? '');
 
-        return { [getControlName(field)]: Number.isNaN(number) ? '' : number };
+        return { [getControlName(field)]: Number.isNaN(number) ? '' : this.utils.formatFloat(number) };
+    }
+
+    override getSearchFormValues(field: AddonModDataField, search: AddonModDataFormValues): AddonModDataFormValues {
+        return this.getFormValues(field, { fieldid: field.id, content: toText(search[getControlName(field)]) });
+    }
+
+    override getFieldSearchData(field: AddonModDataField, inputData: AddonModDataFormValues): AddonModDataFormValues {
+        const number = this.read(field, inputData);
+
+        return isFilled(number) ? { [getControlName(field)]: number } : {};
+    }
+
+    override getFieldEditData(field: AddonModDataField, inputData: AddonModDataFormValues): AddonModDataSubfields {
+        return { '': this.read(field, inputData) };
+    }
+
+    override getFieldsNotifications(field: AddonModDataField, values: AddonModDataSubfields): string | undefined {
+        return isFilled(values['']) && !Number.isFinite(Number(values['']))
+            ? 'core.numberneeded'
+            : super.getFieldsNotifications(field, values);
+    }
+
+    /** What is no number stays as it was typed, to be mended. */
+    private read(field: AddonModDataField, inputData: AddonModDataFormValues): number | string {
+        const typed = toText(inputData[getControlName(field)]);
+        const number = this.utils.unformatFloat(typed, true);
+
+        return number === false ? typed : number;
     }
 }
 

@@ -74,6 +74,7 @@ export class AddonModDataProvider {
     });
 
     private readonly sites = inject(CoreSitesProvider);
+    private readonly texts = inject(CoreTextUtilsProvider);
 
     /** @param groupId 0 for all participants. */
     getDatabaseAccessInformation(
@@ -99,7 +100,8 @@ export class AddonModDataProvider {
             { updateFrequency: CoreSite.FREQUENCY_RARELY, ...options },
         );
 
-        return fields;
+        // Templates and forms ask for them by the names that people read.
+        return fields.map((field) => ({ ...field, name: this.texts.readName(field.name) }));
     }
 
     async getEntries(dataId: number, options: AddonModDataReadOptions = {}): Promise<AddonModDataEntries> {

@@ -20,6 +20,7 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -45,6 +46,7 @@ interface ShownNotification extends AddonNotificationsRecord {
     host: { '(document:visibilitychange)': 'visibilityChanged()' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         AddonNotificationsActionsComponent,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,

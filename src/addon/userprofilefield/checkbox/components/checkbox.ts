@@ -6,6 +6,7 @@ import { AddonUserProfileFieldBaseComponent } from '@addon/userprofilefield/clas
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import type { CoreUserProfileField } from '@core/user/providers/profile-field-delegate';
+import { CoreNamePipe } from '@pipes/name';
 
 /** A profile field to tick. */
 @Component({
@@ -15,19 +16,19 @@ import type { CoreUserProfileField } from '@core/user/providers/profile-field-de
             <div class="core-field">
                 <label class="core-field-check">
                     <input type="checkbox" [formControl]="control" />
-                    <span [core-mark-required]="field.required">{{ field.name }}</span>
+                    <span [core-mark-required]="field.required">{{ field.name | coreName }}</span>
                 </label>
                 <core-input-errors [control]="control" />
             </div>
         } @else if (!edit() && field()?.name) {
-            <h2>{{ field()?.name }}</h2>
+            <h2>{{ field()?.name | coreName }}</h2>
             @if (value(); as value) {
                 <p>{{ (value === '0' ? 'core.no' : 'core.yes') | translate }}</p>
             }
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreInputErrorsComponent, CoreMarkRequiredComponent, ReactiveFormsModule, TranslatePipe],
+    imports: [CoreNamePipe, CoreInputErrorsComponent, CoreMarkRequiredComponent, ReactiveFormsModule, TranslatePipe],
 })
 export class AddonUserProfileFieldCheckboxComponent extends AddonUserProfileFieldBaseComponent {
     /** Sites may send a number. */

@@ -6,6 +6,7 @@ import { CoreInputErrorsComponent } from '@components/input-errors/input-errors'
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import type { CoreUserProfileField } from '@core/user/providers/profile-field-delegate';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreNamePipe } from '@pipes/name';
 
 /** A profile field for a day, or for a day and a time. */
 @Component({
@@ -13,7 +14,7 @@ import { CoreFormatDatePipe } from '@pipes/format-date';
     template: `
         @if (control && field(); as field) {
             <div class="core-field">
-                <label [for]="modelName()" [core-mark-required]="field.required">{{ field.name }}</label>
+                <label [for]="modelName()" [core-mark-required]="field.required">{{ field.name | coreName }}</label>
                 <input
                     [id]="modelName()"
                     [type]="hasTime() ? 'datetime-local' : 'date'"
@@ -24,14 +25,14 @@ import { CoreFormatDatePipe } from '@pipes/format-date';
                 <core-input-errors [control]="control" />
             </div>
         } @else if (!edit() && field()?.name) {
-            <h2>{{ field()?.name }}</h2>
+            <h2>{{ field()?.name | coreName }}</h2>
             @if (time(); as time) {
                 <p>{{ time | coreFormatDate }}</p>
             }
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreFormatDatePipe, CoreInputErrorsComponent, CoreMarkRequiredComponent, ReactiveFormsModule],
+    imports: [CoreNamePipe, CoreFormatDatePipe, CoreInputErrorsComponent, CoreMarkRequiredComponent, ReactiveFormsModule],
 })
 export class AddonUserProfileFieldDatetimeComponent extends AddonUserProfileFieldBaseComponent {
     protected readonly hasTime = computed(() => this.utils.isTrueOrOne(this.field()?.param3));

@@ -6,6 +6,7 @@ import { AddonUserProfileFieldBaseComponent } from '@addon/userprofilefield/clas
 import { AddonUserProfileFieldTextValueComponent } from '@addon/userprofilefield/components/text-value';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import { CoreNamePipe } from '@pipes/name';
 
 /** A profile field with a list to choose from. */
 @Component({
@@ -13,7 +14,7 @@ import { CoreMarkRequiredComponent } from '@components/mark-required/mark-requir
     template: `
         @if (control && field(); as field) {
             <div class="core-field">
-                <label [for]="modelName()" [core-mark-required]="field.required">{{ field.name }}</label>
+                <label [for]="modelName()" [core-mark-required]="field.required">{{ field.name | coreName }}</label>
                 <select [id]="modelName()" [formControl]="control">
                     <option value="">{{ 'core.choosedots' | translate }}</option>
                     @for (option of options(); track $index) {
@@ -28,6 +29,7 @@ import { CoreMarkRequiredComponent } from '@components/mark-required/mark-requir
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         AddonUserProfileFieldTextValueComponent,
         CoreInputErrorsComponent,
         CoreMarkRequiredComponent,

@@ -5,6 +5,7 @@ import { AddonUserProfileFieldBaseComponent } from '@addon/userprofilefield/clas
 import { AddonUserProfileFieldTextValueComponent } from '@addon/userprofilefield/components/text-value';
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
+import { CoreNamePipe } from '@pipes/name';
 
 /** A profile field of one line. */
 @Component({
@@ -12,7 +13,7 @@ import { CoreMarkRequiredComponent } from '@components/mark-required/mark-requir
     template: `
         @if (control && field(); as field) {
             <div class="core-field">
-                <label [for]="modelName()" [core-mark-required]="field.required">{{ field.name }}</label>
+                <label [for]="modelName()" [core-mark-required]="field.required">{{ field.name | coreName }}</label>
                 <input
                     [id]="modelName()"
                     [type]="inputType()"
@@ -27,7 +28,13 @@ import { CoreMarkRequiredComponent } from '@components/mark-required/mark-requir
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonUserProfileFieldTextValueComponent, CoreInputErrorsComponent, CoreMarkRequiredComponent, ReactiveFormsModule],
+    imports: [
+        CoreNamePipe,
+        AddonUserProfileFieldTextValueComponent,
+        CoreInputErrorsComponent,
+        CoreMarkRequiredComponent,
+        ReactiveFormsModule,
+    ],
 })
 export class AddonUserProfileFieldTextComponent extends AddonUserProfileFieldBaseComponent {
     protected readonly maxlength = computed(() => parseInt(this.field()?.param2 ?? '', 10) || null);

@@ -5,6 +5,7 @@ import { AddonUserProfileFieldTextValueComponent } from '@addon/userprofilefield
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-text-editor/rich-text-editor';
+import { CoreNamePipe } from '@pipes/name';
 
 /** A profile field for a longer text. */
 @Component({
@@ -12,10 +13,10 @@ import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-
     template: `
         @if (control && field(); as field) {
             <div class="core-field">
-                <span class="core-field-label" [core-mark-required]="field.required">{{ field.name }}</span>
+                <span class="core-field-label" [core-mark-required]="field.required">{{ field.name | coreName }}</span>
                 <core-rich-text-editor
                     [control]="control"
-                    [placeholder]="field.name ?? ''"
+                    [placeholder]="field.name ?? '' | coreName"
                     [autoSave]="true"
                     [contextLevel]="contextLevel()"
                     [contextInstanceId]="contextInstanceId()"
@@ -29,6 +30,7 @@ import { CoreEditorRichTextEditorComponent } from '@core/editor/components/rich-
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreEditorRichTextEditorComponent,
         AddonUserProfileFieldTextValueComponent,
         CoreInputErrorsComponent,

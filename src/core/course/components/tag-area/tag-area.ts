@@ -5,6 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
+import { CoreNamePipe } from '@pipes/name';
 
 import { CoreCourseHelperProvider } from '../../providers/course-helper';
 
@@ -20,10 +21,10 @@ export interface CoreCourseTagAreaItem {
     selector: 'core-course-tag-area',
     template: `
         @for (item of items(); track item.courseId) {
-            <ion-item button [detail]="false" [title]="item.courseName" (click)="openCourse(item.courseId)">
+            <ion-item button [detail]="false" [title]="item.courseName | coreName" (click)="openCourse(item.courseId)">
                 <core-icon slot="start" name="school-outline" fixed-width />
                 <ion-label class="ion-text-wrap">
-                    <h2>{{ item.courseName }}</h2>
+                    <h2>{{ item.courseName | coreName }}</h2>
                     @if (item.categoryName) {
                         <p>
                             {{ 'core.labelled' | translate: { label: ('core.category' | translate), value: item.categoryName } }}
@@ -34,7 +35,7 @@ export interface CoreCourseTagAreaItem {
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreIconComponent, IonItem, IonLabel, TranslatePipe],
+    imports: [CoreNamePipe, CoreIconComponent, IonItem, IonLabel, TranslatePipe],
 })
 export class CoreCourseTagAreaComponent {
     readonly items = input<CoreCourseTagAreaItem[]>([]);

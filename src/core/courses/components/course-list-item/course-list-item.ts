@@ -6,6 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreNamePipe } from '@pipes/name';
 
 import { EnrolmentType } from '../../constants';
 import { CoreCoursesProvider } from '../../providers/courses';
@@ -35,14 +36,14 @@ const NOT_ENROLLABLE: CoreCoursesEnrolmentBadge = { name: 'core.courses.notenrol
             button
             [detail]="true"
             [class.core-course-invisible]="item.visible === 0"
-            [title]="item.displayname || item.fullname"
+            [title]="item.displayname || item.fullname | coreName"
             (click)="openCourse(item)"
         >
             <core-icon slot="start" name="school-outline" fixed-width />
             <ion-label class="ion-text-wrap">
                 <core-courses-course-name [course]="item" />
                 @if (showCategory() && item.categoryname) {
-                    <p>{{ item.categoryname }}</p>
+                    <p>{{ item.categoryname | coreName }}</p>
                 }
             </ion-label>
             @for (badge of enrollment(); track badge.icon) {
@@ -76,7 +77,7 @@ const NOT_ENROLLABLE: CoreCoursesEnrolmentBadge = { name: 'core.courses.notenrol
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreCoursesCourseNameComponent, CoreIconComponent, IonItem, IonLabel, TranslatePipe],
+    imports: [CoreNamePipe, CoreCoursesCourseNameComponent, CoreIconComponent, IonItem, IonLabel, TranslatePipe],
 })
 export class CoreCoursesCourseListItemComponent implements OnInit {
     readonly course = input.required<CoreCoursesCatalogueCourse>();

@@ -21,6 +21,7 @@ import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
 import { CoreCourseOptionsDelegate } from '@core/course/providers/options-delegate';
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -41,6 +42,7 @@ import { CoreCoursesAnyCourse, CoreCoursesEnrolmentMethod, CoreCoursesMyCoursesU
     styleUrl: './course-preview.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreCoursesCourseNameComponent,
         CoreExternalContentDirective,

@@ -8,6 +8,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreNamePipe } from '@pipes/name';
 
 import { CoreSitePluginsScreen } from '../../classes/plugin-screen';
 import { CoreSitePluginsModuleIndexComponent } from '../../components/module-index/module-index';
@@ -18,6 +19,7 @@ import { CoreSitePluginsModuleIndexComponent } from '../../components/module-ind
     templateUrl: './module-index.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreRefresherComponent,
         CoreSitePluginsModuleIndexComponent,

@@ -15,6 +15,7 @@ import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/con
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
@@ -27,6 +28,7 @@ import { CoreTagCloud, CoreTagCloudTag, CoreTagCollection, CoreTagProvider } fro
     styleUrl: './search.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreLoadErrorComponent,

@@ -7,6 +7,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIframeComponent } from '@components/iframe/iframe';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 
 /** Shows a page of the web inside the app. On the user's site they are logged in. */
@@ -16,7 +17,7 @@ import { CoreSitesProvider } from '@providers/sites';
         <ion-header>
             <ion-toolbar>
                 <ion-buttons slot="start"><core-back-button /></ion-buttons>
-                <ion-title>{{ title() }}</ion-title>
+                <ion-title>{{ title() | coreName }}</ion-title>
             </ion-toolbar>
         </ion-header>
         <ion-content>
@@ -30,7 +31,16 @@ import { CoreSitesProvider } from '@providers/sites';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreBackButtonComponent, CoreIframeComponent, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar],
+    imports: [
+        CoreNamePipe,
+        CoreBackButtonComponent,
+        CoreIframeComponent,
+        IonButtons,
+        IonContent,
+        IonHeader,
+        IonTitle,
+        IonToolbar,
+    ],
 })
 export class CoreViewerIframePage implements OnInit {
     readonly title = input('');

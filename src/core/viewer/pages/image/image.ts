@@ -10,6 +10,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreExternalContentDirective } from '@directives/external-content';
+import { CoreNamePipe } from '@pipes/name';
 
 /** Shows an image as large as the screen allows; larger ones scroll. */
 @Component({
@@ -17,7 +18,7 @@ import { CoreExternalContentDirective } from '@directives/external-content';
     template: `
         <ion-header>
             <ion-toolbar>
-                <ion-title>{{ title() }}</ion-title>
+                <ion-title>{{ title() | coreName }}</ion-title>
                 <ion-buttons slot="end">
                     <ion-button (click)="closeModal()" [attr.aria-label]="'core.close' | translate">
                         <core-icon slot="icon-only" name="close" />
@@ -26,7 +27,13 @@ import { CoreExternalContentDirective } from '@directives/external-content';
             </ion-toolbar>
         </ion-header>
         <ion-content [scrollX]="true">
-            <img [src]="image()" [alt]="title()" core-external-content [component]="component()" [componentId]="componentId()" />
+            <img
+                [src]="image()"
+                [alt]="title() | coreName"
+                core-external-content
+                [component]="component()"
+                [componentId]="componentId()"
+            />
         </ion-content>
     `,
     styles: `
@@ -39,6 +46,7 @@ import { CoreExternalContentDirective } from '@directives/external-content';
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreExternalContentDirective,
         CoreIconComponent,
         IonButton,

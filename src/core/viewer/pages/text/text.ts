@@ -13,6 +13,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSExternalFile } from '@providers/ws';
 
@@ -22,6 +23,7 @@ import { CoreWSExternalFile } from '@providers/ws';
     templateUrl: './text.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreFilesComponent,
         CoreFormatTextDirective,

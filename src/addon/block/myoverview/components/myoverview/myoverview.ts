@@ -13,6 +13,7 @@ import { CoreCoursesCourseGridComponent } from '@core/courses/components/course-
 import { CoreCoursesFilterComponent } from '@core/courses/components/filter/filter';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreCoursesMyCoursesUpdatedData, CoreCoursesUserCourse } from '@core/courses/providers/records';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import { AddonBlockCoursesHeaderComponent } from '../../../components/courses-header/courses-header';
@@ -44,6 +45,7 @@ const CUSTOM_PREFIX = 'custom-';
     styleUrls: ['./myoverview.scss', '../../../classes/choices.scss'],
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreLoadErrorComponent,
         CoreCoursesCourseGridComponent,
         CoreCoursesFilterComponent,

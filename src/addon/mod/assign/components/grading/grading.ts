@@ -7,6 +7,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -32,6 +33,7 @@ const { ATTEMPT_REOPEN_METHOD_NONE, GRADED_EVENT, UNLIMITED_ATTEMPTS } = AddonMo
     styleUrl: './grading.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         AddonModAssignFeedbackPluginComponent,
         CoreFormatTextDirective,
         CoreIconComponent,

@@ -32,6 +32,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
 import { CoreScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -61,6 +62,7 @@ const { ATTEMPT_REOPEN_METHOD_NONE, UNLIMITED_ATTEMPTS } = AddonModAssignProvide
     styleUrl: './submission.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         AddonModAssignFeedbackPluginComponent,
         AddonModAssignGradingComponent,
         AddonModAssignSubmissionPluginComponent,

@@ -32,6 +32,7 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModAssignShownGroup } from '../../classes/shown-group';
@@ -47,6 +48,7 @@ import { AddonModAssignSubmissionRows } from '../../providers/submission-rows';
     styleUrl: './submission-list.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreBackButtonComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,

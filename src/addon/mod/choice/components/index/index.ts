@@ -13,6 +13,7 @@ import { CoreCourseActivityComponent } from '@core/activity/components/activity/
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUserLinkDirective } from '@directives/user-link';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreNamePipe } from '@pipes/name';
 import { getLastSecond } from '@providers/utils/time';
 
 import { enterResponse, enterVote } from '../../classes/own-vote';
@@ -29,6 +30,7 @@ const { PUBLISH_ANONYMOUS, RESULTS_AFTER_ANSWER, RESULTS_AFTER_CLOSE, RESULTS_NO
     styleUrl: './index.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreChartComponent,
         CoreCourseActivityComponent,
         CoreFormatDatePipe,

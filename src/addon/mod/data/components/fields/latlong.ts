@@ -27,7 +27,6 @@ const ERRORS: Record<CoreGeolocationErrorReason, string> = {
                 <label>
                     <input
                         type="text"
-                        inputmode="decimal"
                         maxlength="10"
                         dir="ltr"
                         [id]="elementId()"
@@ -39,7 +38,6 @@ const ERRORS: Record<CoreGeolocationErrorReason, string> = {
                 <label>
                     <input
                         type="text"
-                        inputmode="decimal"
                         maxlength="10"
                         dir="ltr"
                         [formControl]="getControl('1')"

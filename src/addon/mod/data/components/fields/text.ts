@@ -11,27 +11,15 @@ import { AddonModDataFieldPluginComponent } from '../../classes/field-component'
     selector: 'addon-mod-data-field-text',
     template: `
         @if (isForm()) {
-            @if (field().type === 'number') {
-                <input
-                    type="number"
-                    step="any"
-                    [id]="elementId()"
-                    [formControl]="getControl()"
-                    [placeholder]="field().name"
-                    [attr.aria-label]="field().name"
-                    [attr.aria-required]="isRequired()"
-                />
-            } @else {
-                <input
-                    dir="auto"
-                    [type]="field().type === 'url' && isEdited() ? 'url' : 'text'"
-                    [id]="elementId()"
-                    [formControl]="getControl()"
-                    [placeholder]="field().name"
-                    [attr.aria-label]="field().name"
-                    [attr.aria-required]="isRequired()"
-                />
-            }
+            <input
+                dir="auto"
+                [type]="field().type === 'url' && isEdited() ? 'url' : 'text'"
+                [id]="elementId()"
+                [formControl]="getControl()"
+                [placeholder]="field().name"
+                [attr.aria-label]="field().name"
+                [attr.aria-required]="isRequired()"
+            />
             <core-input-errors [errorText]="error()" />
         } @else {
             <a core-link [capture]="true" [href]="value()?.content" dir="auto">{{ linkText() }}</a>

@@ -24,6 +24,7 @@ import { followRatings } from '@core/rating/classes/follow-ratings';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import type { CorePage, CorePageParams } from '@navigation/pages';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 
 import { AddonModForumDiscussionMenu } from '../../providers/discussion-menu';
@@ -49,6 +50,7 @@ const ADD_TEXTS: Record<string, string> = { news: 'addanewtopic', blog: 'addanew
     styleUrl: './index.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreCourseActivityComponent,
         CoreEmptyBoxComponent,
         CoreIconComponent,

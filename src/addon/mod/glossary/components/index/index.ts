@@ -21,6 +21,7 @@ import { CoreCourseActivityComponent } from '@core/activity/components/activity/
 import { followRatings } from '@core/rating/classes/follow-ratings';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import type { CorePage, CorePageParams } from '@navigation/pages';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
 
 import { AddonModGlossarySearch } from '../../classes/search';
@@ -44,6 +45,7 @@ type Entries = CorePagedList<AddonModGlossaryListedEntry>;
     styleUrl: './index.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreCourseActivityComponent,
         CoreEmptyBoxComponent,
         CoreIconComponent,

@@ -18,6 +18,7 @@ import { CorePageComponent } from '@components/page/page';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -35,6 +36,7 @@ import type { AddonModGlossaryCategory, AddonModGlossaryGlossary } from '../../p
     templateUrl: './edit.html',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreAttachmentsComponent,
         CoreEditorComponentsModule,
         CoreMarkRequiredComponent,

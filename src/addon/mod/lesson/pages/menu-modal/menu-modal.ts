@@ -17,6 +17,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreScreen } from '@navigation/screen';
+import { CoreNamePipe } from '@pipes/name';
 
 import { isSet } from '../../classes/flag';
 import { AddonModLessonProvider } from '../../providers/lesson';
@@ -28,7 +29,7 @@ import type { AddonModLessonLessonRecord, AddonModLessonPageListEntry } from '..
     template: `
         <ion-header>
             <ion-toolbar>
-                <ion-title>{{ lesson().name }}</ion-title>
+                <ion-title>{{ lesson().name | coreName }}</ion-title>
                 <ion-buttons slot="end">
                     <ion-button (click)="modal.dismiss()" [attr.aria-label]="'core.close' | translate">
                         <core-icon slot="icon-only" name="close" />
@@ -84,6 +85,7 @@ import type { AddonModLessonLessonRecord, AddonModLessonPageListEntry } from '..
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreFileComponent,
         CoreFormatTextDirective,
         CoreIconComponent,

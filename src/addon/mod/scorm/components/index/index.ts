@@ -12,6 +12,7 @@ import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar'
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { NAV_PAGE } from '@navigation/nav-controller';
+import { CoreNamePipe } from '@pipes/name';
 import { roundToDecimals } from '@providers/utils/text-functions';
 import { CoreConstants } from '@singletons/constants';
 
@@ -60,6 +61,7 @@ interface ShownAttempt extends AddonModScormAttempt {
     styleUrl: './index.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         AddonModScormContentsComponent,
         CoreCourseActivityComponent,
         CoreProgressBarComponent,

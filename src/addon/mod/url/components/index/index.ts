@@ -6,6 +6,7 @@ import { isShownByOption, readDisplayOptions } from '@core/activity/classes/disp
 import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/module-main-resource-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreCourseOpenerComponent } from '@core/activity/components/opener/opener';
+import { CoreNamePipe } from '@pipes/name';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreWSError } from '@providers/ws';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -34,7 +35,7 @@ type Kind = 'frame' | 'image' | 'video' | 'audio' | 'link';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreCourseActivityComponent, CoreCourseOpenerComponent, CoreIframeComponent, TranslatePipe],
+    imports: [CoreNamePipe, CoreCourseActivityComponent, CoreCourseOpenerComponent, CoreIframeComponent, TranslatePipe],
 })
 export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceComponent {
     readonly component = AddonModUrlProvider.COMPONENT;

@@ -17,6 +17,7 @@ import { CoreTagItem, CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE } from '@navigation/nav-controller';
+import { CoreNamePipe } from '@pipes/name';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 
 import { completeLinks, isTitled } from '../../providers/page-text';
@@ -50,6 +51,7 @@ interface ShownPage {
     styleUrl: './index.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
+        CoreNamePipe,
         CoreContextMenuComponent,
         CoreContextMenuItemComponent,
         CoreCourseActivityComponent,
