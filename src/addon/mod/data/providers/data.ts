@@ -4,6 +4,7 @@ import { CoreCourseActivityRecords } from '@core/activity/classes/activity-recor
 import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreWSError } from '@providers/ws';
 
