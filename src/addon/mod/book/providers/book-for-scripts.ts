@@ -6,7 +6,6 @@ import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { type CoreCourseTocNode, readToc } from '@core/activity/classes/table-of-contents';
 import { CoreCourseTextFiles } from '@core/activity/providers/text-files';
 import type { CoreCourseModuleContent } from '@core/course/providers/records';
-import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModBookProvider, type AddonModBookBook } from './book';
 import { type AddonModBookChapterFiles, getChapterFiles, getChapters } from './chapters';
@@ -24,7 +23,6 @@ interface AddonModBookTocEntry {
 /** What scripts of sites find in `AddonModBookProvider` besides its own operations. */
 @Service()
 export class AddonModBookProviderForScripts extends CoreCourseActivityRecordsForScripts<AddonModBookBook> {
-    private readonly sites = inject(CoreSitesProvider);
     private readonly textFiles = inject(CoreCourseTextFiles);
 
     constructor() {

@@ -7,7 +7,6 @@ import type { CoreCourseActivityRecord } from '@core/activity/classes/activity-r
 import { type CoreCourseTocNode, readToc } from '@core/activity/classes/table-of-contents';
 import type { CoreCourseModuleContent, CoreCourseModuleData } from '@core/course/providers/records';
 
-import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { AddonModImscpProvider } from './imscp';
 
@@ -16,7 +15,6 @@ type AddonModImscpItem = Pick<CoreCourseTocNode, 'href' | 'title' | 'level'>;
 /** What scripts of sites find in `AddonModImscpProvider` besides its own operations. */
 @Service()
 export class AddonModImscpProviderForScripts extends CoreCourseActivityRecordsForScripts<CoreCourseActivityRecord> {
-    private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
 
     constructor() {
