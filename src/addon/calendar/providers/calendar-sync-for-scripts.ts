@@ -1,0 +1,21 @@
+import { inject, Service } from '@angular/core';
+
+import type { CoreSyncResult } from '@providers/sync/base-sync';
+
+import { AddonCalendarSyncProvider } from './calendar-sync';
+
+/** What scripts of sites find in `AddonCalendarSyncProvider` besides its own operations. */
+@Service()
+export class AddonCalendarSyncProviderForScripts {
+    private readonly sync = inject(AddonCalendarSyncProvider);
+
+    async syncEventsIfNeeded(siteId?: string): Promise<CoreSyncResult | undefined> {
+        const isNeeded = await this.sync.isSyncNeeded(AddonCalendarSyncProvider.SYNC_ID, siteId);
+
+        return isNeeded ? this.sync.syncEvents(siteId) : undefined;
+    }
+
+    async syncAllEvents(siteId?: string): Promise<void> {
+        await this.sync.syncEvents(siteId);
+    }
+}
