@@ -9,6 +9,7 @@ interface Filepool {
 }
 
 const PLANTS = 'Plants of the shore';
+const BOATS = 'Boats that pass by';
 
 const pageOf = (app: Page, name: 'edit' | 'entry' | 'search') => app.locator(`page-addon-mod-data-${name}:not(.ion-page-hidden)`);
 
@@ -146,6 +147,56 @@ test('what is written in the field arrives once, and what the site refuses stays
     expect(countAdded()).toBe(3);
     await tangle.getByRole('button', { name: 'Show the entry' }).click();
     await expect(entry.getByText('Very long.')).toBeVisible();
+});
+
+test('designs work as teachers write them: things beside the rows of a table, and forms that lack fields', async ({
+    app,
+    site,
+    context,
+}) => {
+    await logInAs(app, site);
+    const list = await openActivity(app, site, BOATS);
+    const form = pageOf(app, 'edit');
+    const add = async (name: string) => {
+        await list.getByRole('button', { name: 'Add an entry' }).click();
+        await form.getByLabel('Boat', { exact: true }).fill(name);
+        await form.getByLabel('Home harbour').fill('Husum');
+        await save(form);
+    };
+    await add('Moewe');
+    // The row below that of the entry has what can be done with it.
+    const below = list.getByRole('row').filter({ hasText: 'Moewe' }).locator('+ tr');
+    await below.getByRole('button', { name: 'Edit' }).click();
+    await form.getByLabel('Boat', { exact: true }).fill('Moewe II');
+    await save(form);
+    const row = list.getByRole('row').filter({ hasText: 'Moewe II' });
+    await expect(row).toBeVisible();
+    // The form lacks the date, which stays empty.
+    await expect(row.getByRole('cell').nth(2)).toHaveText('');
+    // A link to an empty field leads nowhere, and does not load the app anew.
+    await app.evaluate(() => Object.assign(window, { isSameApp: true }));
+    await row.getByRole('link', { name: 'Moewe II' }).click();
+    await below.getByRole('button', { name: 'Show the entry' }).click();
+    await expect(pageOf(app, 'entry').getByText('Moewe II')).toBeVisible();
+    expect(await app.evaluate(() => 'isSameApp' in window)).toBe(true);
+    await pageOf(app, 'entry').getByRole('button', { name: 'Back', exact: true }).click();
+
+    await goOffline(app);
+    await add('Lachmoewe');
+    await expect(list.getByRole('row').filter({ hasText: 'Lachmoewe' }).locator('+ tr')).toContainText('Waits for approval');
+    await context.setOffline(false);
+
+    const module = site.control.findModule(BOATS);
+    const fields = [
+        { type: 'text', name: 'Boat' },
+        { type: 'text', name: 'Home harbour' },
+        { type: 'date', name: 'Checked on', required: true },
+    ];
+    site.control.changeModule(module, { settings: { fields } });
+    await list.getByRole('button', { name: 'Options' }).click();
+    await app.getByText('Refresh', { exact: true }).click();
+    await add('Nobody can add this');
+    await expect(dialog(app)).toContainText('Checked on: You must supply a value here.');
 });
 
 test('a teacher approves, and deletes what a link led to', async ({ app, site }) => {

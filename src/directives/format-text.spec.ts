@@ -290,6 +290,17 @@ describe('CoreFormatTextDirective', () => {
         expect(openInBrowser.mock.calls).toEqual(name === 'another site' ? [[href]] : []);
     });
 
+    it.each(['<a href="">x</a>', '<a href=" ">x</a>', '<map><area href=""></map>'])(
+        'stays where it is with %s, whose address browsers take for that of the app',
+        async (html) => {
+            await render(html);
+            const click = new MouseEvent('click', { bubbles: true, cancelable: true });
+            element.querySelector('a, area')!.dispatchEvent(click);
+            expect(click.defaultPrevented).toBe(true);
+            expect(links.handleLink).not.toHaveBeenCalled();
+        },
+    );
+
     describe('that is high', () => {
         const tap = (target: Element = element) =>
             target.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }));

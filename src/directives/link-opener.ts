@@ -55,7 +55,13 @@ export class CoreLinkOpener {
             link.getAttribute('data-open-window');
         const opens = link.getAttribute('data-open-window');
         const address = opens && (!href || href.startsWith('#')) ? opens : href;
-        if (event.defaultPrevented || !address) {
+        if (event.defaultPrevented || typeof address !== 'string') {
+            return;
+        }
+        if (!address.trim()) {
+            // Browsers take it for the address of the page, and would load the app anew.
+            event.preventDefault();
+
             return;
         }
 

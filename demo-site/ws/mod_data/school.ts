@@ -90,6 +90,34 @@ const SHELLS: Field[] = [
     { type: 'url', name: 'Link', param1: '1', param2: 'More' },
 ];
 
+/**
+ * As teachers write them who never saw what browsers make of it: what can be done stands beside the rows of a table, which the header
+ * opens, and the form leaves out what the teacher fills in.
+ */
+const BOATS: DataSettings = {
+    approval: true,
+    fields: [
+        { type: 'text', name: 'Boat', required: true },
+        { type: 'text', name: 'Home harbour', required: true },
+        { type: 'date', name: 'Checked on' },
+        { type: 'textarea', name: 'Story' },
+        { type: 'url', name: 'Link', param1: '1' },
+    ],
+    listtemplateheader:
+        '<table border="1" class="boats"><tr><th>Boat</th><th>Home harbour</th><th>Checked on</th><th>Story</th><th>Link</th></tr>',
+    listtemplate:
+        '<tr><td><a href="[[Link]]">[[Boat]]</a></td><td>[[Home harbour]]</td><td>[[Checked on]]</td><td>[[Story]]</td><td>[[Link]]</td></tr>\n##more## ##edit## ##delete## ##approvalstatus##<br>',
+    listtemplatefooter: '</table><p><em>Ask the harbour master before you go on board.</em></p>',
+    addtemplate:
+        '<table><tr><td align="right">Boat:</td><td>[[Boat]]</td></tr><tr><td align="right">The harbour that is written on its stern, or where people say that it comes from:</td><td>[[Home harbour]]</td></tr>' +
+        '<tr><td align="right">Story:</td><td>[[Story]]</td></tr><tr><td align="right">Link:</td><td>[[Link]]</td></tr></table>',
+};
+
+const boats: [name: string, harbour: string, story: string, link: string][] = [
+    ['Seeschwalbe', 'Wremertief', '<p>She brings the mail, and takes children along who ask nicely.</p>', 'www.example.org/tern'],
+    ['Trade Wind', 'Neuharlingersiel', '<p>A shrimper of 1957. Her engine is heard long before she is seen.</p>', ''],
+];
+
 /** How many shells there are. */
 const SHELL_COUNT = 5000;
 
@@ -108,6 +136,10 @@ export function fillSchool(school: School): void {
         })
         .add('data', 'Every shell we found', {
             settings: { fields: SHELLS } as Module['settings'],
+            completion: CompletionTracking.none,
+        })
+        .add('data', 'Boats that pass by', {
+            settings: BOATS as Module['settings'],
             completion: CompletionTracking.none,
         });
 
@@ -172,10 +204,18 @@ export function fillSchool(school: School): void {
     });
 
     const library = school.activity('A database');
-    library.settings = { fields: BOOKS } as Module['settings'];
+    library.settings = {
+        fields: BOOKS,
+        // Around the default look.
+        listtemplateheader: '<h3>Books for a day at the sea</h3>',
+        listtemplatefooter: '<p>All of them stand in the library.</p>',
+    } as Module['settings'];
     books.forEach(([title, author, kind, why], index) =>
         add(library, index, [[title], [author], [kind], [why, '1'], ['https://example.org/books'], [utcDay(index * 20)]]),
     );
+
+    const harbour = school.activity('Boats that pass by');
+    boats.forEach(([name, home, story, link], index) => add(harbour, index, [[name], [home], undefined, [story, '1'], [link]]));
 
     const shells = school.activity('Every shell we found');
     const kinds = ['Cockle', 'Razor', 'Whelk', 'Periwinkle', 'Mussel', 'Limpet', 'Oyster'];

@@ -1,5 +1,6 @@
-import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 
+import { CoreLinkOpener } from '@directives/link-opener';
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
 /** The tooltip of an element in a site's text, shown in a popover. */
@@ -20,6 +21,7 @@ import { CoreHtmlCleaner } from '@singletons/html-cleaner';
             overflow-wrap: anywhere;
         }
     `,
+    host: { '(click)': 'openLink($event)' },
     changeDetection: ChangeDetectionStrategy.OnPush,
 })
 export class CoreBSTooltipComponent {
@@ -27,5 +29,14 @@ export class CoreBSTooltipComponent {
     /** Whether the content is HTML. */
     readonly html = input(false);
 
+    private readonly links = inject(CoreLinkOpener);
+
     protected readonly cleanContent = computed(() => CoreHtmlCleaner.clean(this.content(), { rich: false }));
+
+    protected openLink(event: Event): void {
+        const link = (event.target as Element).closest('a');
+        if (link) {
+            void this.links.click(event, link, {});
+        }
+    }
 }

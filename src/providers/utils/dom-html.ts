@@ -171,10 +171,13 @@ export function treatAnchors(container: ParentNode, open: (url: string) => void)
     for (const anchor of container.querySelectorAll('a')) {
         anchor.addEventListener('click', (event) => {
             const href = anchor.getAttribute('href');
-            if (!event.defaultPrevented && href) {
+            if (!event.defaultPrevented && href !== null) {
+                // One without an address would load the app anew.
                 event.preventDefault();
                 event.stopPropagation();
-                open(href);
+                if (href.trim()) {
+                    open(href);
+                }
             }
         });
     }

@@ -29,6 +29,9 @@ describe('Templates of entries', () => {
         return { html: box.innerHTML, box, places };
     };
 
+    const beside = (columns: number, html: string) =>
+        `<tr><td class="addon-mod-data-beside" colspan="${columns}">${html}</td></tr>`;
+
     it.each([
         [
             'rows without a table',
@@ -50,6 +53,30 @@ describe('Templates of entries', () => {
             ['<section>', '<div><p>[[Name]]', '</section><hr>'],
             '<section><div><p>One</p></div><div><p>Two</p></div></section><hr>',
         ],
+        [
+            'what stands beside the rows of a table, below those of its entry',
+            ['<table><tbody><tr><th>A</th><th>B</th></tr>', '<tr><td>[[Name]]</td></tr> <i>[[Name]]</i><br>', '</tbody></table>'],
+            `<table><tbody><tr><th>A</th><th>B</th></tr>${['One', 'Two']
+                .map((name) => `<tr><td>${name}</td></tr>${beside(2, `<i>${name}</i><br>`)}`)
+                .join('')}</tbody></table>`,
+        ],
+        [
+            'entries without a row in a table',
+            ['<p>Boats</p><table><col>', '[[Name]]<table><tbody><tr><td>x</td></tr></tbody></table>', '</table><hr>'],
+            `<p>Boats</p><table><colgroup><col></colgroup>${['One', 'Two']
+                .map((name) => beside(1, `${name}<table><tbody><tr><td>x</td></tr></tbody></table>`))
+                .join('')}</table><hr>`,
+        ],
+        [
+            'entries that stand beside each other in a row',
+            ['<table><tbody><tr>', '<td>[[Name]]</td>', '</tr></tbody></table>'],
+            '<table><tbody><tr><td>One</td><td>Two</td></tr></tbody></table>',
+        ],
+        [
+            'no row for what an entry does not have',
+            ['<table><tbody>', '<tr><td>[[Name]]</td></tr> ##export##&nbsp;', '</tbody></table>'],
+            '<table><tbody><tr><td>One</td></tr><tr><td>Two</td></tr></tbody></table>',
+        ],
     ] as [string, AddonModDataTemplateHtml, string][])('keep %s', (_what, html, expected) => {
         expect(render(html, 'One', 'Two')!.html).toBe(expected);
     });
@@ -62,8 +89,8 @@ describe('Templates of entries', () => {
         expect(box.querySelector('p')!.title).toBe('more');
     });
 
-    it('are of no use if an open quotation mark swallows the entries', () => {
-        expect(render('<p title="[[Name]]>')).toBeUndefined();
+    it.each(['<p title="[[Name]]>', '<!-- [[Name]] -->'])('are of no use if %s swallows the entries', (html) => {
+        expect(render(html)).toBeUndefined();
     });
 
     it.each([
@@ -77,7 +104,7 @@ describe('Templates of entries', () => {
         ['<iframe srcdoc="[[Name]]"></iframe><iframe src="[[Name]]"></iframe>', '<script>attack()</script>'],
         ['<svg><a xlink:href="[[Name]]"><text>x</text></a></svg>', 'javascript:attack()'],
     ])('let nothing run: %s with %s', (html, name) => {
-        const { box } = render(html, name)!;
+        const { box } = render(`${html}[[Name]]`, name)!;
         expect(box.querySelector('script, addon-mod-data-action, [srcdoc]')).toBeNull();
         for (const element of box.querySelectorAll('*')) {
             for (const { name: attribute, value } of element.attributes) {

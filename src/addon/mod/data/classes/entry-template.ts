@@ -27,6 +27,9 @@ export type AddonModDataTemplateHtml = readonly [header: string, entry: string, 
 /** Around what is repeated. Of all elements only this one may stand anywhere, also between the rows of a table. */
 const BORDER = '<template data-entry-border></template>';
 
+/** What of an entry stands beside the rows of a table, in a row of its own. */
+const BESIDE = 'addon-mod-data-beside';
+
 /** What markers are while the text is cleaned: names with blanks or signs would be taken apart in `id`, `for` and addresses. */
 const TOKENS = /\uE000(\d+)\uE001/g;
 
@@ -36,7 +39,8 @@ const escapeHtml = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '
 export class AddonModDataEntryTemplate<Entry> {
     private readonly parts: AddonModDataTemplatePart<Entry>[];
     private readonly html: AddonModDataTemplateHtml;
-    private readonly used = new Set<number>();
+    /** The parts that an entry shows, by their numbers. */
+    private used = new Set<number>();
     private readonly numbers = new Map<string, number>();
     private pattern?: DocumentFragment;
 
@@ -53,23 +57,18 @@ export class AddonModDataEntryTemplate<Entry> {
             }
         }
         const markers = new RegExp([...numbers.keys()].map(escapeForRegex).join('|') || '(?!)', 'gi');
-        const mark = (found: string) => {
-            const index = numbers.get(found.toLowerCase())!;
-            this.used.add(index);
-
-            return `\uE000${index}\uE001`;
-        };
+        const mark = (found: string) => `\uE000${numbers.get(found.toLowerCase())!}\uE001`;
         this.html = [html[0], html[1].replace(/[\uE000\uE001]/g, '').replace(markers, mark), html[2]];
     }
 
-    /** Whether the HTML has a marker. */
+    /** Whether entries have what a marker stands for. The page must be there. */
     uses(marker: string): boolean {
         return this.used.has(this.numbers.get(marker.toLowerCase()) ?? -1);
     }
 
     /**
-     * Gives the page without entries, and where the first belongs: before `end`. Nothing if an open quotation mark in the HTML swallows
-     * them.
+     * Gives the page without entries, and where the first belongs: before `end`. Nothing if an open quotation mark or the like in the HTML
+     * swallows them.
      */
     createPage(): { page: DocumentFragment; end: Element } | undefined {
         // The header may open a table that the footer ends: rows alone would lose their tags. A border that comes first would be taken for
@@ -78,6 +77,9 @@ export class AddonModDataEntryTemplate<Entry> {
         const [start, end] = page.querySelectorAll('template[data-entry-border]');
         if (!end) {
             return undefined;
+        }
+        if (start.parentElement?.matches('table, colgroup, thead, tbody, tfoot, tr')) {
+            return this.createTable();
         }
         page.querySelector('wbr')?.remove();
         const range = page.ownerDocument.createRange();
@@ -95,7 +97,55 @@ export class AddonModDataEntryTemplate<Entry> {
             rest = around;
         }
 
-        return { page, end: place };
+        return this.findMarkers() ? { page, end: place } : undefined;
+    }
+
+    /**
+     * The same where the header opens a table. Browsers put whatever is no row before the table, where nobody could tell which entry it
+     * belongs to. So it gets a row below those of its entry.
+     */
+    private createTable(): { page: DocumentFragment; end: Element } | undefined {
+        const [header, entry, footer] = this.html;
+        const page = CoreHtmlCleaner.cleanToFragment(`${header}${BORDER}${footer}`);
+        const end = page.querySelector('template[data-entry-border]')!;
+        end.closest('colgroup')?.after(end);
+        const around = end.parentElement!;
+        const isInRow = around.matches('tr');
+
+        const parsed = CoreHtmlCleaner.cleanToFragment(
+            `<table data-entry-border>${isInRow ? '<tr>' : ''}${entry}${isInRow ? '</tr>' : ''}</table>`,
+        );
+        const table = parsed.querySelector<HTMLTableElement>('table[data-entry-border]')!;
+        const rows = [...table.rows];
+        const cells = rows.flatMap((row) => [...row.cells]);
+        table.remove();
+        const beside = cells.length ? parsed : CoreHtmlCleaner.cleanToFragment(entry);
+        this.pattern = page.ownerDocument.createDocumentFragment();
+        this.pattern.append(...(isInRow ? cells : around.matches('table') ? table.children : rows));
+        if (!isBlank(beside)) {
+            const cell = page.ownerDocument.createElement('td');
+            cell.className = BESIDE;
+            cell.append(beside);
+            if (isInRow) {
+                this.pattern.append(cell);
+            } else {
+                cell.colSpan = Math.max(1, ...[...around.closest('table')!.rows, ...rows].map(countColumns));
+                const row = page.ownerDocument.createElement('tr');
+                row.append(cell);
+                this.pattern.append(row);
+            }
+        }
+
+        return this.findMarkers() ? { page, end } : undefined;
+    }
+
+    /** Gives whether any marker is left, if there was one. */
+    private findMarkers(): boolean {
+        const box = document.createElement('template');
+        box.content.append(this.pattern!.cloneNode(true));
+        this.used = new Set([...box.innerHTML.matchAll(TOKENS)].map(([, index]) => Number(index)));
+
+        return this.used.size > 0 || !this.html[1].includes('\uE000');
     }
 
     /** Gives entries with texts in all places, each in nodes of its own. The page must be there. */
@@ -104,6 +154,12 @@ export class AddonModDataEntryTemplate<Entry> {
         const copies = entries.map((entry) => {
             const copy = this.pattern!.cloneNode(true) as DocumentFragment;
             this.fill(copy, entry, places);
+            // Nobody needs a row for what an entry does not have.
+            for (const cell of copy.querySelectorAll(`.${BESIDE}`)) {
+                if (isBlank(cell)) {
+                    (cell.closest('tr') ?? cell).remove();
+                }
+            }
 
             return copy;
         });
@@ -149,6 +205,10 @@ export class AddonModDataEntryTemplate<Entry> {
         return part?.attribute?.(entry) ?? part?.text?.(entry) ?? '';
     }
 }
+
+const countColumns = ({ cells }: HTMLTableRowElement): number => [...cells].reduce((sum, { colSpan }) => sum + colSpan, 0);
+
+const isBlank = (part: ParentNode & Node): boolean => !part.textContent!.trim() && !part.querySelector(':not(br, wbr, p:empty)');
 
 /** What students write may turn a harmless attribute into a harmful one (`href`, `style`). All at once: each cleaning has its price. */
 function cleanAttributes(elements: Element[]): void {

@@ -12,7 +12,7 @@ import { getControlName, isRequired } from './field-handler';
 export type AddonModDataFieldMode = 'list' | 'show' | 'edit' | 'search';
 
 /** Base of what shows a field where a template names it. */
-@Directive({ host: { '[class.core-field]': 'isForm()' } })
+@Directive({ host: { '[class.core-field]': 'isForm()', '[class.addon-mod-data-required]': 'isRequired()' } })
 export abstract class AddonModDataFieldPluginComponent {
     readonly mode = input.required<AddonModDataFieldMode>();
     readonly field = input.required<AddonModDataField>();

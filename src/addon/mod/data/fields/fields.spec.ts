@@ -88,13 +88,20 @@ describe('Fields of databases', () => {
         expect(choice.handler.getFieldSearchData(choice.field, { f_7: [], f_7_allreq: true })).toEqual({});
     });
 
-    it.each(['https://a.org', 'javascript:alert(1)', ' javascript:alert(1)', 'data:text/html,x', 'a text'])(
-        'make a link of an address only: %s',
-        (address) => {
-            const { field, handler } = create('url', { param1: '1' });
-            expect(handler.needsComponent(field, content(address))).toBe(address === 'https://a.org');
-        },
-    );
+    it.each<[string, string?]>([
+        ['https://a.org', 'https://a.org'],
+        ['www.a.org/x?y=1', 'https://www.a.org/x?y=1'],
+        ['javascript:alert(1)'],
+        [' javascript:alert(1)'],
+        ['javascript:alert.at/x'],
+        ['data:text/html,x'],
+        ['a text. More'],
+        ['3.50'],
+    ])('make a link of an address only: %s', (typed, address?) => {
+        const { field, handler } = create('url', { param1: '1' });
+        expect(handler.needsComponent(field, content(typed))).toBe(!!address);
+        expect(handler.getAttribute(field, content(typed))).toBe(address ?? typed);
+    });
 
     it('keep the pictures of a text', () => {
         const { field, handler } = create('textarea');

@@ -67,6 +67,15 @@ export class AddonModDataFieldNumberHandler extends AddonModDataFieldTextHandler
     }
 }
 
+/** The address that somebody typed, most often without its beginning; nothing for any other text. */
+export function readAddress(text?: string | null): string | undefined {
+    const typed = (text ?? '').trim();
+    const hasHost = /^[^\s/?#:@]+\.[^\s/?#:@.\d]{2,}(:\d+)?([/?#]\S*)?$/.test(typed);
+    const address = hasHost ? `https://${typed}` : typed;
+
+    return /^https?:\/\//i.test(address) && CoreHtmlCleaner.isSafeLink(address) ? address : undefined;
+}
+
 /** The address of a page. What people typed may be no address, or a harmful one: then it is a text. */
 @Service()
 export class AddonModDataFieldUrlHandler extends AddonModDataFieldTextHandler {
@@ -74,7 +83,11 @@ export class AddonModDataFieldUrlHandler extends AddonModDataFieldTextHandler {
     override readonly type = 'url';
 
     override needsComponent({ param1 }: AddonModDataField, { content }: AddonModDataEntryContent): boolean {
-        return parseInt(param1 ?? '', 10) === 1 && /^https?:\/\//i.test(content ?? '') && CoreHtmlCleaner.isSafeLink(content!);
+        return parseInt(param1 ?? '', 10) === 1 && !!readAddress(content);
+    }
+
+    override getAttribute(_field: AddonModDataField, content?: AddonModDataEntryContent): string {
+        return readAddress(content?.content) ?? content?.content ?? '';
     }
 
     override getFieldEditData(field: AddonModDataField, inputData: AddonModDataFormValues): AddonModDataSubfields {

@@ -36,7 +36,7 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityDownload<Addo
             readingStrategy,
             siteId,
         });
-        const { timeavailable } = await this.databases.getDatabaseAccessInformation(id, 0, { cmId: module.id, siteId });
+        const { timeavailable } = await this.databases.getDatabaseAccessInformation(id, { cmId: module.id, siteId });
         const now = Date.now() / 1000;
 
         return timeavailable || !((timeavailablefrom && now < timeavailablefrom) || (timeavailableto && now > timeavailableto));
@@ -53,7 +53,7 @@ export class AddonModDataPrefetchHandler extends CoreCourseActivityDownload<Addo
         const [lists] = await Promise.all([
             Promise.all(groupIds.map((groupId) => this.databases.fetchAllEntries(id, { ...options, groupId }))),
             this.databases.getFields(id, options),
-            ...groupIds.map((groupId) => this.databases.getDatabaseAccessInformation(id, groupId, options)),
+            ...groupIds.map((groupId) => this.databases.getDatabaseAccessInformation(id, { groupId, ...options })),
             this.courses.getModuleBasicInfoByInstance(id, 'data', siteId),
         ]);
         const entries = [...new Map(lists.flat().map((entry) => [entry.id, entry])).values()];

@@ -53,9 +53,12 @@ export class AddonModDataHelperProvider {
         const wanted = search && (search.searchingAdvanced ? search.advanced : search.text);
         const [answer, actions] = await Promise.all([
             wanted?.length
-                ? this.databases.searchEntries(database.id, wanted, read)
+                ? this.databases.searchEntries(database.id, {
+                      ...read,
+                      ...(typeof wanted === 'string' ? { search: wanted } : { advSearch: wanted }),
+                  })
                 : this.databases.getEntries(database.id, read),
-            this.offline.getActions(database.id, siteId),
+            this.offline.getDatabaseEntries(database.id, siteId),
         ]);
         const byEntry = Map.groupBy(actions, ({ entryid }) => entryid);
         const isListed = ({ action, groupid }: AddonModDataOfflineAction) =>
@@ -65,10 +68,12 @@ export class AddonModDataHelperProvider {
                 .filter(isListed)
                 // Their ids are times: the newest first.
                 .sort((a, b) => a.entryid - b.entryid)
-                .map((action) => this.overlay.createEntry(database.id, action, siteId, database)),
+                .map((action) => this.overlay.createEntry(database.id, action, siteId)),
         );
         const entries = await Promise.all(
-            [...added, ...answer.entries].map((entry) => this.overlay.apply(entry, byEntry.get(entry.id) ?? [], fields, siteId)),
+            [...added, ...answer.entries].map((entry) =>
+                this.overlay.apply(entry, byEntry.get(entry.id) ?? [], database, fields, siteId),
+            ),
         );
 
         return { ...answer, entries, offlineCount: added.length };
@@ -81,13 +86,45 @@ export class AddonModDataHelperProvider {
         entryId: number,
         siteId: string,
     ): Promise<AddonModDataEntryAnswer> {
-        const actions = await this.offline.getActions(database.id, siteId, entryId);
+        const actions = await this.offline.getEntryActions(database.id, entryId, siteId);
         const answer =
             entryId > 0
                 ? await this.databases.getEntry(database.id, entryId, { cmId: database.coursemodule, siteId })
-                : { entry: await this.overlay.createEntry(database.id, this.findAdded(actions), siteId, database) };
+                : { entry: await this.overlay.createEntry(database.id, this.findAdded(actions), siteId) };
 
-        return { ...answer, entry: await this.overlay.apply(answer.entry, actions, fields, siteId) };
+        return { ...answer, entry: await this.overlay.apply(answer.entry, actions, database, fields, siteId) };
+    }
+
+    /** Gives nothing for an entry that only the device had. */
+    async deleteEntry(
+        dataId: number,
+        entryId: number,
+        courseId: number | undefined,
+        siteId: string,
+    ): Promise<{ sent: boolean } | undefined> {
+        const [added] = entryId < 0 ? await this.offline.getEntryActions(dataId, entryId, siteId) : [];
+        if (added && (await this.sync.withdraw(added, siteId))) {
+            return undefined;
+        }
+        const known = entryId < 0 ? this.sync.getNewId(dataId, entryId, siteId) : entryId;
+
+        return known ? this.submit('delete', dataId, known, courseId, siteId) : undefined;
+    }
+
+    /** Gives nothing if that only takes back what waited. */
+    async approveEntry(
+        dataId: number,
+        entryId: number,
+        approve: boolean,
+        courseId: number | undefined,
+        siteId: string,
+    ): Promise<{ sent: boolean } | undefined> {
+        const actions = await this.offline.getEntryActions(dataId, entryId, siteId);
+        const opposite = actions.find(({ action }) => action === (approve ? 'disapprove' : 'approve'));
+
+        return opposite && (await this.sync.withdraw(opposite, siteId))
+            ? undefined
+            : this.submit(approve ? 'approve' : 'disapprove', dataId, entryId, courseId, siteId);
     }
 
     /** Asks first. */
@@ -102,15 +139,7 @@ export class AddonModDataHelperProvider {
             'addon.mod_data.errordeleting',
             'addon.mod_data.recorddeleted',
             { dataId, entryId, deleted: true },
-            async (id) => {
-                const [added] = entryId < 0 ? await this.offline.getActions(dataId, id, entryId) : [];
-                if (!added || !(await this.sync.withdraw(added, id))) {
-                    const known = entryId < 0 ? this.sync.getNewId(dataId, entryId, id) : entryId;
-                    if (known) {
-                        await this.submit('delete', dataId, known, courseId, id);
-                    }
-                }
-            },
+            (id) => this.deleteEntry(dataId, entryId, courseId, id),
             siteId,
         );
     }
@@ -138,20 +167,14 @@ export class AddonModDataHelperProvider {
             'addon.mod_data.errorapproving',
             approve ? 'addon.mod_data.recordapproved' : 'addon.mod_data.recorddisapproved',
             { dataId, entryId },
-            async (id) => {
-                const actions = await this.offline.getActions(dataId, id, entryId);
-                const opposite = actions.find(({ action }) => action === (approve ? 'disapprove' : 'approve'));
-                if (!opposite || !(await this.sync.withdraw(opposite, id))) {
-                    await this.submit(approve ? 'approve' : 'disapprove', dataId, entryId, courseId, id);
-                }
-            },
+            (id) => this.approveEntry(dataId, entryId, approve, courseId, id),
             siteId,
         );
     }
 
     /** Keeps an entry that was to be deleted, if the site does not know yet. */
     async undoDelete(dataId: number, entryId: number, siteId: string): Promise<void> {
-        const actions = await this.offline.getActions(dataId, siteId, entryId);
+        const actions = await this.offline.getEntryActions(dataId, entryId, siteId);
         const deletion = actions.find(({ action }) => action === 'delete');
         const isKept = !!deletion && (await this.sync.withdraw(deletion, siteId));
         this.events.trigger(AddonModDataProvider.ENTRY_CHANGED, { dataId, entryId, deleted: !isKept }, siteId);
@@ -172,12 +195,14 @@ export class AddonModDataHelperProvider {
         entryid: number,
         courseId: number | undefined,
         siteId: string,
-    ): Promise<void> {
+    ): Promise<{ sent: boolean }> {
         const courseid = courseId ?? (await this.courses.getModuleBasicInfoByInstance(dataid, 'data', siteId)).course;
-        await this.sync.outbox.submit(
+        const { sent } = await this.sync.outbox.submit(
             { dataid, entryid, courseid, action, groupid: 0, fields: [], timemodified: Date.now() },
             siteId,
         );
+
+        return { sent };
     }
 
     private async change(
@@ -185,7 +210,7 @@ export class AddonModDataHelperProvider {
         errorMessage: string,
         doneMessage: string,
         event: { dataId: number; entryId: number; deleted?: boolean },
-        send: (siteId: string) => Promise<void>,
+        send: (siteId: string) => Promise<unknown>,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<void> {
         const loading = this.domUtils.showModalLoading(progress, true);

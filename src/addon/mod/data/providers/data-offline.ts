@@ -51,11 +51,14 @@ export class AddonModDataOfflineProvider {
     private readonly files = inject(CoreFileProvider);
     private readonly uploader = inject(CoreFileUploaderProvider);
 
-    /** Oldest first. */
-    async getActions(dataid: number, siteId: string, entryid?: number): Promise<AddonModDataOfflineAction[]> {
-        const rows = await this.actions.getAll({ dataid, ...(entryid === undefined ? {} : { entryid }) }, siteId);
+    /** What waits of a database, the oldest first. */
+    async getDatabaseEntries(dataid: number, siteId?: string): Promise<AddonModDataOfflineAction[]> {
+        return inOrder(await this.actions.getAll({ dataid }, siteId));
+    }
 
-        return rows.sort((a, b) => a.timemodified - b.timemodified);
+    /** The same of one entry. */
+    async getEntryActions(dataid: number, entryid: number, siteId?: string): Promise<AddonModDataOfflineAction[]> {
+        return inOrder(await this.actions.getAll({ dataid, entryid }, siteId));
     }
 
     /** Where the files of an entry wait, each in the folder of its field. */
@@ -63,22 +66,24 @@ export class AddonModDataOfflineProvider {
         return `${this.files.getSiteFolder(siteId)}/offlinedatabase/${dataid}/${entryid}`;
     }
 
-    getFieldFolder(action: Pick<AddonModDataOfflineAction, 'dataid' | 'entryid'>, fieldId: number, siteId: string): string {
-        return `${this.getEntryFolder(action, siteId)}/${fieldId}`;
+    getEntryFieldFolder(dataid: number, entryid: number, fieldId: number, siteId: string): string {
+        return `${this.getEntryFolder({ dataid, entryid }, siteId)}/${fieldId}`;
     }
 
     /** The files that an action brings for a field. */
     async getFieldFiles(
-        action: Pick<AddonModDataOfflineAction, 'dataid' | 'entryid'>,
+        { dataid, entryid }: Pick<AddonModDataOfflineAction, 'dataid' | 'entryid'>,
         fieldId: number,
         stored: CoreFileUploaderOfflineFiles | undefined,
         siteId: string,
     ): Promise<CoreAttachment[]> {
-        const folder = this.getFieldFolder(action, fieldId, siteId);
+        const folder = this.getEntryFieldFolder(dataid, entryid, fieldId, siteId);
 
         return this.uploader.markOfflineFiles(await this.uploader.getStoredFilesFromOfflineFilesObject(stored, folder));
     }
 }
+
+const inOrder = (actions: AddonModDataOfflineAction[]) => actions.sort((a, b) => a.timemodified - b.timemodified);
 
 /** What an action says of one field; nothing if it leaves the field alone. */
 export function readSubfields(values: AddonModDataSubfieldValue[], fieldId: number): AddonModDataSubfields | undefined {

@@ -1,7 +1,8 @@
 import { inject, Service } from '@angular/core';
 
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 
+import { AddonModDataProvider } from './data';
 import { AddonModDataOfflineAction, AddonModDataOfflineProvider, isStoredFiles, readSubfields } from './data-offline';
 import { AddonModDataFieldsDelegate } from './fields-delegate';
 import type { AddonModDataDatabase, AddonModDataEntry, AddonModDataField } from './records';
@@ -9,6 +10,7 @@ import type { AddonModDataDatabase, AddonModDataEntry, AddonModDataField } from 
 /** Shows entries as they will be once the site knows what the user did. */
 @Service()
 export class AddonModDataOverlay {
+    private readonly databases = inject(AddonModDataProvider);
     private readonly fields = inject(AddonModDataFieldsDelegate);
     private readonly offline = inject(AddonModDataOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -18,7 +20,6 @@ export class AddonModDataOverlay {
         dataid: number,
         { entryid, groupid }: Pick<AddonModDataOfflineAction, 'entryid' | 'groupid'>,
         siteId: string,
-        database?: AddonModDataDatabase,
     ): Promise<AddonModDataEntry> {
         const site = await this.sites.getSite(siteId);
         const seconds = Math.floor(Math.abs(entryid) / 1000);
@@ -32,7 +33,7 @@ export class AddonModDataOverlay {
             timecreated: seconds,
             timemodified: seconds,
             canmanageentry: true,
-            approved: !database?.approval || !!database.manageapproved,
+            approved: true,
             contents: {},
         };
     }
@@ -41,6 +42,7 @@ export class AddonModDataOverlay {
     async apply(
         entry: AddonModDataEntry,
         actions: AddonModDataOfflineAction[],
+        database: AddonModDataDatabase,
         fields: AddonModDataField[],
         siteId: string,
     ): Promise<AddonModDataEntry> {
@@ -55,11 +57,22 @@ export class AddonModDataOverlay {
             } else if (action.action === 'approve' || action.action === 'disapprove') {
                 changed.approved = action.action === 'approve';
             } else {
+                changed.approved &&= !database.approval || (await this.canApprove(database, changed.groupid, siteId));
                 await Promise.all(fields.map((field) => this.override(changed, action, field, siteId)));
             }
         }
 
         return changed;
+    }
+
+    /** Sites hold back whatever others write, also in an entry that was approved before. */
+    private async canApprove({ id, coursemodule }: AddonModDataDatabase, groupId: number, siteId: string): Promise<boolean> {
+        const options = { groupId, cmId: coursemodule, siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+
+        return this.databases.getDatabaseAccessInformation(id, options).then(
+            ({ canapprove }) => canapprove,
+            () => false,
+        );
     }
 
     private async override(

@@ -221,7 +221,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
                 values.push(entry);
                 continue;
             }
-            const folder = this.offline.getFieldFolder(row, fieldid, siteId);
+            const folder = this.offline.getEntryFieldFolder(row.dataid, row.entryid, fieldid, siteId);
             const draftId =
                 value.online.length + value.offline
                     ? await uploadOnce(String(fieldid), () =>
@@ -264,12 +264,15 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 
     /** A new entry as far as the device knows it. */
     private async makeEntry(row: AddonModDataOfflineAction, id: number, siteId: string): Promise<AddonModDataEntry> {
-        const fields = await this.databases.getFields(row.dataid, { siteId });
+        const [database, fields] = await Promise.all([
+            this.databases.records.find(row.courseid, 'id', row.dataid, { siteId }),
+            this.databases.getFields(row.dataid, { siteId }),
+        ]);
         const entry =
             row.entryid < 0
                 ? await this.overlay.createEntry(row.dataid, row, siteId)
                 : (await this.databases.getEntry(row.dataid, row.entryid, { siteId })).entry;
-        const changed = await this.overlay.apply(entry, [row], fields, siteId);
+        const changed = await this.overlay.apply(entry, [row], database, fields, siteId);
         const time = Math.floor(Date.now() / 1000);
 
         return {

@@ -77,11 +77,10 @@ export class AddonModDataProvider {
     private readonly sites = inject(CoreSitesProvider);
     private readonly texts = inject(CoreTextUtilsProvider);
 
-    /** @param groupId 0 for all participants. */
+    /** What the user may do in a group; 0 is that of all participants. */
     getDatabaseAccessInformation(
         dataId: number,
-        groupId = 0,
-        options: CoreActivityWSOptions = {},
+        { groupId = 0, ...options }: CoreActivityWSOptions & { groupId?: number } = {},
     ): Promise<AddonModDataAccessInfo> {
         return this.records.read<AddonModDataAccessInfo>(
             `${dataId}:access:${groupId}`,
@@ -133,8 +132,16 @@ export class AddonModDataProvider {
     /** Looks for a text, or for what is wanted of single fields. */
     async searchEntries(
         dataId: number,
-        search: string | AddonModDataSearchItem[],
-        { groupId = 0, sort, order, page = 0, perPage, ...options }: AddonModDataReadOptions = {},
+        {
+            groupId = 0,
+            sort,
+            order,
+            page = 0,
+            perPage,
+            search,
+            advSearch,
+            ...options
+        }: AddonModDataReadOptions & { search?: string; advSearch?: AddonModDataSearchItem[] } = {},
     ): Promise<AddonModDataEntries> {
         const answer = await this.records.read<SiteEntries>(
             `${dataId}:search`,
@@ -142,7 +149,8 @@ export class AddonModDataProvider {
             {
                 databaseid: dataId,
                 ...this.getPaging({ groupId, sort, order, page, perPage }),
-                ...(typeof search === 'string' ? { search } : { advsearch: search }),
+                ...(search !== undefined && { search }),
+                ...(advSearch && { advsearch: advSearch }),
             },
             { entries: [ENTRY], totalcount: 0 },
             { readingStrategy: CoreSitesReadingStrategy.PreferNetwork, ...options },

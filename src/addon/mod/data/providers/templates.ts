@@ -121,13 +121,14 @@ export class AddonModDataTemplates {
     /** A template that swallows its own entries is as good as none. */
     private choose<Entry>(
         create: (html: AddonModDataTemplateHtml) => AddonModDataEntryTemplate<Entry>,
-        html: AddonModDataTemplateHtml,
+        [header, entry, footer]: AddonModDataTemplateHtml,
         kind: AddonModDataTemplateKind,
         fields: AddonModDataField[],
     ): AddonModDataEntryTemplate<Entry> {
-        const template = html[1].trim() ? create(html) : undefined;
+        const defaultEntry = this.getDefaultTemplate(kind, fields);
+        const template = create([header, entry.trim() ? entry : defaultEntry, footer]);
 
-        return template?.createPage() ? template : create(['', this.getDefaultTemplate(kind, fields), '']);
+        return template.createPage() ? template : create(['', defaultEntry, '']);
     }
 
     private getDefaultTemplate(kind: AddonModDataTemplateKind, fields: AddonModDataField[]): string {

@@ -12,7 +12,13 @@ import { getOptions } from '../../classes/field-handler';
     selector: 'addon-mod-data-field-checkbox',
     template: `
         @if (isForm()) {
-            <div class="addon-mod-data-options" role="group" tabindex="-1" [id]="elementId()" [attr.aria-label]="field().name">
+            <div
+                class="addon-mod-data-options"
+                role="group"
+                tabindex="-1"
+                [id]="elementId()"
+                [attr.aria-label]="field().name + (isRequired() ? ' ' + ('core.required' | translate) : '')"
+            >
                 @for (option of options(); track $index) {
                     <label class="core-field-check">
                         <input type="checkbox" [checked]="getControl().value.includes(option)" (change)="toggle(option)" />

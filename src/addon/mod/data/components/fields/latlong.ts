@@ -30,6 +30,7 @@ const ERRORS: Record<CoreGeolocationErrorReason, string> = {
                         maxlength="10"
                         dir="ltr"
                         [id]="elementId()"
+                        [attr.aria-required]="isRequired()"
                         [formControl]="getControl('0')"
                         [attr.aria-label]="'addon.mod_data.latitude' | translate"
                     />
@@ -40,6 +41,7 @@ const ERRORS: Record<CoreGeolocationErrorReason, string> = {
                         type="text"
                         maxlength="10"
                         dir="ltr"
+                        [attr.aria-required]="isRequired()"
                         [formControl]="getControl('1')"
                         [attr.aria-label]="'addon.mod_data.longitude' | translate"
                     />

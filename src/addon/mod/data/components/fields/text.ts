@@ -5,6 +5,7 @@ import { CoreInputErrorsComponent } from '@components/input-errors/input-errors'
 import { CoreLinkDirective } from '@directives/link';
 
 import { AddonModDataFieldPluginComponent } from '../../classes/field-component';
+import { readAddress } from '../../fields/text-handlers';
 
 /** A line of text, a number or an address, to be written; and an address to be followed. */
 @Component({
@@ -22,12 +23,13 @@ import { AddonModDataFieldPluginComponent } from '../../classes/field-component'
             />
             <core-input-errors [errorText]="error()" />
         } @else {
-            <a core-link [capture]="true" [href]="value()?.content" dir="auto">{{ linkText() }}</a>
+            <a core-link [capture]="true" [href]="address()" dir="auto">{{ linkText() }}</a>
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreInputErrorsComponent, CoreLinkDirective, ReactiveFormsModule],
 })
 export class AddonModDataFieldTextComponent extends AddonModDataFieldPluginComponent {
+    protected readonly address = computed(() => readAddress(this.value()?.content));
     protected readonly linkText = computed(() => this.field().param2 || this.value()?.content1 || this.value()?.content);
 }

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, inject } from '@angular/c
 import { ReactiveFormsModule } from '@angular/forms';
 
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
+import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -13,7 +14,7 @@ import { getControlName } from '../../classes/field-handler';
     selector: 'addon-mod-data-field-textarea',
     template: `
         @if (isEdited()) {
-            <span class="core-field-label core-visually-hidden">{{ field().name }}</span>
+            <span class="core-field-label core-visually-hidden" [core-mark-required]="isRequired()">{{ field().name }}</span>
             <core-rich-text-editor
                 [control]="getControl()"
                 [name]="controlName()"
@@ -47,7 +48,13 @@ import { getControlName } from '../../classes/field-handler';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreEditorComponentsModule, CoreFormatTextDirective, CoreInputErrorsComponent, ReactiveFormsModule],
+    imports: [
+        CoreEditorComponentsModule,
+        CoreFormatTextDirective,
+        CoreInputErrorsComponent,
+        CoreMarkRequiredComponent,
+        ReactiveFormsModule,
+    ],
 })
 export class AddonModDataFieldTextareaComponent extends AddonModDataFieldPluginComponent {
     protected readonly controlName = computed(() => getControlName(this.field()));

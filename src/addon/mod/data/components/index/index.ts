@@ -132,7 +132,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             this.databases.getFields(database.id, options),
         ]);
         const groupId = Number(this.groups.validateGroupId(this.groupId(), groupInfo));
-        const access = await this.databases.getDatabaseAccessInformation(database.id, groupId, options);
+        const access = await this.databases.getDatabaseAccessInformation(database.id, { groupId, ...options });
         this.database = database;
         this.groupId.set(groupId);
         this.fields.set(fields);
@@ -199,7 +199,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         try {
             const { id, name, coursemodule: cmId } = this.activity()!;
             const [access] = await Promise.all([
-                this.databases.getDatabaseAccessInformation(id, groupId, { cmId, siteId: this.siteId }),
+                this.databases.getDatabaseAccessInformation(id, { groupId, cmId, siteId: this.siteId }),
                 this.list.load(),
             ]);
             if (wanted === this.wantedList) {

@@ -119,7 +119,7 @@ export class AddonModDataTemplateComponent {
     }
 
     protected openLink(event: MouseEvent): void {
-        const link = (event.target as Element).closest('a[href], [data-open-window]');
+        const link = (event.target as Element).closest('a, area, [data-open-window]');
         if (link) {
             void this.links.click(event, link, { capture: true, navCtrl: this.getNav() });
         }

@@ -21,10 +21,12 @@ import { CoreGroupChoiceComponent } from '@core/activity/components/group-choice
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreAttachment, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CoreAppProvider } from '@providers/app';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { fillForm } from '../../classes/edit-form';
 import type { AddonModDataEntryTemplate } from '../../classes/entry-template';
+import { isRequired } from '../../classes/field-handler';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
 import { AddonModDataFieldsError, AddonModDataProvider } from '../../providers/data';
 import { AddonModDataHelperProvider } from '../../providers/data-helper';
@@ -67,6 +69,7 @@ export class AddonModDataEditPage implements OnInit {
     /** The group of a new entry. */
     readonly group = input<number>();
 
+    private readonly app = inject(CoreAppProvider);
     private readonly databases = inject(AddonModDataProvider);
     private readonly delegate = inject(AddonModDataFieldsDelegate);
     private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -104,7 +107,9 @@ export class AddonModDataEditPage implements OnInit {
     private readonly injector = inject(Injector);
     private readonly nav = inject(NavController);
     private readonly page = inject(NAV_PAGE);
+    /** Those that are sent. */
     private fields: AddonModDataField[] = [];
+    private allFields: AddonModDataField[] = [];
     private originalFiles: CoreAttachment[] = [];
     private entry?: AddonModDataEntry;
     /** By the id of the field. */
@@ -140,7 +145,12 @@ export class AddonModDataEditPage implements OnInit {
             return;
         }
         const fields = this.readFields();
-        if (this.showErrors(this.findFaults(fields))) {
+        const faults = this.findFaults(fields);
+        if (this.showErrors(faults)) {
+            if (!this.areShown(faults)) {
+                await this.domUtils.showErrorModal(new AddonModDataFieldsError(faults));
+            }
+
             return;
         }
         const { id, dataid } = this.entry ?? { id: 0, dataid: this.database()!.id };
@@ -178,12 +188,19 @@ export class AddonModDataEditPage implements OnInit {
             getError: (id) => this.getError(id),
         });
 
-        // What the design leaves out stays as it is, and a new entry does not have it.
-        this.fields = fields.filter((field) => entry || template.uses(getMarker(field)));
+        // What the design leaves out stays as it is, and a new entry does not have it. It is sent again only to sites that look for what
+        // they require, and with a row that replaces one that waits.
+        this.fields = fields.filter(
+            (field) =>
+                template.uses(getMarker(field)) ||
+                (entry?.contents[field.id]?.content && (isRequired(field) || entry.hasOffline)),
+        );
+        this.allFields = fields;
         this.files.clear();
         for (const field of this.fields) {
             const handler = this.delegate.getFieldHandler(field);
-            const content = entry?.contents[field.id];
+            // What an entry never had is empty, and not what a new one would begin with.
+            const content = entry && (entry.contents[field.id] ?? { fieldid: field.id });
             fillForm(this.form, handler.getFormValues(field, content));
             if (handler.hasFiles) {
                 const file = handler.getFile(content);
@@ -204,7 +221,7 @@ export class AddonModDataEditPage implements OnInit {
         const info = await this.groups.getActivityGroupInfo(this.cmId(), true, undefined, this.work.siteId);
         const offered = info.groups.length ? info.groups : [{ id: 0, name: '' }];
         const rights = await Promise.allSettled(
-            offered.map(({ id }) => this.databases.getDatabaseAccessInformation(database.id, id, options)),
+            offered.map(({ id }) => this.databases.getDatabaseAccessInformation(database.id, { groupId: id, ...options })),
         );
         // Without a connection the app knows of those groups only that were looked at.
         const known = rights.find(({ status }) => status === 'fulfilled') ?? rights[0];
@@ -235,10 +252,13 @@ export class AddonModDataEditPage implements OnInit {
         );
     }
 
-    /** What the site would refuse. Without a connection nobody would learn of it in time. */
+    /**
+     * What the site would refuse. Whether it wants what the form does not show is for the site to say, unless there is no connection:
+     * nobody would learn of it in time.
+     */
     private findFaults(values: AddonModDataSubfieldValue[]): AddonModDataFieldNotification[] {
-        return this.fields
-            .filter((field) => this.template()!.uses(getMarker(field)))
+        return this.allFields
+            .filter((field) => this.template()!.uses(getMarker(field)) || !this.app.isOnline())
             .flatMap((field) => {
                 const file = { online: [], offline: this.files.get(field.id)?.length ?? 0 };
                 const subfields = { file, ...readSubfields(values, field.id) };
@@ -252,7 +272,7 @@ export class AddonModDataEditPage implements OnInit {
     private async storeFiles(row: Omit<AddonModDataOfflineAction, 'files'>, siteId: string): Promise<AddonModDataOfflineAction> {
         const stored = await Promise.all(
             [...this.files].map(async ([fieldId, files]) => {
-                const folder = this.offline.getFieldFolder(row, fieldId, siteId);
+                const folder = this.offline.getEntryFieldFolder(row.dataid, row.entryid, fieldId, siteId);
 
                 return writeSubfields(fieldId, { file: await this.uploader.storeFilesToUpload(folder, files) });
             }),
@@ -269,10 +289,19 @@ export class AddonModDataEditPage implements OnInit {
         } catch (error) {
             if (error instanceof AddonModDataFieldsError) {
                 this.showErrors(error.notifications);
-                error.isTreated = true;
+                error.isTreated = this.areShown(error.notifications);
             }
             throw error;
         }
+    }
+
+    /** Whether each stands beside its field. */
+    private areShown(errors: AddonModDataFieldNotification[]): boolean {
+        const shown = this.fields.filter(
+            (field) => this.template()!.uses(getMarker(field)) && this.delegate.getFieldHandler(field).getComponent,
+        );
+
+        return errors.every(({ fieldname }) => shown.some(({ name }) => name === fieldname));
     }
 
     private getError(fieldId: number): string | undefined {

@@ -143,7 +143,7 @@ export class AddonModDataEntryPage implements OnInit {
         this.database = database;
         const [fields, access] = await Promise.all([
             this.databases.getFields(database.id, options),
-            this.databases.getDatabaseAccessInformation(database.id, this.group() ?? 0, options),
+            this.databases.getDatabaseAccessInformation(database.id, { groupId: this.group(), ...options }),
         ]);
         const place = await this.findPlace(database, fields, target);
         const { entry, ratinginfo } = await this.helper.fetchEntry(database, fields, place.entryId, this.siteId);
