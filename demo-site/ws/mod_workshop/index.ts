@@ -151,7 +151,7 @@ function findFault(call: Call, module: Module, { title, content, attachmentsid }
 }
 
 function save(call: Call, module: Module, submission: Submission, attachmentsid: number): void {
-    if (attachmentsid || settingsOf(module).submissiontypefile !== SubmissionType.disabled) {
+    if (attachmentsid) {
         call.takeDraft(attachmentsid, attachmentsArea(module, submission));
     }
     submission.modified = Math.max(now() + call.site.ahead, submission.modified + 1);
@@ -311,7 +311,11 @@ export const mod_workshop_update_assessment = fn(
             feedbackauthor: get('feedbackauthor') ?? '',
             modified: Math.max(now() + call.site.ahead, assessment.modified + 1),
         });
-        call.takeDraft(Number(get('feedbackauthorattachmentsid') ?? 0), feedbackFilesArea(module, assessment));
+        const draft = Number(get('feedbackauthorattachmentsid') ?? 0);
+        if (draft) {
+            // Who names no area leaves the files alone.
+            call.takeDraft(draft, feedbackFilesArea(module, assessment));
+        }
         call.noteUpdate(module, 'userassessments', assessment.id);
         call.site.noteUpdate(submission.author, module.id, 'assessments', assessment.id);
 

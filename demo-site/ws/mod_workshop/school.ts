@@ -73,7 +73,7 @@ export function fillWorkshop(school: School, name: string, people?: number[]): v
         assessment.findings = dimensions.map(({ levels, scale, max = 0 }, index) => ({
             id: site.newId(),
             grade: strategy === 'numerrors' ? 1 : levels ? 2 : scale ? scale.length : max - index - (assessment.id % 3),
-            comment: strategy === 'rubric' ? '' : 'I liked the pebbles.',
+            comment: strategy === 'rubric' ? '' : 'I liked the pebbles.\nIs a<b the whole rule, or a<b<c?',
         }));
         assessment.grade = gradeFindings(module, assessment.findings);
         assessment.feedbackauthor = p('I understood it at the second reading.');

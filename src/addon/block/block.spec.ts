@@ -57,5 +57,8 @@ describe('The types of blocks', () => {
         canViewMonth.mockReturnValue(false);
         expect(await show('calendar_upcoming')).toMatchObject({ link: 'AddonCalendarListPage', linkParams: { courseId: 7 } });
         expect((await show('calendar_upcoming', '', 'user'))?.linkParams).toEqual({});
+        expect(await show('selfcompletion')).toMatchObject({ linkParams: { courseId: 7 } });
+        // The dashboard is no course.
+        expect((await show('completionstatus', '', 'user'))?.link).toBeUndefined();
     });
 });

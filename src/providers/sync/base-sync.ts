@@ -144,7 +144,10 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
 
         return {
             ready: Promise.all(underWay).then(() => undefined),
-            end: () => this.syncProvider.unblockOperation(this.itemComponent, id, operation, siteId),
+            end: () => {
+                this.syncProvider.unblockOperation(this.itemComponent, id, operation, siteId);
+                void this.sendLeft(id, siteId);
+            },
         };
     }
 
@@ -239,6 +242,14 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
         this.waitingWork.add(this as unknown as CoreSyncBaseProvider);
 
         return outbox;
+    }
+
+    /** What could not leave while the item was being edited must not wait for the next reason to send something. */
+    private async sendLeft(id: string | number, siteId: string): Promise<void> {
+        const rows = await Promise.all(this.outboxes.map((outbox) => outbox.getItemRows(id, siteId))).catch(() => []);
+        if (rows.flat().length) {
+            this.waitingWork.sendLater(siteId);
+        }
     }
 
     protected getUniqueSyncId(id: string | number): string {

@@ -16,6 +16,7 @@ import { provideTesting } from '@testing/providers';
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from './base-sync';
 import { CoreOfflineTable, integer, text } from './offline-table';
 import { CoreOutboxOptions, CoreOutboxSending } from './outbox';
+import { CoreWaitingWork } from './waiting-work';
 
 interface Post {
     topic: number;
@@ -357,7 +358,10 @@ describe('CoreOutbox', () => {
         await sync.outbox.syncAll('a');
         expect(await getWaiting()).toEqual(['second']);
 
+        // What was kept from leaving goes by itself then.
+        const sendLater = vi.spyOn(TestBed.inject(CoreWaitingWork), 'sendLater').mockReturnValue();
         editing.end();
+        await vi.waitFor(() => expect(sendLater).toHaveBeenCalledWith('a'));
         await sync.outbox.sync(1);
         expect(await getWaiting()).toEqual([]);
     });

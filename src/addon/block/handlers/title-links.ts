@@ -42,10 +42,9 @@ export function createTitleLinkHandlers(): AddonBlockDeclaredHandler[] {
             ? { link: 'AddonCalendarIndexPage', linkParams: { ...linkParams, ...inMonthView } }
             : { link: 'AddonCalendarListPage', linkParams };
     };
-    const toReport = (_contextLevel: string, courseId: number): Target => ({
-        link: 'AddonCourseCompletionReportPage',
-        linkParams: { courseId },
-    });
+    /** On the dashboard there is no course, and the id is that of the user. */
+    const toReport = (contextLevel: string, courseId: number): Target =>
+        contextLevel === 'course' ? { link: 'AddonCourseCompletionReportPage', linkParams: { courseId } } : {};
 
     return [
         new AddonBlockTitleLinkHandler('calendar_month', 'CalendarMonth', (level, id) => toCalendar(level, id, {})),

@@ -5,6 +5,8 @@ import { provideTesting } from '@testing/providers';
 import { useActivities } from '@testing/activities';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreEditorMessageDraft } from '@core/editor/classes/message-draft';
+import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreApp } from '@providers/app';
 
 import { AddonModChatModule } from './chat.module';
@@ -111,6 +113,36 @@ describe('A chat', () => {
         }
         await room.poll();
         expect(texts(room)).toEqual(expected);
+    });
+
+    it('keeps a message that is under way when the user leaves, until it has arrived', async () => {
+        const { fixture, room } = await enter();
+        const openDraft = async () => {
+            const draft = TestBed.runInInjectionContext(() => new CoreEditorMessageDraft(tests.siteId));
+            await draft.restore('module', 5);
+
+            return draft;
+        };
+        const draft = await openDraft();
+        const { control } = tests.site;
+        const readKept = async () =>
+            (await TestBed.inject(CoreEditorOfflineProvider).getDraft('module', 5, 'message', undefined, tests.siteId)).drafttext;
+        control.slow(500, 'mod_chat_send_chat_message');
+        const isSent = draft.sendUnstored('Is anybody<br>there?', () => room.send('Is anybody<br>there?'));
+        await vi.waitFor(async () => expect(await readKept()).toBe('Is anybody\nthere?'));
+        fixture.destroy();
+        const next = await openDraft();
+        expect(next.text()).toBe('Is anybody\nthere?');
+        await isSent;
+        expect(next.text()).toBe('');
+
+        control.behave();
+        const { fixture: second, room: other } = await enter();
+        control.fail('cut', 'mod_chat_send_chat_message');
+        const sending = next.sendUnstored('Hello?', () => other.send('Hello?'));
+        second.destroy();
+        await expect(sending).rejects.toBeDefined();
+        expect(next.text()).toBe('Hello?');
     });
 
     it('repeats a message to a site in trouble no more often than it asks for what is new', async () => {

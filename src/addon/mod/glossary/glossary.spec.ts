@@ -5,11 +5,13 @@ import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 
+import { createBrowser } from './classes/browse';
 import { AddonModGlossarySearch } from './classes/search';
 import { AddonModGlossaryModule } from './glossary.module';
 import { AddonModGlossaryListedEntry, BROWSE_BY_LETTER, findDividers, getBrowseModes } from './providers/browse-modes';
 import { AddonModGlossaryProvider } from './providers/glossary';
-import { AddonModGlossarySyncProvider, AddonModGlossaryWaitingEntry } from './providers/glossary-sync';
+import { AddonModGlossaryOfflineProvider, AddonModGlossaryWaitingEntry } from './providers/glossary-offline';
+import { AddonModGlossarySyncProvider } from './providers/glossary-sync';
 import { AddonModGlossaryEntryLinkHandler } from './providers/link-handlers';
 
 describe('Glossaries', () => {
@@ -69,14 +71,34 @@ describe('Glossaries', () => {
         };
         expect(await sync.outbox.submit(entry)).toMatchObject({ sent: false });
         await sync.syncWaiting(tests.siteId);
-        expect(await sync.getWaiting(glossary.id)).toEqual([]);
+        expect(await TestBed.inject(AddonModGlossaryOfflineProvider).getGlossaryNewEntries(glossary.id)).toEqual([]);
 
         setOnline(false);
         const stored = await glossaries.getAllEntries(glossary.id, BROWSE_BY_LETTER);
         expect(stored.filter(({ concept }) => concept === 'Haar')).toHaveLength(1);
         expect((await glossaries.getEntry(first.id)).entry.definition).toBe(first.definition);
-        expect(await sync.isConceptUsed(newEntry(glossary.id, 'Haar'))).toBe(true);
-        expect(await sync.isConceptUsed(newEntry(glossary.id, 'haar'))).toBe(false);
+        expect(await glossaries.isConceptStored(glossary.id, 'Haar')).toBe(true);
+        expect(await glossaries.isConceptStored(glossary.id, 'haar')).toBe(false);
+    });
+
+    it('list by category also what has none, behind the others, and cut no formula in two', async () => {
+        const { glossary, glossaries } = await open('A glossary');
+        const read = createBrowser(getBrowseModes(['cat'])[0], (listing, page) =>
+            glossaries.getEntries(glossary.id, listing, page),
+        );
+        const [first, second] = [await read({ page: 0, from: 0 }), await read({ page: 1, from: 9 })];
+        expect([first.entries.length, first.canLoadMore]).toEqual([9, true]);
+        expect([second.entries.map(({ concept }) => concept), second.canLoadMore]).toEqual([['Knot'], false]);
+
+        const formula = String.raw`\(m = \frac{a}{b}\)`;
+        const definition = `${'Long '.repeat(30)}${formula} and so on`;
+        const { summary, hasFormulas } = glossaries.summarize({
+            id: 1,
+            glossaryid: 1,
+            concept: 'Slope',
+            definition,
+        });
+        expect([summary.includes(formula), hasFormulas, summary.length < definition.length + 1]).toEqual([true, true, true]);
     });
 
     it('leave links without an entry to the whole glossary', () => {

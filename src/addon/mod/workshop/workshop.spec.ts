@@ -11,6 +11,7 @@ import { setOnline } from '@testing/network';
 import { AddonModWorkshopAssessmentStrategyModule } from './assessment/assessment.module';
 import { parseFields } from './classes/form-fields';
 import { canSubmit, rowToWork, toPoints } from './classes/work';
+import { AddonModWorkshopCriterionComponent } from './components/criterion/criterion';
 import { AddonModWorkshopIndexComponent } from './components/index/index';
 import { ExamplesMode, WorkshopPhase } from './constants';
 import type { AddonModWorkshopAccess, AddonModWorkshopData, AddonModWorkshopSubmission } from './providers/records';
@@ -204,6 +205,68 @@ describe('Workshops', () => {
         const refused = TestBed.inject(CoreSyncProvider);
         const [notice] = await refused.getRefusedWork(AddonModWorkshopProvider.COMPONENT, { activityId: workshop.id });
         expect((await refused.getRefusedFiles(notice)).map(({ name }) => name)).toEqual(['gaps.txt']);
+    });
+
+    it('let people do what the next phase asks for, also if the phase came with another workshop', async () => {
+        const name = 'A proof without words';
+        const goTo = (phase: number) =>
+            tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { phase } });
+        goTo(WorkshopPhase.submission);
+        const { screen, module, fixture } = await tests.open<AddonModWorkshopIndexComponent>(name);
+        expect(screen['assessments']()).toBeUndefined();
+        fixture.destroy();
+
+        goTo(WorkshopPhase.assessment);
+        await TestBed.inject(AddonModWorkshopProvider).records.invalidate(module.course!);
+        await tests.open('Find the gap');
+        const again = await tests.open<AddonModWorkshopIndexComponent>(name);
+        await vi.waitFor(() => expect(again.screen['access']()?.assessingallowed).toBe(true));
+        expect(again.screen['assessments']()).toHaveLength(2);
+    });
+
+    it('take the files of a feedback away that the reviewer took away, and show remarks as they were written', async () => {
+        const workshop = await getWorkshop('Find the gap');
+        const workshops = TestBed.inject(AddonModWorkshopProvider);
+        const [assessment] = await workshops.getReviewerAssessments(workshop.id);
+        const { fields } = await workshops.getAssessmentForm(workshop.id, assessment.id);
+        const files = [await TestBed.inject(CoreFileProvider).writeFile('tmp/gaps.txt', 'o _ o')];
+        const remark = 'First a<b and more,\nthen b>c.';
+        const save = async (attachments: CoreAttachment[]) => {
+            const { timemodified } = await workshops.getAssessment(workshop.id, assessment.id);
+            const findings = fields.flatMap(({ dimensionid }, index) => [
+                [`dimensionid__idx_${index}`, Number(dimensionid)],
+                [`grade__idx_${index}`, 1],
+                [`peercomment__idx_${index}`, remark],
+            ]);
+            const row = await TestBed.inject(AddonModWorkshopOfflineProvider).assessmentFiles.store(
+                {
+                    workshopid: workshop.id,
+                    assessmentid: assessment.id,
+                    courseid: workshop.course,
+                    inputdata: { ...Object.fromEntries(findings), feedbackauthor: '<p></p>', nodims: fields.length },
+                    sitemodified: timemodified,
+                    timemodified: 7,
+                },
+                attachments,
+                tests.siteId,
+            );
+            await TestBed.inject(AddonModWorkshopSyncProvider).assessments.submit(row);
+
+            return (await workshops.getAssessment(workshop.id, assessment.id)).feedbackattachmentfiles ?? [];
+        };
+        expect(await save(files)).toHaveLength(1);
+        expect(await save([])).toEqual([]);
+
+        const fixture = TestBed.createComponent(AddonModWorkshopCriterionComponent);
+        const form = { edit: () => false, moduleId: () => workshop.coursemodule, courseId: () => workshop.course };
+        const [value] = (await workshops.getAssessmentForm(workshop.id, assessment.id)).current;
+        Object.entries({ form, value, field: fields[0], commentLabel: 'Remark' }).forEach(([name, input]) =>
+            fixture.componentRef.setInput(name, input),
+        );
+        fixture.autoDetectChanges();
+        await vi.waitFor(() =>
+            expect((fixture.nativeElement as HTMLElement).innerHTML).toContain('First a&lt;b and more,<br>then b&gt;c.'),
+        );
     });
 
     it('take works once the examples are done, and late ones where that is allowed', async () => {

@@ -81,7 +81,18 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     }
 
     /** The first one in which a field has this value; ids may be given as texts. */
-    async find(courseId: number, field: keyof T, value: unknown, options: CoreActivityWSOptions = {}): Promise<T> {
+    async find(courseId: number, field: keyof T, value: unknown, options?: CoreActivityWSOptions): Promise<T> {
+        const records = await this.getAll(courseId, options);
+        const record = records.find((entry) => String(entry[field]) === String(value));
+        if (!record) {
+            throw new CoreError();
+        }
+
+        return record;
+    }
+
+    /** Those of a course. */
+    async getAll(courseId: number, options: CoreActivityWSOptions = {}): Promise<T[]> {
         const { method, list, component } = this.source;
         const site = await this.sites.getSite(options.siteId);
         const answer = await site.read<Record<string, CoreCourseActivityRecord[]>>(
@@ -95,13 +106,10 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
                 ...this.sites.getReadingStrategyPreSets(options.readingStrategy),
             },
         );
-        const record = (answer[list] as T[]).find((entry) => String(entry[field]) === String(value));
-        if (!record) {
-            throw new CoreError();
-        }
-        this.source.complete?.(record, answer);
+        const records = answer[list] as T[];
+        records.forEach((record) => this.source.complete?.(record, answer));
 
-        return record;
+        return records;
     }
 
     /**

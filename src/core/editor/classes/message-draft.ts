@@ -30,6 +30,8 @@ export class CoreEditorMessageDraft {
     private saving: Promise<unknown> = Promise.resolve();
     /** Messages that may not be stored elsewhere yet. */
     private leaving = 0;
+    /** A message that is stored nowhere else until it has arrived. */
+    private underWay = '';
 
     constructor(private readonly siteId: string) {
         effect((onCleanup) => {
@@ -38,7 +40,14 @@ export class CoreEditorMessageDraft {
             onCleanup(() => clearTimeout(timer));
         });
         document.addEventListener('visibilitychange', this.save);
+        const arrivals = this.drafts.arrived.subscribe(({ address, text }) => {
+            // It was still on its way when the user left, and waited here when they came back.
+            if (address === this.address?.join() && text === this.text()) {
+                this.text.set('');
+            }
+        });
         this.destroyRef.onDestroy(() => {
+            arrivals.unsubscribe();
             document.removeEventListener('visibilitychange', this.save);
             void this.save();
         });
@@ -83,12 +92,13 @@ export class CoreEditorMessageDraft {
         const stored = draft?.drafttext ?? '';
         if (draft !== null && stored !== this.text()?.trim()) {
             // A message that was refused meanwhile came back here.
-            this.text.update((text) => (text === this.left ? stored : [text, stored].filter(Boolean).join('\n')));
+            this.text.update((text) => (text === this.left ? stored : joinTexts(text, stored)));
         }
     }
 
     /** Has a message sent that stood here. If it is refused it comes back, before what was written since. */
     async send<T>(html: string, send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
+        const message = this.toText(html);
         let isBack = false;
         const restore = async () => {
             if (this.destroyRef.destroyed) {
@@ -97,14 +107,15 @@ export class CoreEditorMessageDraft {
             }
             if (!isBack) {
                 isBack = true;
-                const text = this.textUtils.decodeHTML(html.replaceAll('<br>', '\n'));
-                this.text.update((newer) => [text, newer].filter(Boolean).join('\n'));
+                this.text.update((newer) => joinTexts(message, newer));
             }
             await this.save();
         };
         this.leaving++;
         let answer: T;
         try {
+            // Who is quick sends words that were not stored yet.
+            void this.keep(joinTexts(message, this.text()));
             await this.saving;
             const removal = this.address ? [this.store.getRemoval(...this.address)] : [];
             answer = await this.drafts.send([{ removal, restore }], send);
@@ -117,14 +128,46 @@ export class CoreEditorMessageDraft {
         return answer;
     }
 
+    /** The same for a message that no outbox holds. It stays here until it has arrived, also when the user has left meanwhile. */
+    async sendUnstored(html: string, send: () => Promise<void>): Promise<void> {
+        const text = this.toText(html);
+        this.underWay = text;
+        void this.save();
+        try {
+            await send();
+            this.underWay = '';
+            this.drafts.arrived.next({ address: this.address?.join(), text });
+        } catch (error) {
+            this.underWay = '';
+            this.text.update((newer) => joinTexts(text, newer));
+            throw error;
+        } finally {
+            void this.save();
+        }
+    }
+
     readonly save = async (): Promise<void> => {
+        const text = joinTexts(this.underWay, this.text());
         // An empty text must not take the place of a message before that is stored.
-        if (this.address && (this.text() || !this.leaving)) {
+        if (text || !this.leaving) {
+            await this.keep(text);
+        }
+    };
+
+    private async keep(text: string): Promise<void> {
+        if (this.address) {
             const saving = this.utils.ignoreErrors(
-                this.store.saveDraft(...this.address, this.pageInstance, this.text(), undefined, this.siteId),
+                this.store.saveDraft(...this.address, this.pageInstance, text, undefined, this.siteId),
             );
             this.saving = Promise.all([this.saving, saving]);
             await saving;
         }
-    };
+    }
+
+    /** What the user typed, from what the form made of it. */
+    private toText(html: string): string {
+        return this.textUtils.decodeHTML(html.replaceAll('<br>', '\n'));
+    }
 }
+
+const joinTexts = (...texts: (string | undefined)[]): string => texts.filter(Boolean).join('\n');

@@ -1,5 +1,6 @@
 import { Service } from '@angular/core';
 import type { AbstractControl } from '@angular/forms';
+import { Subject } from 'rxjs';
 
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import type { CoreFormRef } from '@providers/utils/dom-types';
@@ -9,6 +10,9 @@ import type { CoreEditorDraftKeeper } from '../classes/draft-keeper';
 /** Lets what was written be sent together with its drafts. */
 @Service()
 export class CoreEditorDrafts {
+    /** Messages that arrived and that nothing but a draft held. */
+    readonly arrived = new Subject<{ address?: string; text: string }>();
+
     private readonly keepers = new Set<CoreEditorDraftKeeper>();
 
     /** Makes the draft of an open editor known. Gives the operation that ends it. */

@@ -109,11 +109,20 @@ export class CoreUserProvider {
     }
 
     async getUserFromLocalDb(userId: number, siteId?: string): Promise<CoreUserBasicData> {
-        const db = await this.sites.getSiteDb(siteId);
+        const site = await this.sites.getSite(siteId);
 
-        return db.getRecord<CoreUserBasicData>(USERS_TABLE, { id: userId }).catch(() => {
-            throw new CoreError();
-        });
+        return site
+            .getDb()
+            .getRecord<CoreUserBasicData>(USERS_TABLE, { id: userId })
+            .catch(() => {
+                const info = site.getInfo();
+                if (!info?.fullname || Number(userId) !== site.getUserId()) {
+                    throw new CoreError();
+                }
+
+                // Nobody has to meet themselves first.
+                return { id: site.getUserId(), fullname: info.fullname, profileimageurl: info.userpictureurl };
+            });
     }
 
     async invalidateUserCache(userId: number, siteId?: string): Promise<void> {

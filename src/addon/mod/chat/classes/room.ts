@@ -80,6 +80,7 @@ export class AddonModChatRoom {
         this.destroyRef.onDestroy(() => {
             network.unsubscribe();
             this.stopPolling();
+            this.leave();
         });
     }
 
@@ -147,12 +148,29 @@ export class AddonModChatRoom {
                 return;
             }
             delivery.state = 'unsure';
-            if (isRepeated) {
+            if (isRepeated && !this.destroyRef.destroyed) {
                 // A site in trouble is not asked without a pause: the next question comes by itself.
                 return;
             }
         }
-        await this.poll();
+        if (this.destroyRef.destroyed) {
+            this.leave();
+        } else {
+            await this.poll();
+        }
+    }
+
+    /** Who has left does not see what becomes of a message: what is not known to have arrived counts as not sent. */
+    private leave(): void {
+        const { delivery } = this;
+        if (delivery && delivery.state !== 'sending') {
+            this.endDelivery();
+            if (delivery.state === 'sent') {
+                delivery.end.resolve();
+            } else {
+                delivery.end.reject(new CoreError());
+            }
+        }
     }
 
     /** Settles what became of a message, now that it is known what the site has. */
@@ -184,7 +202,7 @@ export class AddonModChatRoom {
     }
 
     /** Does something, and if the site refuses, once more after a new login: it may have forgotten who is here. */
-    private async renewed(work: () => Promise<void>): Promise<void> {
+    private async renewed(work: () => Promise<unknown>): Promise<void> {
         try {
             await work();
         } catch (error) {

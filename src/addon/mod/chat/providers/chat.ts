@@ -53,14 +53,17 @@ export class AddonModChatProvider {
     /**
      * @param message HTML.
      * @param beepUserId Whom to beep, in place of saying something; 0 for nobody.
+     * @return The id of the message.
      */
-    async sendMessage(sessionId: string, message: string, beepUserId: number | string = 0, siteId?: string): Promise<void> {
+    async sendMessage(sessionId: string, message: string, beepUserId: number | string = 0, siteId?: string): Promise<number> {
         const site = await this.sites.getSite(siteId);
         const params = { chatsid: sessionId, messagetext: message, beepid: beepUserId };
         const { messageid } = await site.write<{ messageid: number }>('mod_chat_send_chat_message', params);
         if (!messageid) {
             throw CoreWSError.refused();
         }
+
+        return messageid;
     }
 
     /** What was said after a time, and the time to ask with next. */

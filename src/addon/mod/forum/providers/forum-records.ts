@@ -1,6 +1,5 @@
 import { inject } from '@angular/core';
 
-import { CoreError } from '@classes/error';
 import { CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
@@ -16,7 +15,7 @@ export class AddonModForumRecords extends CoreCourseActivityRecords<AddonModForu
         super({ type: 'forum', component, method: 'mod_forum_get_forums_by_courses', list: '' });
     }
 
-    async getAll(courseId: number, options: CoreActivityWSOptions = {}): Promise<AddonModForumData[]> {
+    override async getAll(courseId: number, options: CoreActivityWSOptions = {}): Promise<AddonModForumData[]> {
         const site = await this.siteRegistry.getSite(options.siteId);
         const forums = await site.read<AddonModForumData[]>(
             'mod_forum_get_forums_by_courses',
@@ -31,19 +30,5 @@ export class AddonModForumRecords extends CoreCourseActivityRecords<AddonModForu
         );
 
         return forums.map((forum) => ({ ...forum, coursemodule: forum.cmid }));
-    }
-
-    override async find(
-        courseId: number,
-        field: keyof AddonModForumData,
-        value: unknown,
-        options?: CoreActivityWSOptions,
-    ): Promise<AddonModForumData> {
-        const forum = (await this.getAll(courseId, options)).find((entry) => String(entry[field]) === String(value));
-        if (!forum) {
-            throw new CoreError();
-        }
-
-        return forum;
     }
 }

@@ -9,9 +9,15 @@ export interface AddonModGlossaryBrowseMode extends AddonModGlossaryListing {
     label: string;
     /** What stands above the entries that belong together. */
     divider?: 'letter' | 'category' | 'author';
+    /** The list of those that the first one leaves out. */
+    rest?: AddonModGlossaryListing;
 }
 
 export const ALL_CATEGORIES = 0;
+/** For what is in no category. */
+const NOT_CATEGORISED = -1;
+
+const GET_BY_CATEGORY = 'mod_glossary_get_entries_by_category';
 
 export const BROWSE_BY_LETTER: AddonModGlossaryBrowseMode = {
     key: 'letter_all',
@@ -36,9 +42,10 @@ const BROWSE_MODES: AddonModGlossaryBrowseMode[] = [
         key: 'cat_all',
         viewMode: 'cat',
         label: 'addon.mod_glossary.bycategory',
-        method: 'mod_glossary_get_entries_by_category',
+        method: GET_BY_CATEGORY,
         params: { categoryid: ALL_CATEGORIES },
         divider: 'category',
+        rest: { method: GET_BY_CATEGORY, params: { categoryid: NOT_CATEGORISED } },
     },
     NEWEST_FIRST,
     {
@@ -70,6 +77,8 @@ export interface AddonModGlossaryListedEntry {
     title: string;
     /** The beginning of what it says. */
     summary: string;
+    /** Whether either of them holds formulas, written in TeX. */
+    hasFormulas: boolean;
 }
 
 /** Gives the text above each entry with which another part of the list begins. */

@@ -42,7 +42,9 @@ export class AddonModGlossaryPrefetchHandler extends CoreCourseActivityDownload<
             this.glossaries.getAllEntries(id, BROWSE_BY_LETTER, options),
             this.glossaries.getAllCategories(id, options),
             this.courses.getModuleBasicInfoByInstance(id, 'glossary', siteId),
-            ...others.map((mode) => this.glossaries.getAllEntries(id, mode, options)),
+            ...others
+                .flatMap((mode) => [mode, ...(mode.rest ? [mode.rest] : [])])
+                .map((listing) => this.glossaries.getAllEntries(id, listing, options)),
         ]);
         await Promise.all([
             this.downloadComments(glossary, entries, options),

@@ -1,59 +1,39 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
-import { CoreOutboxFiles } from '@core/fileuploader/classes/outbox-files';
-import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
 import { CoreRatingOfflineProvider } from '@core/rating/providers/rating-offline';
 import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreSitesReadingStrategy } from '@providers/sites';
 import { isSameWriting } from '@providers/sync/arrival';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
-import { CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
 import type { CoreOutboxEntry, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 
 import { BROWSE_BY_LETTER, NEWEST_FIRST } from './browse-modes';
-import { AddonModGlossaryNewEntry, AddonModGlossaryProvider } from './glossary';
+import { AddonModGlossaryProvider } from './glossary';
+import { AddonModGlossaryOfflineProvider, AddonModGlossaryWaitingEntry } from './glossary-offline';
 import type { AddonModGlossaryEntries, AddonModGlossaryEntry } from './records';
 
-export type AddonModGlossaryWaitingEntry = CoreOfflineRow<AddonModGlossarySyncProvider['entries']>;
-
-/** Keeps new entries until the site has them. */
+/** Sends new entries that were written offline. */
 @Service()
 export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProvider {
     static readonly AUTO_SYNCED = 'addon_mod_glossary_autom_synced';
     /** What ratings in glossaries are about. */
     static readonly RATED = { component: 'mod_glossary', ratingArea: 'entry', contextLevel: 'module' };
 
-    readonly entries = new CoreOfflineTable(
-        'addon_mod_glossary_entries',
-        {
-            glossaryid: integer,
-            userid: integer,
-            /** Milliseconds. */
-            timecreated: integer,
-            concept: text,
-            definition: text,
-            options: json<AddonModGlossaryNewEntry['options']>(),
-            files: json<CoreFileUploaderOfflineFiles>(),
-        },
-        // People may change the concept while the entry waits.
-        ['glossaryid', 'timecreated'],
-    );
-    readonly files = new CoreOutboxFiles(this.entries, AddonModGlossaryProvider.COMPONENT, ({ glossaryid }) => glossaryid);
-
     private readonly glossaries = inject(AddonModGlossaryProvider);
+    private readonly offline = inject(AddonModGlossaryOfflineProvider);
     private readonly offlineRatings = inject(CoreRatingOfflineProvider);
     private readonly ratings = inject(CoreRatingSyncProvider);
 
     readonly outbox = this.createActivityOutbox<AddonModGlossaryWaitingEntry, number>({
-        table: this.entries,
-        files: this.files,
+        table: this.offline.entries,
+        files: this.offline.files,
         getItemId: ({ glossaryid, timecreated }) => `${glossaryid}#${timecreated}`,
         getActivityId: ({ glossaryid }) => glossaryid,
         send: async (entry, sending) => {
             const hasFiles = entry.files.offline > 0 || entry.files.online.length > 0;
-            const attachmentsId = hasFiles ? await this.files.upload(entry, sending) : 0;
+            const attachmentsId = hasFiles ? await this.offline.files.upload(entry, sending) : 0;
 
             return this.glossaries.addEntryOnline(entry, attachmentsId, sending.siteId);
         },
@@ -69,25 +49,6 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
         this.ratings.registerStoredAnswers(AddonModGlossarySyncProvider.RATED.component, ({ itemid }) => [
             this.glossaries.getEntryKey(itemid),
         ]);
-    }
-
-    /** What the user has written and the site does not have yet, by concept. */
-    async getWaiting(glossaryid: number, siteId?: string): Promise<AddonModGlossaryWaitingEntry[]> {
-        const userid = (await this.sitesProvider.getSite(siteId)).getUserId();
-        const entries = await this.entries.getAll({ glossaryid, userid }, siteId);
-
-        return entries.sort((a, b) => a.concept.localeCompare(b.concept));
-    }
-
-    /** Whether a concept is in a glossary already, as far as the device knows. */
-    async isConceptUsed(entry: Pick<AddonModGlossaryWaitingEntry, 'glossaryid' | 'concept' | 'timecreated'>, siteId?: string) {
-        const { glossaryid, concept, timecreated } = entry;
-        const waiting = await this.entries.getAll({ glossaryid, concept }, siteId);
-
-        return (
-            waiting.some((other) => other.timecreated !== timecreated) ||
-            this.glossaries.isConceptStored(glossaryid, concept, siteId)
-        );
     }
 
     /** Ratings of entries wait for themselves, yet belong to the glossary. */

@@ -7,7 +7,7 @@ import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreWSError } from '@providers/ws';
 
-import { BROWSE_BY_LETTER, type AddonModGlossaryListedEntry } from './browse-modes';
+import { ALL_CATEGORIES, BROWSE_BY_LETTER, type AddonModGlossaryListedEntry } from './browse-modes';
 import type {
     AddonModGlossaryCategory,
     AddonModGlossaryEntries,
@@ -23,8 +23,9 @@ const ENTRY = { id: 0, glossaryid: 0, concept: '', definition: '' } as const;
 /** How many pages of a list are asked for at once when all are needed. */
 const PARALLEL = 4;
 
-/** How much of a definition a list holds. It shows two lines. */
-const SUMMARY_LENGTH = 160;
+/** How much of a definition a list holds, to the end of a formula that begins there. It shows two lines. */
+const SUMMARY = /^(?:\\\([^]*?\\\)|\\\[[^]*?\\\]|\$\$[^]*?\$\$|[^]){0,160}/;
+const FORMULA = /\\\(|\\\[|\$\$/;
 
 /** What an entry says, and how it is linked. */
 export interface AddonModGlossaryNewEntry {
@@ -43,12 +44,17 @@ export interface AddonModGlossaryNewEntry {
     };
 }
 
+type AddonModGlossaryReadOptions = CoreCourseActivityReadOptions & {
+    standIn?: () => Promise<AddonModGlossaryEntries | undefined>;
+};
+
 /** Reads glossaries, and adds to them. */
 @Service()
 export class AddonModGlossaryProvider {
     static readonly COMPONENT = 'bvaModGlossary';
     static readonly LIMIT_ENTRIES = 50;
     static readonly LIMIT_CATEGORIES = 50;
+    static readonly SHOW_ALL_CATEGORIES = ALL_CATEGORIES;
 
     readonly records = new CoreCourseActivityRecords<AddonModGlossaryGlossary>({
         type: 'glossary',
@@ -63,16 +69,26 @@ export class AddonModGlossaryProvider {
     /** A page of a list. Pages begin at fixed places, so that a list reads on from what is stored. */
     getEntries(
         glossaryId: number,
-        { method, params }: AddonModGlossaryListing,
+        listing: AddonModGlossaryListing,
         page: number,
-        options?: CoreCourseActivityReadOptions & { standIn?: () => Promise<AddonModGlossaryEntries | undefined> },
+        options?: AddonModGlossaryReadOptions,
     ): Promise<AddonModGlossaryEntries> {
         const limit = AddonModGlossaryProvider.LIMIT_ENTRIES;
 
+        return this.getEntriesFrom(glossaryId, listing, page * limit, limit, options);
+    }
+
+    getEntriesFrom(
+        glossaryId: number,
+        { method, params }: AddonModGlossaryListing,
+        from: number,
+        limit: number,
+        options?: AddonModGlossaryReadOptions,
+    ): Promise<AddonModGlossaryEntries> {
         return this.records.read<AddonModGlossaryEntries>(
             glossaryId,
             method,
-            { id: glossaryId, ...params, from: page * limit, limit },
+            { id: glossaryId, ...params, from, limit },
             { entries: [ENTRY], count: 0 },
             { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, ...options },
         );
@@ -207,11 +223,10 @@ export class AddonModGlossaryProvider {
 
     /** An entry as lists show it. */
     summarize(entry: AddonModGlossaryEntry): AddonModGlossaryListedEntry {
-        return {
-            entry,
-            title: this.textUtils.cleanTags(entry.concept, true),
-            summary: this.textUtils.cleanTags(entry.definition, true).slice(0, SUMMARY_LENGTH),
-        };
+        const title = this.textUtils.cleanTags(entry.concept, true);
+        const [summary] = SUMMARY.exec(this.textUtils.cleanTags(entry.definition, true))!;
+
+        return { entry, title, summary, hasFormulas: FORMULA.test(title + summary) };
     }
 
     /** Everything that the device holds of a glossary's entries, by their concepts. */

@@ -144,13 +144,15 @@ export class AddonModWikiProvider {
         return pagesection;
     }
 
-    async editPage(pageId: number, content: string, section?: string, siteId?: string): Promise<void> {
+    async editPage(pageId: number, content: string, section?: string, siteId?: string): Promise<number> {
         const site = await this.sites.getSite(siteId);
         const params = { pageid: pageId, content, ...(section ? { section } : {}) };
         const { pageid } = await site.write<{ pageid?: number }>('mod_wiki_edit_page', params);
         if (!pageid) {
             throw new CoreError();
         }
+
+        return pageid;
     }
 
     /** Gives the id of the new page. */

@@ -1,3 +1,5 @@
+import { CoreTextUtils } from '@providers/utils/text';
+
 import { ExamplesMode, WorkshopPhase } from '../constants';
 import type {
     AddonModWorkshopAccess,
@@ -27,6 +29,10 @@ export interface AddonModWorkshopWork {
     /** Whether it is to be deleted, which the site does not know yet. */
     isDeleted?: boolean;
 }
+
+/** A feedback, if it says anything: an editor that was left empty sends a paragraph without words. */
+export const getFeedback = (html: string | null | undefined): string =>
+    html && !CoreTextUtils.instance.htmlIsBlank(html) ? html : '';
 
 /** Whether something was graded. 0 is a grade. */
 export const isGraded = (grade: unknown): boolean => grade !== null && grade !== undefined && grade !== '';

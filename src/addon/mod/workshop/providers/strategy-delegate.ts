@@ -1,4 +1,4 @@
-import { inject, Injector, Service, Type } from '@angular/core';
+import { Injector, Service, Type } from '@angular/core';
 
 import { CoreDelegate } from '@providers/delegate';
 
@@ -10,8 +10,6 @@ import type { AddonModWorkshopData, AddonModWorkshopForm, AddonModWorkshopInputD
 export class AddonWorkshopAssessmentStrategyDelegate extends CoreDelegate<AddonModWorkshopAssessmentStrategyHandler> {
     protected override readonly handlerNameProperty = 'strategyName';
 
-    private readonly injector = inject(Injector);
-
     constructor() {
         super('AddonWorkshopAssessmentStrategyDelegate');
     }
@@ -21,8 +19,8 @@ export class AddonWorkshopAssessmentStrategyDelegate extends CoreDelegate<AddonM
     }
 
     /** Gives nothing for a strategy that the app does not know. */
-    async getComponentForPlugin(workshopStrategy: string): Promise<Type<unknown> | undefined> {
-        return this.executeFunctionOnEnabled(workshopStrategy, 'getComponent', [this.injector]);
+    async getComponentForPlugin(injector: Injector, workshopStrategy: string): Promise<Type<unknown> | undefined> {
+        return this.executeFunctionOnEnabled(workshopStrategy, 'getComponent', [injector]);
     }
 
     async getOriginalValues(

@@ -136,15 +136,15 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         }
         const { submissiontypefile } = await this.workshops.getWorkshopById(courseid, workshopid, { siteId });
         const hasFiles = submissiontypefile !== SubmissionType.disabled;
-        const writing = {
-            title: row.title,
-            content: this.textUtils.restorePluginfileUrls(row.content, known?.contentfiles),
-            attachmentsid: hasFiles ? await this.offline.submissionFiles.upload(row, sending) : 0,
-        };
-        const id = known?.id ?? (await this.workshops.addSubmissionOnline(workshopid, writing, siteId));
-        if (known) {
-            await this.workshops.updateSubmissionOnline(id, writing, siteId);
-        }
+        const writing = [
+            row.title,
+            this.textUtils.restorePluginfileUrls(row.content, known?.contentfiles),
+            hasFiles ? await this.offline.submissionFiles.upload(row, sending) : 0,
+            siteId,
+        ] as const;
+        const id = known
+            ? await this.workshops.updateSubmissionOnline(known.id, ...writing)
+            : await this.workshops.addSubmissionOnline(workshopid, ...writing);
 
         // Only the site knows the addresses of new files.
         return { id, record: await this.workshops.getSubmission(workshopid, id, fresh).catch(() => undefined) };
@@ -245,16 +245,15 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         row: AddonModWorkshopOfflineAssessment,
         sending: CoreOutboxSending<AddonModWorkshopOfflineAssessment>,
     ): Promise<Taken<AddonModWorkshopAssessment>> {
-        const { workshopid, assessmentid, inputdata, files, sitemodified } = row;
+        const { workshopid, assessmentid, inputdata, sitemodified } = row;
         const { siteId, fresh, wasTaken } = sending;
         const read = () => this.workshops.getAssessment(workshopid, assessmentid, fresh);
         const known = await this.checkUnchanged('assessment', read, wasTaken ? undefined : sitemodified);
-        const hasFiles = files.offline > 0 || files.online.length > 0;
         const data = {
             ...inputdata,
             ...(wasTaken && (await this.readGradeIds(row, fresh))),
             feedbackauthor: this.textUtils.restorePluginfileUrls(String(inputdata.feedbackauthor), known.feedbackcontentfiles),
-            feedbackauthorattachmentsid: hasFiles ? await this.offline.assessmentFiles.upload(row, sending) : 0,
+            feedbackauthorattachmentsid: await this.offline.assessmentFiles.upload(row, sending),
         };
         await this.workshops.updateAssessmentOnline(assessmentid, data, siteId);
         const [record] = await Promise.all([
@@ -332,7 +331,9 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
     private describeAssessment(data: AddonModWorkshopInputData): string {
         const comments = Object.entries(data).filter(([name]) => name.startsWith('peercomment__'));
 
-        return comments.map(([, text]) => `<p>${this.textUtils.escapeHTML(String(text))}</p>`).join('') + data.feedbackauthor;
+        const toHtml = (text: unknown) => this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(text));
+
+        return comments.map(([, text]) => toHtml(text)).join('') + data.feedbackauthor;
     }
 
     /**

@@ -10,7 +10,7 @@ import type { CoreWSExternalWarning } from '@providers/ws/records';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { parseFields } from '../classes/form-fields';
-import { REPORT_PAGE_SIZE, SubmissionType } from '../constants';
+import { ExamplesMode, REPORT_PAGE_SIZE, SubmissionType, WorkshopPhase } from '../constants';
 import type {
     AddonModWorkshopAccess,
     AddonModWorkshopAssessment,
@@ -42,18 +42,23 @@ interface WriteAnswer {
     warnings?: CoreWSExternalWarning[];
 }
 
-/** What a work consists of. */
-export interface AddonModWorkshopWriting {
-    title: string;
-    content: string;
-    /** The draft area with the files; 0 for none. */
-    attachmentsid: number;
-}
-
 /** What the site knows of workshops, and what it is told. */
 @Service()
 export class AddonModWorkshopProvider {
     static readonly COMPONENT = 'bvaModWorkshop';
+    static readonly PER_PAGE = REPORT_PAGE_SIZE;
+
+    // How scripts of sites know what stands in `constants.ts`.
+    static readonly PHASE_SETUP = WorkshopPhase.setup;
+    static readonly PHASE_SUBMISSION = WorkshopPhase.submission;
+    static readonly PHASE_ASSESSMENT = WorkshopPhase.assessment;
+    static readonly PHASE_EVALUATION = WorkshopPhase.evaluation;
+    static readonly PHASE_CLOSED = WorkshopPhase.closed;
+    static readonly SUBMISSION_TYPE_DISABLED = SubmissionType.disabled;
+    static readonly SUBMISSION_TYPE_AVAILABLE = SubmissionType.available;
+    static readonly SUBMISSION_TYPE_REQUIRED = SubmissionType.required;
+    static readonly EXAMPLES_VOLUNTARY = ExamplesMode.voluntary;
+    static readonly EXAMPLES_BEFORE_SUBMISSION = ExamplesMode.beforeSubmission;
 
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -255,7 +260,7 @@ export class AddonModWorkshopProvider {
     async getAssessmentForm(
         workshopId: number,
         assessmentId: number,
-        options?: CoreCourseActivityReadOptions,
+        { mode = 'assessment', ...options }: CoreCourseActivityReadOptions & { mode?: string } = {},
     ): Promise<AddonModWorkshopForm> {
         const {
             fields,
@@ -265,7 +270,7 @@ export class AddonModWorkshopProvider {
         } = await this.records.read<FormAnswer>(
             this.about(workshopId, 'assessment', assessmentId),
             'mod_workshop_get_assessment_form_definition',
-            { assessmentid: assessmentId, mode: 'assessment' },
+            { assessmentid: assessmentId, mode },
             { dimenssionscount: 0, options: [ENTRY], fields: [ENTRY], current: [ENTRY] },
             { ...options, updateFrequency: CoreSite.FREQUENCY_RARELY },
         );
@@ -293,11 +298,21 @@ export class AddonModWorkshopProvider {
 
     // What the site is told. Each fails if the site does not take it.
 
-    /** Gives the id of the new work. */
-    async addSubmissionOnline(workshopId: number, writing: AddonModWorkshopWriting, siteId?: string): Promise<number> {
+    /**
+     * Gives the id of the new work.
+     *
+     * @param attachmentsId The draft area with the files; 0 for none.
+     */
+    async addSubmissionOnline(
+        workshopId: number,
+        title: string,
+        content: string,
+        attachmentsId = 0,
+        siteId?: string,
+    ): Promise<number> {
         const answer = await this.write<{ submissionid?: number }>(
             'mod_workshop_add_submission',
-            { workshopid: workshopId, ...writing },
+            { workshopid: workshopId, title, content, attachmentsid: attachmentsId },
             siteId,
             ({ submissionid }) => !!submissionid,
         );
@@ -305,12 +320,24 @@ export class AddonModWorkshopProvider {
         return answer.submissionid!;
     }
 
-    async updateSubmissionOnline(submissionId: number, writing: AddonModWorkshopWriting, siteId?: string): Promise<void> {
-        await this.write('mod_workshop_update_submission', { submissionid: submissionId, ...writing }, siteId);
+    /** @param attachmentsId The draft area with the files; 0 leaves them as they are. */
+    async updateSubmissionOnline(
+        submissionId: number,
+        title: string,
+        content: string,
+        attachmentsId = 0,
+        siteId?: string,
+    ): Promise<number> {
+        const params = { submissionid: submissionId, title, content, attachmentsid: attachmentsId };
+        await this.write('mod_workshop_update_submission', params, siteId);
+
+        return submissionId;
     }
 
-    async deleteSubmissionOnline(submissionId: number, siteId?: string): Promise<void> {
+    async deleteSubmissionOnline(submissionId: number, siteId?: string): Promise<number> {
         await this.write('mod_workshop_delete_submission', { submissionid: submissionId }, siteId);
+
+        return submissionId;
     }
 
     /** Gives the grade of the work in percent, if the site tells it. */
@@ -333,10 +360,10 @@ export class AddonModWorkshopProvider {
         submissionId: number,
         feedback: string,
         published: boolean,
-        gradeOver: number,
+        gradeOver: number | '',
         siteId?: string,
-    ): Promise<void> {
-        const gradeover = gradeOver < 0 ? '' : gradeOver;
+    ): Promise<true> {
+        const gradeover = Number(gradeOver) < 0 ? '' : gradeOver;
         const params = {
             submissionid: submissionId,
             feedbacktext: feedback,
@@ -345,6 +372,8 @@ export class AddonModWorkshopProvider {
             gradeover,
         };
         await this.write('mod_workshop_evaluate_submission', params, siteId);
+
+        return true;
     }
 
     /** @param gradingGradeOver Points for assessing in place of those that the site worked out; negative for none. */
@@ -352,12 +381,14 @@ export class AddonModWorkshopProvider {
         assessmentId: number,
         feedback: string,
         weight: number,
-        gradingGradeOver: number,
+        gradingGradeOver: number | '',
         siteId?: string,
-    ): Promise<void> {
-        const gradinggradeover = gradingGradeOver < 0 ? '' : gradingGradeOver;
+    ): Promise<true> {
+        const gradinggradeover = Number(gradingGradeOver) < 0 ? '' : gradingGradeOver;
         const params = { assessmentid: assessmentId, feedbacktext: feedback, feedbackformat: 1, weight, gradinggradeover };
         await this.write('mod_workshop_evaluate_assessment', params, siteId);
+
+        return true;
     }
 
     private async write<Answer extends object>(

@@ -8,11 +8,11 @@ import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/con
 
 import { CoreBlockBaseComponent } from '../../classes/base-block-component';
 
-/** A block that is one row, which opens a page of the app. */
+/** A block that is one row, which opens a page of the app if there is one for it. */
 @Component({
     selector: 'core-block-only-title',
     template: `
-        <ion-item button [detail]="true" lines="none" (click)="gotoBlock()">
+        <ion-item [button]="!!link()" [detail]="!!link()" lines="none" (click)="gotoBlock()">
             <ion-label class="ion-text-wrap"
                 ><h2>{{ title() | translate }}</h2></ion-label
             >

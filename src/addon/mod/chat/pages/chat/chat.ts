@@ -29,7 +29,6 @@ import { CoreEditorMessageDraft } from '@core/editor/classes/message-draft';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { CoreScreen } from '@navigation/screen';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { AddonModChatRoom } from '../../classes/room';
@@ -83,7 +82,6 @@ export class AddonModChatChatPage implements OnInit {
         return own || this.translate.instant('addon.mod_chat.errorwhileretrievingmessages');
     });
 
-    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly modals = inject(CoreModals);
     private readonly scroller = viewChild<ElementRef<HTMLElement>>('scroller');
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -106,19 +104,6 @@ export class AddonModChatChatPage implements OnInit {
         return this.open();
     }
 
-    async ionViewCanLeave(): Promise<boolean> {
-        if (!this.room.pending()) {
-            return true;
-        }
-        try {
-            await this.domUtils.showConfirm(this.translate.instant('addon.mod_chat.confirmleave'));
-
-            return true;
-        } catch {
-            return false;
-        }
-    }
-
     protected async open(): Promise<void> {
         try {
             await this.room.open();
@@ -132,7 +117,7 @@ export class AddonModChatChatPage implements OnInit {
     protected async sendMessage(html: string, beep: number | string = 0): Promise<void> {
         this.scrollToEnd();
         try {
-            await (beep ? this.room.send(html, beep) : this.draft.send(html, () => this.room.send(html)));
+            await (beep ? this.room.send(html, beep) : this.draft.sendUnstored(html, () => this.room.send(html)));
         } catch (error) {
             this.screen.showError(error, 'addon.mod_chat.errorwhilesendingmessage');
         }
@@ -141,7 +126,7 @@ export class AddonModChatChatPage implements OnInit {
     protected async showChatUsers(): Promise<void> {
         const result = await this.modals.open(
             'AddonModChatUsersPage',
-            { sessionId: this.room.sessionId, cmId: this.cmId() },
+            { sessionId: this.room.sessionId, cmId: this.cmId(), courseId: this.courseId() },
             { lateral: true },
         );
         if (result?.talkTo) {

@@ -53,6 +53,7 @@ export interface AddonModChatUsersResult {
 export class AddonModChatUsersPage implements OnInit {
     readonly sessionId = input.required<string>();
     readonly cmId = input.required<number>();
+    readonly courseId = input<number>();
     readonly modal = inject<CoreModalRef<AddonModChatUsersResult>>(CoreModalRef);
 
     protected readonly isOnline = signal(false);

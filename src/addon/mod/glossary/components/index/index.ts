@@ -22,8 +22,10 @@ import { followRatings } from '@core/rating/classes/follow-ratings';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import type { CorePage, CorePageParams } from '@navigation/pages';
 import { CoreNamePipe } from '@pipes/name';
+import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreAppProvider } from '@providers/app';
 
+import { createBrowser } from '../../classes/browse';
 import { AddonModGlossarySearch } from '../../classes/search';
 import {
     AddonModGlossaryBrowseMode,
@@ -33,7 +35,8 @@ import {
     getBrowseModes,
 } from '../../providers/browse-modes';
 import { AddonModGlossaryProvider } from '../../providers/glossary';
-import { AddonModGlossarySyncProvider, AddonModGlossaryWaitingEntry } from '../../providers/glossary-sync';
+import { AddonModGlossaryOfflineProvider, AddonModGlossaryWaitingEntry } from '../../providers/glossary-offline';
+import { AddonModGlossarySyncProvider } from '../../providers/glossary-sync';
 import type { AddonModGlossaryEntry, AddonModGlossaryGlossary } from '../../providers/records';
 
 type Entries = CorePagedList<AddonModGlossaryListedEntry>;
@@ -48,6 +51,7 @@ type Entries = CorePagedList<AddonModGlossaryListedEntry>;
         CoreNamePipe,
         CoreCourseActivityComponent,
         CoreEmptyBoxComponent,
+        CoreFormatTextDirective,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadingComponent,
@@ -71,6 +75,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     private readonly app = inject(CoreAppProvider);
     private readonly choices = inject(CoreChoices);
     private readonly glossaries = inject(AddonModGlossaryProvider);
+    private readonly offline = inject(AddonModGlossaryOfflineProvider);
     private readonly splitView = viewChild(CoreSplitViewComponent);
 
     protected readonly records = this.glossaries.records;
@@ -136,7 +141,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
 
     protected async loadActivity({ id }: AddonModGlossaryGlossary): Promise<void> {
         this.search = undefined;
-        const waiting = await this.offlineWork.getWaiting(id, this.siteId);
+        const waiting = await this.offline.getGlossaryNewEntries(id, this.siteId);
         this.waiting.set(waiting);
         try {
             await Promise.all([this.browsed().load(), this.found()?.list.load()]);
@@ -226,13 +231,19 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     }
 
     private createBrowsed(mode: AddonModGlossaryBrowseMode): Entries {
-        return this.createList(async ({ page }) => {
-            const { id, instance } = this.module()!;
-            const options = { cmId: id, siteId: this.siteId };
-            const { entries, count } = await this.glossaries.getEntries(Number(instance), mode, page, options);
+        return this.createList(
+            createBrowser(mode, async (listing, page) => {
+                const { id, instance } = this.module()!;
+                const options = { cmId: id, siteId: this.siteId };
+                const answer = await this.glossaries.getEntries(Number(instance), listing, page, options);
+                if (listing === mode.rest) {
+                    const categoryname: string = this.translate.instant('addon.mod_glossary.nocategory');
+                    answer.entries.forEach((entry) => (entry.categoryname = categoryname));
+                }
 
-            return { entries, canLoadMore: (page + 1) * AddonModGlossaryProvider.LIMIT_ENTRIES < Number(count) };
-        });
+                return answer;
+            }),
+        );
     }
 
     private createFound(query: string): Entries {

@@ -27,7 +27,8 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { NEWEST_FIRST } from '../../providers/browse-modes';
 import { AddonModGlossaryProvider } from '../../providers/glossary';
-import { AddonModGlossarySyncProvider, AddonModGlossaryWaitingEntry } from '../../providers/glossary-sync';
+import { AddonModGlossaryOfflineProvider, AddonModGlossaryWaitingEntry } from '../../providers/glossary-offline';
+import { AddonModGlossarySyncProvider } from '../../providers/glossary-sync';
 import type { AddonModGlossaryCategory, AddonModGlossaryGlossary } from '../../providers/records';
 
 /** The form for a new entry, or for one that waits to be sent. */
@@ -56,12 +57,15 @@ export class AddonModGlossaryEditPage implements OnInit {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
     private readonly glossaries = inject(AddonModGlossaryProvider);
+    private readonly offline = inject(AddonModGlossaryOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonModGlossarySyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
     protected readonly component = AddonModGlossaryProvider.COMPONENT;
+    /** Beside a list, another such form may be open behind this one. */
+    protected readonly id = `addon-mod-glossary-edit-${this.utils.getUniqueId('AddonModGlossaryEdit')}`;
     protected readonly glossary = signal<AddonModGlossaryGlossary | undefined>(undefined);
     protected readonly categories = signal<AddonModGlossaryCategory[]>([]);
     /** Tells drafts of a new entry from those of one that waits. */
@@ -79,7 +83,7 @@ export class AddonModGlossaryEditPage implements OnInit {
         control: this.form,
         element: this.formElement,
         outbox: this.sync.outbox,
-        outboxFiles: this.sync.files,
+        outboxFiles: this.offline.files,
     });
 
     ngOnInit(): Promise<void> {
@@ -126,7 +130,8 @@ export class AddonModGlossaryEditPage implements OnInit {
         };
         if (
             !Number(glossary.allowduplicatedentries) &&
-            (await this.sync.isConceptUsed(entry, this.work.siteId)) &&
+            ((await this.offline.isConceptUsed(glossary.id, concept, entry.timecreated, this.work.siteId)) ||
+                (await this.glossaries.isConceptStored(glossary.id, concept, this.work.siteId))) &&
             !(await this.isSiteThere(glossary.id))
         ) {
             void this.domUtils.showErrorModal('addon.mod_glossary.errconceptalreadyexists', true);

@@ -107,6 +107,7 @@ export class AddonModWikiEditPage implements OnInit {
     private readonly wikis = inject(AddonModWikiProvider);
 
     protected readonly component = AddonModWikiProvider.COMPONENT;
+    protected readonly titleId = `addon-mod-wiki-title-${this.utils.getUniqueId('AddonModWikiTitle')}`;
     protected readonly form = new FormGroup({
         title: new FormControl('', { nonNullable: true }),
         text: new FormControl<string | null>(''),

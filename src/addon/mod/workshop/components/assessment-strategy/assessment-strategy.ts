@@ -4,6 +4,7 @@ import {
     computed,
     ElementRef,
     inject,
+    Injector,
     input,
     OnInit,
     signal,
@@ -35,6 +36,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { parseFields } from '../../classes/form-fields';
 import type { AddonModWorkshopAssessmentWithForm } from '../../classes/strategy-component';
 import type { AddonModWorkshopFieldErrors, AddonModWorkshopValues } from '../../classes/strategy-handler';
+import { getFeedback } from '../../classes/work';
 import { OverallFeedback } from '../../constants';
 import type { AddonModWorkshopData, AddonModWorkshopInputData } from '../../providers/records';
 import { AddonWorkshopAssessmentStrategyDelegate } from '../../providers/strategy-delegate';
@@ -75,6 +77,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     readonly edit = input(false);
 
     protected readonly component = AddonModWorkshopProvider.COMPONENT;
+    protected readonly getFeedback = getFeedback;
     /** It stays a form once it is one: the time for assessing may end while the user writes. */
     protected readonly isEditing = signal(false);
     protected readonly form = new FormGroup({ feedback: new FormControl<string | null>('') });
@@ -102,6 +105,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
 
     private readonly delegate = inject(AddonWorkshopAssessmentStrategyDelegate);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly injector = inject(Injector);
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
     private readonly offline = inject(AddonModWorkshopOfflineProvider);
     private readonly sync = inject(AddonModWorkshopSyncProvider);
@@ -167,7 +171,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
         const readingStrategy = this.isEditing() ? CoreSitesReadingStrategy.PreferNetwork : undefined;
         const options = { cmId, siteId: this.work.siteId, readingStrategy };
         const [component, assessment, form] = await Promise.all([
-            this.delegate.getComponentForPlugin(strategy),
+            this.delegate.getComponentForPlugin(this.injector, strategy),
             this.workshops.getAssessment(id, this.assessmentId(), options),
             this.workshops.getAssessmentForm(id, this.assessmentId(), options),
         ]);

@@ -18,7 +18,7 @@ export interface AddonModWorkshopLevel {
         <fieldset class="core-field" [disabled]="!edit()">
             <legend [core-mark-required]="edit()">{{ label() }}</legend>
             @for (level of levels(); track level.value) {
-                <label class="core-field-check">
+                <label class="core-field-check" [class.addon-mod-workshop-chosen]="level.value === chosen()">
                     <input type="radio" [name]="name" [checked]="level.value === chosen()" (change)="choose.emit(level.value)" />
                     <core-format-text
                         [text]="level.text"
@@ -44,6 +44,32 @@ export interface AddonModWorkshopLevel {
             padding: 0;
             font-size: 0.9375rem;
             font-weight: 600;
+        }
+
+        /* Browsers grey out what cannot be changed, but here it is what people came to read. */
+        fieldset:disabled {
+            label {
+                color: var(--core-text-quiet);
+            }
+
+            input {
+                appearance: none;
+                border: 2px solid currentcolor;
+                border-radius: 50%;
+                opacity: 1;
+            }
+
+            .addon-mod-workshop-chosen {
+                color: var(--ion-text-color);
+
+                input {
+                    border-width: 7px;
+                }
+
+                core-format-text {
+                    font-weight: 650;
+                }
+            }
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,

@@ -1,9 +1,10 @@
-import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreAutoRowsDirective } from '@directives/auto-rows';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { AddonModWorkshopAssessmentStrategyComponentBase } from '../../classes/strategy-component';
@@ -42,7 +43,7 @@ import type { AddonModWorkshopFormField } from '../../providers/records';
                 <div>
                     <h4>{{ commentLabel() }}</h4>
                     <core-format-text
-                        [text]="$any(value()['peercomment'])"
+                        [text]="comment()"
                         contextLevel="module"
                         [contextInstanceId]="form().moduleId()"
                         [courseId]="form().courseId()"
@@ -66,5 +67,10 @@ export class AddonModWorkshopCriterionComponent {
     readonly isCommentRequired = input(false);
     readonly commentError = input<string>();
 
+    /** Reviewers write plain text, in the browser too. */
+    protected readonly comment = computed(() =>
+        this.textUtils.formatHtmlLines(this.textUtils.escapeHTML(this.value()['peercomment'])),
+    );
+    private readonly textUtils = inject(CoreTextUtilsProvider);
     protected readonly id = `addon-mod-workshop-comment-${inject(CoreUtilsProvider).getUniqueId('AddonModWorkshopCriterion')}`;
 }

@@ -18,7 +18,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
                     }
                 }
                 @if (overriding()) {
-                    <ins class="addon-overridden-grade">{{ overriding() }}</ins>
+                    &ngsp;<ins class="addon-overridden-grade">{{ overriding() }}</ins>
                 }
             </p>
         }

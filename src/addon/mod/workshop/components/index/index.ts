@@ -101,6 +101,8 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
 
     private readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();
     private waiting: AddonModWorkshopOfflineSubmission[] = [];
+    /** Where the workshop was when what is shown was read. */
+    private stage = '';
     /** The page or group that was asked for last is the one that is shown. */
     private lastReport = 0;
 
@@ -113,7 +115,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
 
     override async ngOnInit(): Promise<void> {
         await super.ngOnInit();
-        await this.utils.ignoreErrors(this.checkPhase());
+        await this.utils.ignoreErrors(this.checkStage());
     }
 
     protected async loadActivity(workshop: AddonModWorkshopData): Promise<void> {
@@ -125,6 +127,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
             this.offline.submissions.getAll({ workshopid: id }, this.siteId),
         ]);
         this.waiting = waiting;
+        this.stage = JSON.stringify([phase, access, phases]);
         const isAuthor = canSubmit(workshop, access, phases[WorkshopPhase.submission]?.tasks ?? []);
         const isClosed = phase === WorkshopPhase.closed;
         const [work, assessments, grades, published] = await Promise.all([
@@ -219,15 +222,24 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         });
     }
 
-    /** A teacher may have gone on to the next phase since this was stored, after which everything is different. */
-    private async checkPhase(): Promise<void> {
+    /**
+     * A teacher may have gone on to the next phase since this was stored, after which everything is different. The phase alone does not
+     * tell: it is stored with those of the other workshops of the course, and may be newer than the rest.
+     */
+    private async checkStage(): Promise<void> {
         const shown = this.activity();
-        const options = { siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-        if (shown && this.isOnline()) {
-            const { phase } = await this.workshops.getWorkshop(this.courseId(), shown.coursemodule, options);
-            if (phase !== shown.phase && !this.isDestroyed) {
-                await this.refreshContent(false);
-            }
+        if (!shown || !this.isOnline()) {
+            return;
+        }
+        const { id, coursemodule: cmId } = shown;
+        const options = { cmId, siteId: this.siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const [{ phase }, access, phases] = await Promise.all([
+            this.workshops.getWorkshop(this.courseId(), cmId, options),
+            this.workshops.getWorkshopAccessInformation(id, options),
+            this.workshops.getUserPlanPhases(id, options),
+        ]);
+        if (JSON.stringify([phase, access, phases]) !== this.stage && !this.isDestroyed) {
+            await this.refreshContent(false);
         }
     }
 

@@ -13,7 +13,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { injectProfile } from '../../classes/profile';
-import { toPoints, toWork } from '../../classes/work';
+import { getFeedback, toPoints, toWork } from '../../classes/work';
 import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
 import { AddonModWorkshopGradeComponent } from '../../components/grade/grade';
@@ -78,7 +78,7 @@ import { AddonModWorkshopHelperProvider } from '../../providers/workshop-helper'
                                 [assessment]="shown.assessment"
                             />
                         </section>
-                    } @else if (isClosed() && shown.assessment.feedbackreviewer) {
+                    } @else if (isClosed() && getFeedback(shown.assessment.feedbackreviewer)) {
                         <section>
                             <h2>{{ 'addon.mod_workshop.feedbackreviewer' | translate }}</h2>
                             @if (evaluator()) {
@@ -125,6 +125,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
     private readonly workshops = inject(AddonModWorkshopProvider);
     private readonly forms = viewChildren<{ canLeave(): Promise<boolean> }>('form');
 
+    protected readonly getFeedback = getFeedback;
     protected readonly content = new CorePageContent(
         () => this.read(),
         'core.course.errorgetmodule',

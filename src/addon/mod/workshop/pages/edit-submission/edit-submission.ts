@@ -24,6 +24,7 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { getLastSecond } from '@providers/utils/time';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { SubmissionType } from '../../constants';
 import type { AddonModWorkshopData } from '../../providers/records';
@@ -45,11 +46,9 @@ import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
             @if (work.isReady()) {
                 <form #formElement class="core-form" [formGroup]="form" (submit)="$event.preventDefault()">
                     <div class="core-field">
-                        <label for="addon-mod-workshop-title" core-mark-required="true">{{
-                            'addon.mod_workshop.submissiontitle' | translate
-                        }}</label>
+                        <label [for]="id" core-mark-required="true">{{ 'addon.mod_workshop.submissiontitle' | translate }}</label>
                         <input
-                            id="addon-mod-workshop-title"
+                            [id]="id"
                             type="text"
                             dir="auto"
                             maxlength="255"
@@ -114,6 +113,7 @@ export class AddonModWorkshopEditSubmissionPage implements OnInit {
     readonly submissionId = input<number>();
 
     protected readonly component = AddonModWorkshopProvider.COMPONENT;
+    protected readonly id = `addon-mod-workshop-title-${inject(CoreUtilsProvider).getUniqueId('AddonModWorkshopTitle')}`;
     protected readonly form = new FormGroup({
         title: new FormControl('', { nonNullable: true }),
         content: new FormControl<string | null>(''),

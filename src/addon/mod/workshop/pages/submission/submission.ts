@@ -24,7 +24,7 @@ import { getLastSecond } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { injectProfile } from '../../classes/profile';
-import { AddonModWorkshopWork, toWork } from '../../classes/work';
+import { AddonModWorkshopWork, getFeedback, toWork } from '../../classes/work';
 import { WorkshopPhase } from '../../constants';
 import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopAssessmentComponent } from '../../components/assessment/assessment';
@@ -104,6 +104,7 @@ export class AddonModWorkshopSubmissionPage implements OnInit {
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly userId = this.sites.getCurrentSiteUserId();
     protected readonly component = AddonModWorkshopProvider.COMPONENT;
+    protected readonly getFeedback = getFeedback;
     protected readonly content = new CorePageContent(
         () => this.read(),
         'core.course.errorgetmodule',

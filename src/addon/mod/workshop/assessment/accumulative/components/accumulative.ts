@@ -1,9 +1,10 @@
-import { ChangeDetectionStrategy, Component } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreInputErrorsComponent } from '@components/input-errors/input-errors';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import type { CoreGradesMenuItem } from '@core/grades/providers/records';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModWorkshopAssessmentStrategyComponentBase } from '../../../classes/strategy-component';
 import { AddonModWorkshopCriterionComponent } from '../../../components/criterion/criterion';
@@ -28,10 +29,10 @@ import type { AddonModWorkshopFormField } from '../../../providers/records';
                     'addon.mod_workshop_assessment_accumulative.dimensiongradefor' | translate: { $a: field['dimtitle'] };
                 @if (edit()) {
                     <div class="core-field">
-                        <label [for]="'addon-mod-workshop-grade-' + index" core-mark-required="true">{{ label }}</label>
+                        <label [for]="id + '-' + index" core-mark-required="true">{{ label }}</label>
                         <select
                             required
-                            [id]="'addon-mod-workshop-grade-' + index"
+                            [id]="id + '-' + index"
                             [attr.aria-invalid]="!!fieldErrors()['grade_' + index]"
                             (change)="value['grade'] = +$any($event.target).value"
                         >
@@ -53,6 +54,8 @@ import type { AddonModWorkshopFormField } from '../../../providers/records';
     imports: [AddonModWorkshopCriterionComponent, CoreInputErrorsComponent, CoreMarkRequiredComponent, TranslatePipe],
 })
 export class AddonModWorkshopAssessmentStrategyAccumulativeComponent extends AddonModWorkshopAssessmentStrategyComponentBase {
+    protected readonly id = `addon-mod-workshop-grade-${inject(CoreUtilsProvider).getUniqueId('AddonModWorkshopGrade')}`;
+
     /** The label of a grade in the menu of a criterion. */
     protected getGrade(field: AddonModWorkshopFormField, value: unknown): string {
         const grades = field['grades'] as CoreGradesMenuItem[];
