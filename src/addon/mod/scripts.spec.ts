@@ -1,0 +1,104 @@
+import { TestBed } from '@angular/core/testing';
+
+import { CoreCompileProvider } from '@core/compile/providers/compile';
+import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
+
+import { AddonModChatModule } from './chat/chat.module';
+import { AddonModGlossaryModule } from './glossary/glossary.module';
+import { AddonModWikiModule } from './wiki/wiki.module';
+import { AddonModWorkshopModule } from './workshop/workshop.module';
+
+/** What the author of a plug-in writes, who knows no more than the names of the services. */
+describe('Scripts of sites', () => {
+    const tests = useActivities(AddonModChatModule, AddonModGlossaryModule, AddonModWikiModule, AddonModWorkshopModule);
+    const open = async (name: string) => {
+        const { id: cmId, course: courseId, instance } = await tests.getModule(name);
+        const compile = TestBed.inject(CoreCompileProvider);
+        await compile.load();
+        const scope: Record<string, unknown> = { cmId, courseId, id: Number(instance) };
+        compile.injectLibraries(scope, []);
+
+        return (script: string) => (async () => compile.executeJavascript(scope, `(async () => { ${script} })()`))();
+    };
+
+    it('read, write and refresh glossaries', async () => {
+        const run = await open('A glossary');
+        expect(
+            await run(`const glossaries = this.AddonModGlossaryProvider;
+                const { id } = await glossaries.getGlossary(this.courseId, this.cmId);
+                const all = await glossaries.fetchAllEntries(glossaries.getEntriesByLetter, [id, 'ALL'], { limit: 4 });
+                const { entries } = await glossaries.getEntriesByDate(id, 'CREATION', 'DESC', { from: 1, limit: 2 });
+                return [all.length, entries.length];`),
+        ).toEqual([9, 2]);
+        const add = (concept: string) =>
+            run(`return this.AddonModGlossaryProvider.addEntry(this.id, '${concept}', '<p>x</p>', this.courseId,
+                { aliases: '', categories: '' }, 0, { allowOffline: true, checkDuplicates: true });`);
+        expect(await add('Haar')).toBeGreaterThan(0);
+        setOnline(false);
+        expect(await add('Swell')).toBe(false);
+        await expect(add('Swell')).rejects.toBeDefined();
+        expect(await run('return this.AddonModGlossaryOfflineProvider.getGlossaryNewEntries(this.id);')).toHaveLength(1);
+        setOnline(true);
+        expect(
+            await run(`await this.AddonModGlossarySyncProvider.syncGlossaryEntries(this.id);
+                await this.AddonModGlossaryProvider.invalidateContent(this.cmId, this.courseId);
+                return (await this.AddonModGlossaryProvider.getEntriesByLetter(this.id, 'ALL')).count;`),
+        ).toBe(11);
+    });
+
+    it('put new pages into the wiki that they name', async () => {
+        const run = await open('A wiki');
+        const add = (title: string) =>
+            run(`const [{ id, wikiid, userid, groupid }] = await this.AddonModWikiProvider.getSubwikis(this.id);
+                return this.AddonModWikiProvider.newPage('${title}', '<p>x</p>',
+                    { subwikiId: id, wikiId: wikiid, userId: userid, groupId: groupid, cmId: this.cmId });`);
+        const count = () =>
+            run(`await this.AddonModWikiProvider.invalidateSubwikiPages(this.id);
+                const wiki = await this.AddonModWikiProvider.getWiki(this.courseId, this.cmId);
+                return (await this.AddonModWikiProvider.getWikiPageList(wiki)).length;`);
+        const before = (await count()) as number;
+        expect(await add('Herring')).toBeGreaterThan(0);
+        setOnline(false);
+        expect(await add('Sprat')).toBe(-1);
+        await expect(add('Herring')).rejects.toBeDefined();
+        setOnline(true);
+        await run('await this.AddonModWikiSyncProvider.syncWiki(this.id, this.courseId, this.cmId);');
+        expect(await count()).toBe(before + 2);
+    });
+
+    it('hand in, change and delete a work in a workshop, and read the rest of it', async () => {
+        const run = await open('Explain an idea with pebbles');
+        const submission =
+            await run(`return this.AddonModWorkshopProvider.addSubmission(this.id, this.courseId, 'One', '<p>o</p>', 0,
+            undefined, 0, true);`);
+        expect(submission).toBeGreaterThan(0);
+        setOnline(false);
+        expect(
+            await run(`return this.AddonModWorkshopProvider.updateSubmission(this.id, ${submission}, this.courseId, 'Two', '<p>oo</p>', 0,
+                undefined, true);`),
+        ).toBe(false);
+        expect(await run('return this.AddonModWorkshopOfflineProvider.hasWorkshopOfflineData(this.id);')).toBe(true);
+        setOnline(true);
+        const readTitle = `const own = await this.AddonModWorkshopHelperProvider.getUserSubmission(this.id); return own && own.title;`;
+        expect(
+            await run(`await this.AddonModWorkshopSyncProvider.syncWorkshop(this.id);
+                await this.AddonModWorkshopProvider.invalidateContentById(this.id, this.courseId); ${readTitle}`),
+        ).toBe('Two');
+        await run(`await this.AddonModWorkshopProvider.deleteSubmission(this.id, ${submission}, this.courseId);`);
+        expect(await run(readTitle)).toBe(false);
+        expect(await run('return this.AddonModWorkshopProvider.constructor.PHASE_SUBMISSION;')).toBe(20);
+    });
+
+    it('talk in chats', async () => {
+        const run = await open('A chat');
+        expect(
+            await run(`const { id } = await this.AddonModChatProvider.getChat(this.courseId, this.cmId);
+                const session = await this.AddonModChatProvider.loginUser(id);
+                const message = await this.AddonModChatProvider.sendMessage(session, 'Hello', 0);
+                const { users } = await this.AddonModChatProvider.getChatUsers(session, { cmId: this.cmId });
+                await this.AddonModChatProvider.invalidateAllSessions(id);
+                return [message > 0, users.length];`),
+        ).toEqual([true, 1]);
+    });
+});
