@@ -154,6 +154,11 @@ export class Control {
         this.site.state.withoutFields.set(name, fields);
     }
 
+    /** Has everybody add a word to all that they wrote: names, texts, messages. */
+    addToTexts(addition: string): void {
+        this.site.state.addition = addition;
+    }
+
     /** Makes the site one that knows no conversations, only messages from one person to another. */
     olderMessaging(): void {
         takeHabits(this.site.state, ['old']);

@@ -1,3 +1,4 @@
+import { withAddition } from './addition.ts';
 import { SiteError } from './errors.ts';
 import { withEntities } from './filters.ts';
 import type { SiteState, User } from './state.ts';
@@ -91,7 +92,8 @@ function rename(method: string, record: Fields): Fields {
 }
 
 /** An answer as a site with these habits gives it. */
-export function withHabits(state: SiteState, method: string, answer: unknown): unknown {
+export function withHabits(state: SiteState, method: string, told: unknown): unknown {
+    const answer = state.addition ? withAddition(told, state.addition) : told;
     if (!state.habits.size) {
         return answer;
     }

@@ -230,6 +230,8 @@ export class SiteState {
     readonly withoutFields = new Map<string, string[]>();
     /** What this site does otherwise than usual. */
     readonly habits = new Set<Habit>();
+    /** What all names and texts end in, as if people had gone on writing. */
+    addition = '';
     release = '3.10.1 (Build: 20210118)';
     version = '2020092401';
     /** The style sheet that the site gives its app, if it has one. */

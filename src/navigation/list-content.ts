@@ -31,6 +31,7 @@ export class CoreListContent<Entry> extends CorePageContent<void> {
     /** Forgets what is shown, before another list takes its place. */
     reset(): void {
         this.loads.show(this.loads.begin());
+        this.isWanted = false;
         this.list.reset();
         this.screen.loadError.set('');
         this.isLoaded.set(false);

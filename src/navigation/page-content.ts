@@ -2,7 +2,7 @@ import { signal } from '@angular/core';
 
 import { CoreLoads } from '@classes/loads';
 
-import { CoreScreen } from './screen';
+import { CoreContentScreen } from './screen';
 
 /** What `<core-page>` needs to know of the content of a page. */
 export interface CorePageState {
@@ -25,8 +25,10 @@ export class CorePageContent<Value> implements CorePageState {
     readonly isLoaded = signal(false);
     readonly refresh?: () => Promise<void>;
 
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.isWanted && this.load());
     protected readonly loads = new CoreLoads();
+    /** Whether somebody has asked for it yet: a search may be still to come. */
+    protected isWanted = false;
     readonly loadError = this.screen.loadError.asReadonly();
 
     /**
@@ -48,6 +50,7 @@ export class CorePageContent<Value> implements CorePageState {
 
     async load(): Promise<void> {
         const load = this.loads.begin();
+        this.isWanted = true;
         try {
             const value = await this.read();
             if (!this.loads.show(load)) {

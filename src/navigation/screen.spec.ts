@@ -2,14 +2,24 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { CoreEventsProvider } from '@providers/events';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 
-import { CoreScreen } from './screen';
+import { CoreContentScreen, CoreScreen } from './screen';
 
 @Component({ selector: 'core-test-screen', template: '' })
 class ScreenComponent {
     readonly screen = new CoreScreen();
+}
+
+@Component({ selector: 'core-test-content', template: '' })
+class ContentComponent {
+    readonly read = vi.fn<(tellAge: () => void) => unknown>();
+    readonly screen = new CoreContentScreen(
+        (tellAge) => this.read(tellAge),
+        ({ cacheKey }) => cacheKey !== 'other',
+    );
 }
 
 describe('CoreScreen', () => {
@@ -41,7 +51,7 @@ describe('CoreScreen', () => {
         const showError = vi.spyOn(CoreScreen.prototype, 'showError').mockReturnValue();
         const page = document.createElement('div');
         page.className = 'ion-page';
-        const fixture = TestBed.createComponent(ScreenComponent);
+        const fixture = TestBed.createComponent(ContentComponent);
         page.append(fixture.nativeElement);
         const { screen } = fixture.componentInstance;
 
@@ -52,5 +62,64 @@ describe('CoreScreen', () => {
         screen.showLoadError('Failed', '', true);
         expect(showError).toHaveBeenCalledOnce();
         showError.mockRestore();
+    });
+
+    it('takes over what a slow site says late, once people see it, or tells how old it is', async () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        const looks: (() => void)[] = [];
+        vi.stubGlobal(
+            'IntersectionObserver',
+            class {
+                constructor(look: () => void) {
+                    looks.push(look);
+                }
+                observe(): void {}
+                disconnect(): void {}
+            },
+        );
+        const showError = vi.spyOn(CoreScreen.prototype, 'showError').mockReturnValue();
+        const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast');
+        const say = (cacheKey: string) =>
+            TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.LATE_ANSWER, { cacheKey, storedAt: 1 });
+        const page = document.createElement('div');
+        page.className = 'ion-page';
+        const fixture = TestBed.createComponent(ContentComponent);
+        page.append(fixture.nativeElement);
+        const { read, screen } = fixture.componentInstance;
+
+        say('other');
+        expect(read).not.toHaveBeenCalled();
+        const reading = Promise.withResolvers<void>();
+        read.mockReturnValueOnce(reading.promise);
+        say('a');
+        say('b');
+        say('c');
+        expect(read).toHaveBeenCalledOnce();
+        // Nobody has asked for it, so nobody hears that it failed.
+        screen.showLoadError('Failed', '', true);
+        expect(showError).not.toHaveBeenCalled();
+        reading.reject(new Error());
+        await vi.waitFor(() => expect(read).toHaveBeenCalledTimes(2));
+
+        page.checkVisibility = () => false;
+        await new Promise((resolve) => setTimeout(resolve));
+        say('a');
+        say('b');
+        looks.forEach((look) => look());
+        expect(read).toHaveBeenCalledTimes(2);
+        read.mockImplementation((tellAge) => tellAge());
+        page.checkVisibility = () => true;
+        looks.forEach((look) => look());
+        expect(read).toHaveBeenCalledTimes(3);
+        await new Promise((resolve) => setTimeout(resolve));
+        say('a');
+        expect(read).toHaveBeenCalledTimes(4);
+        expect(toast).toHaveBeenCalledOnce();
+
+        fixture.destroy();
+        say('a');
+        expect(read).toHaveBeenCalledTimes(4);
+        showError.mockRestore();
+        vi.unstubAllGlobals();
     });
 });

@@ -2,23 +2,23 @@ import { DestroyRef, ElementRef, inject, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreEventLateAnswerData, CoreEventName, CoreEventObserver, CoreEventsData, CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreTimeUtilsProvider } from '@providers/utils/time';
+
+/** How long people can read how old something is, in milliseconds. */
+const AGE_TIME = 8000;
 
 /**
  * The life of a page or component: what it listens to ends with it, and nobody is told any more what failed for it once it is gone.
  * To be made in a field: `private readonly screen = new CoreScreen()`.
  */
 export class CoreScreen {
-    /** Why the screen has nothing to show, for `<core-load-error>`; empty once there is something. */
-    readonly loadError = signal('');
-
+    protected readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly destroyRef = inject(DestroyRef);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef, { optional: true })?.nativeElement;
-    private readonly textUtils = inject(CoreTextUtilsProvider);
-    private readonly translate = inject(TranslateService);
 
     get isGone(): boolean {
         return this.destroyRef.destroyed;
@@ -35,37 +35,6 @@ export class CoreScreen {
         return { off: this.atEnd(() => observer.off()) };
     }
 
-    /**
-     * Has the screen read its content again when a slow site tells something new after all. What is stored by then is found at once.
-     *
-     * @param isMeant Whether the answer is one that the screen shows; by default any may be.
-     */
-    onLateAnswer(
-        reload: () => Promise<unknown>,
-        siteId: string,
-        isMeant: (data: CoreEventLateAnswerData) => boolean = () => true,
-    ): void {
-        let reloading: Promise<unknown> | undefined;
-        let isDue = false;
-        const run = async (): Promise<void> => {
-            while (isDue && !this.isGone) {
-                isDue = false;
-                await reload().catch(() => undefined);
-            }
-            reloading = undefined;
-        };
-        this.on(
-            CoreEventsProvider.LATE_ANSWER,
-            (data) => {
-                if (isMeant(data)) {
-                    isDue = true;
-                    reloading ??= run();
-                }
-            },
-            siteId,
-        );
-    }
-
     /** @param defaultMessage Key or text, for an error without a message of its own. */
     showError(error: unknown, defaultMessage: string): void {
         if (!this.isGone) {
@@ -73,26 +42,31 @@ export class CoreScreen {
         }
     }
 
-    /**
-     * Tells once that loading failed: in place of the content as long as there is none, and above it where there is. Who has gone on
-     * to another screen meanwhile would take it for that one's.
-     *
-     * @param defaultMessage Key or text, for an error without a message of its own.
-     */
-    showLoadError(error: unknown, defaultMessage: string, hasContent = false): void {
-        if (hasContent) {
-            if (this.isOnScreen()) {
-                this.showError(error, defaultMessage);
-            }
-        } else {
-            const own = this.textUtils.getErrorMessageFromError(error) && this.domUtils.getErrorMessage(error);
-            this.loadError.set(own || this.translate.instant(defaultMessage));
-        }
-    }
-
     /** Whether its page is the one that people see. */
     isOnScreen(): boolean {
-        return this.host?.closest('.ion-page')?.checkVisibility() ?? true;
+        return this.getPage()?.checkVisibility() ?? true;
+    }
+
+    /** Runs it once people see the page: at once, or when they come back to it. */
+    protected whenOnScreen(run: () => void): void {
+        const page = this.getPage();
+        if (!page || page.checkVisibility()) {
+            run();
+
+            return;
+        }
+        const observer = new IntersectionObserver(() => {
+            if (page.checkVisibility()) {
+                stop();
+                run();
+            }
+        });
+        const stop = this.atEnd(() => observer.disconnect());
+        observer.observe(page);
+    }
+
+    private getPage(): Element | null | undefined {
+        return this.host?.closest('.ion-page');
     }
 
     /** Gives the operation that does it earlier. */
@@ -108,5 +82,91 @@ export class CoreScreen {
             forget();
             end();
         };
+    }
+}
+
+/**
+ * The life of a page or component that shows what a site tells. Where a slow site lets it show what was stored, it reads that again when
+ * the site has told something new after all: whoever can say that reading failed has said how to read.
+ */
+export class CoreContentScreen extends CoreScreen {
+    /** Why the screen has nothing to show, for `<core-load-error>`; empty once there is something. */
+    readonly loadError = signal('');
+
+    private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
+    private readonly time = inject(CoreTimeUtilsProvider);
+    /** What came last, if it was not read yet. */
+    private due?: CoreEventLateAnswerData;
+    /** Whether it is being read, which nobody has asked for. */
+    private isTakingOver = false;
+    private hasToldAge = false;
+
+    /**
+     * @param read Reads what is stored, and shows it without a sign that it does: somebody may be reading. It makes nothing old before,
+     * or the site would be asked anew. Where people write or play in what is shown, it stays as it is, and `tellAge` tells them.
+     * @param isMeant Whether an answer is one that the screen may show.
+     */
+    constructor(
+        private readonly read: (tellAge: () => void) => unknown,
+        isMeant: (data: CoreEventLateAnswerData) => boolean = () => true,
+    ) {
+        super();
+        this.on(
+            CoreEventsProvider.LATE_ANSWER,
+            (data) => {
+                if (isMeant(data)) {
+                    const isKnown = !!this.due;
+                    this.due = data;
+                    if (!isKnown) {
+                        this.whenOnScreen(() => void this.takeOver());
+                    }
+                }
+            },
+            inject(CoreSitesProvider).getCurrentSiteId(),
+        );
+    }
+
+    /**
+     * Tells once that loading failed: in place of the content as long as there is none, and above it where there is. Who has gone on
+     * to another screen meanwhile would take it for that one's.
+     *
+     * @param defaultMessage Key or text, for an error without a message of its own.
+     */
+    showLoadError(error: unknown, defaultMessage: string, hasContent = false): void {
+        if (hasContent) {
+            if (this.isOnScreen() && !this.isTakingOver) {
+                this.showError(error, defaultMessage);
+            }
+        } else {
+            const own = this.textUtils.getErrorMessageFromError(error) && this.domUtils.getErrorMessage(error);
+            this.loadError.set(own || this.translate.instant(defaultMessage));
+        }
+    }
+
+    private async takeOver(): Promise<void> {
+        if (this.isTakingOver) {
+            return;
+        }
+        this.isTakingOver = true;
+        while (this.due && !this.isGone) {
+            const { storedAt } = this.due;
+            this.due = undefined;
+            try {
+                await this.read(() => this.tellAge(storedAt));
+            } catch {
+                // What is there stays.
+            }
+        }
+        this.isTakingOver = false;
+    }
+
+    /** Once: who knows it goes on undisturbed. */
+    private tellAge(storedAt?: number): void {
+        if (storedAt && !this.hasToldAge && !this.isGone) {
+            this.hasToldAge = true;
+            const date = this.time.userDate(storedAt, 'core.strftimedatetime');
+            this.domUtils.showToast(this.translate.instant('core.olderthansite', { $a: date }), false, AGE_TIME);
+        }
     }
 }

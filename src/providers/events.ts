@@ -68,6 +68,10 @@ export interface CoreEventLateAnswerData extends CoreEventSiteData {
     cacheKey?: string;
     component?: string;
     componentId?: string | number;
+    /** When people were given the older answer, as `performance.now()` tells it. */
+    givenAt?: number;
+    /** When that one was stored, in milliseconds, as far as it is known. */
+    storedAt?: number;
 }
 
 /**

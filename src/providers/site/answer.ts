@@ -6,6 +6,8 @@ import { hasShape } from './shape';
 export class CoreSiteAnswer {
     /** Whether something has changed on the site since it was stored. */
     isOutdated = false;
+    /** When it was stored, in milliseconds, as far as that is known. */
+    storedAt?: number;
     private isGiven = false;
 
     private constructor(

@@ -3,7 +3,7 @@ import { inject } from '@angular/core';
 import type { CoreSite } from '../site';
 import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '../app';
-import { CoreEventsProvider } from '../events';
+import { CoreEventLateAnswerData, CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
 import { CoreDomUtils } from '../utils/dom';
 import { promiseWorks, timeoutPromise } from '../utils/promises';
@@ -30,8 +30,12 @@ const DATABASE_ERRORS = ['dmlwriteexception', 'dmlreadexception'];
 const REFRESH_PATIENCE = 7500;
 /** How soon after something was made old, in milliseconds, it is read again by a refresh, and not for a screen that opens later. */
 const REFRESH_TIME = 2000;
-/** How soon the same call may be announced to have a new answer again, in milliseconds: some answers are never the same twice. */
+/**
+ * How soon the same call may be announced to have a new answer again, in milliseconds: some answers are never the same twice. Sooner
+ * where people have asked for it.
+ */
 const ANNOUNCEMENT_PAUSE = 60000;
+const REFRESH_ANNOUNCEMENT_PAUSE = 10000;
 
 /** A call with all that its way to the site and back needs. */
 interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
@@ -166,21 +170,26 @@ export class CoreSiteRequests {
         if (!older) {
             return (await ongoing.answer).copy<T>(ongoing.isShared);
         }
-        void this.announceLate(ongoing, older.toText());
+        void this.announceLate(ongoing, older.toText(), { givenAt: performance.now(), storedAt: older.storedAt });
 
         return this.check(older).copy<T>(false);
     }
 
     /** Tells screens that show an older answer once there is another one, which they find stored. */
-    private async announceLate({ answer, cacheId, preSets }: OngoingRequest, shown: string | undefined): Promise<void> {
+    private async announceLate(
+        { answer, cacheId, isRefresh, preSets }: OngoingRequest,
+        shown: string | undefined,
+        times: Pick<CoreEventLateAnswerData, 'givenAt' | 'storedAt'>,
+    ): Promise<void> {
         const late = (await answer.catch(() => undefined))?.toText();
-        const isQuiet = performance.now() - (this.announced.get(cacheId) ?? -Infinity) < ANNOUNCEMENT_PAUSE;
+        const pause = isRefresh ? REFRESH_ANNOUNCEMENT_PAUSE : ANNOUNCEMENT_PAUSE;
+        const isQuiet = performance.now() - (this.announced.get(cacheId) ?? -Infinity) < pause;
         if (late === undefined || late === shown || !preSets.saveToCache || isQuiet) {
             return;
         }
         this.announced.set(cacheId, performance.now());
         const { cacheKey, component, componentId } = preSets;
-        this.events.trigger(CoreEventsProvider.LATE_ANSWER, { cacheKey, component, componentId }, this.site.id);
+        this.events.trigger(CoreEventsProvider.LATE_ANSWER, { cacheKey, component, componentId, ...times }, this.site.id);
     }
 
     /** The name under which the site offers a function. */

@@ -9,7 +9,7 @@ import { WS_CACHE_TABLE as TABLE } from './table-names';
 export interface CoreSiteCacheRow {
     id: string;
     data: string | null;
-    /** When the answer was stored, in milliseconds; 0 once it was invalidated. */
+    /** When the answer was stored, in milliseconds; the same below zero once it was invalidated, or 0 by older versions of the app. */
     expirationTime: number;
 }
 
@@ -56,7 +56,8 @@ export class CoreSiteResponseCache {
         }
         try {
             const answer = CoreSiteAnswer.fromText(row.data);
-            answer.isOutdated = !row.expirationTime;
+            answer.isOutdated = row.expirationTime <= 0;
+            answer.storedAt = Math.abs(row.expirationTime) || undefined;
 
             // Better none than one that nobody can use.
             return answer.isUsable(request.preSets.shape) ? answer : undefined;
@@ -111,7 +112,7 @@ export class CoreSiteResponseCache {
             this.db.getSqlInsertQuery(TABLE, {
                 id: cacheId,
                 data,
-                expirationTime: age === 'current' ? Date.now() : 0,
+                expirationTime: age === 'current' ? Date.now() : -Date.now(),
                 key: cacheKey || undefined,
                 component: component || undefined,
                 componentId: (component && componentId) || undefined,
@@ -156,8 +157,8 @@ export class CoreSiteResponseCache {
      * looked up first, which the index on the keys can do without touching any answer.
      */
     async invalidate(where = '1 = 1', params: SQLiteDBValue[] = []): Promise<void> {
-        const rows = `SELECT rowid FROM ${TABLE} WHERE ${where} AND expirationTime <> 0`;
-        await this.db.execute(`UPDATE ${TABLE} SET expirationTime = 0 WHERE rowid IN (${rows})`, params);
+        const rows = `SELECT rowid FROM ${TABLE} WHERE ${where} AND expirationTime > 0`;
+        await this.db.execute(`UPDATE ${TABLE} SET expirationTime = -expirationTime WHERE rowid IN (${rows})`, params);
     }
 
     async getSize(component?: string, componentId?: number): Promise<number> {
@@ -179,7 +180,7 @@ export class CoreSiteResponseCache {
                 if (changed !== undefined) {
                     // What was stored meanwhile was asked for later, so the site has told the change itself.
                     statements.push([
-                        `UPDATE ${TABLE} SET data = ?, expirationTime = 0 WHERE id = ? AND expirationTime = ?`,
+                        `UPDATE ${TABLE} SET data = ?, expirationTime = -ABS(expirationTime) WHERE id = ? AND expirationTime = ?`,
                         [changed, id, expirationTime],
                     ]);
                 }

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { NavController } from '@navigation/nav-controller';
 import { CorePages, pageNamed } from '@navigation/pages';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreAppProvider } from '@providers/app';
@@ -83,7 +83,11 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
     protected readonly translate = inject(TranslateService);
     protected readonly utils = inject(CoreUtilsProvider);
 
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(
+        () => this.loaded() && this.loadContent(),
+        ({ component, componentId }) =>
+            component === this.component && (!componentId || Number(componentId) === Number(this.module()?.id)),
+    );
     /** Why there is nothing to show: the message of a load that failed before any went well. */
     readonly loadError = this.screen.loadError.asReadonly();
     private readonly pageRegistry = inject(CorePages);
@@ -110,12 +114,6 @@ export abstract class CoreCourseModuleScreen implements CoreCourseModuleMainComp
         void this.utils
             .ignoreErrors(this.blogProvider.isPluginEnabled(this.siteId), false)
             .then((isEnabled) => this.blog.set(isEnabled && this.pageRegistry.has(BLOG_PAGE)));
-        this.screen.onLateAnswer(
-            async () => this.loaded() && this.loadContent(),
-            this.siteId,
-            ({ component, componentId }) =>
-                component === this.component && (!componentId || Number(componentId) === Number(module?.id)),
-        );
         await this.loadContent(false, true);
     }
 

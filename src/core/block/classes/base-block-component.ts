@@ -1,7 +1,7 @@
 import { Directive, effect, inject, input, OnInit, signal, untracked } from '@angular/core';
 
 import type { CorePage } from '@navigation/pages';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -37,7 +37,7 @@ export abstract class CoreBlockBaseComponent implements OnInit {
     protected readonly domUtils = inject(CoreDomUtilsProvider);
     protected readonly textUtils = inject(CoreTextUtilsProvider);
     protected readonly logger;
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.loadContent());
 
     /** Tells the answers to an earlier load from those to the current one. */
     protected lastLoad = 0;
@@ -64,7 +64,6 @@ export abstract class CoreBlockBaseComponent implements OnInit {
         this.loaded.set(false);
         this.startedWith = this.block();
         this.decodeConfigs(this.startedWith);
-        this.screen.onLateAnswer(() => this.loadContent(), this.sitesProvider.getCurrentSiteId());
         void this.loadContent();
     }
 

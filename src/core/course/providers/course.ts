@@ -435,7 +435,7 @@ export class CoreCourseProvider {
         return `${CoreCourseProvider.ROOT_CACHE_KEY}sections:${courseId}`;
     }
 
-    protected getCourseBlocksCacheKey(courseId: number): string {
+    getCourseBlocksCacheKey(courseId: number): string {
         return `${CoreCourseProvider.ROOT_CACHE_KEY}courseblocks:${courseId}`;
     }
 }

@@ -47,7 +47,7 @@ export class CoreCoursesDashboardProvider {
         return site?.isFeatureDisabled('CoreMainMenuDelegate_CoreCoursesDashboard') ?? false;
     }
 
-    protected getDashboardBlocksCacheKey(userId = 0): string {
+    getDashboardBlocksCacheKey(userId = 0): string {
         return `${CoreCoursesDashboardProvider.ROOT_CACHE_KEY}blocks:${userId}`;
     }
 }

@@ -19,7 +19,7 @@ import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreExternalContentDirective } from '@directives/external-content';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreSitesProvider } from '@providers/sites';
@@ -71,7 +71,7 @@ export class AddonBadgesUserBadgesPage implements OnInit {
     readonly badgeHash = signal<string | undefined>(undefined);
 
     private readonly badgesProvider = inject(AddonBadgesProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.fetchBadges());
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);

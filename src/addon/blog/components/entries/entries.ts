@@ -22,7 +22,7 @@ import { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreListContent } from '@navigation/list-content';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -115,7 +115,7 @@ export class AddonBlogEntriesComponent implements OnInit {
     private readonly blog = inject(AddonBlogProvider);
     private readonly comments = inject(CoreCommentsProvider);
     private readonly events = inject(CoreEventsProvider);
-    private readonly screen = new CoreScreen();
+    private readonly screen = new CoreContentScreen(() => this.onlyMyEntries() && this.own.load());
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);

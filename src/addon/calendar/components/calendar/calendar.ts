@@ -17,7 +17,7 @@ import dayjs, { Dayjs } from 'dayjs';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -82,7 +82,7 @@ export class AddonCalendarCalendarComponent implements OnInit {
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly injector = inject(Injector);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.load());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);

@@ -5,7 +5,7 @@ import dayjs from 'dayjs';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -43,7 +43,7 @@ export class AddonCalendarUpcomingEventsComponent implements OnInit {
 
     private readonly calendar = inject(AddonCalendarProvider);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.load());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly utils = inject(CoreUtilsProvider);
     private readonly reading = new AddonCalendarReading();

@@ -32,7 +32,7 @@ import { CoreCoursesCategory, CoreCoursesCourseBase } from '@core/courses/provid
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -106,7 +106,10 @@ export class AddonCalendarEditEventPage implements OnInit, OnDestroy {
     protected readonly form = new AddonCalendarEventForm();
     protected readonly value = toSignal(this.form.group.valueChanges, { initialValue: this.form.group.value });
     protected readonly isLoaded = signal(false);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(
+        (tellAge) => tellAge(),
+        ({ cacheKey }) => cacheKey === this.calendar.getEventCacheKey(Number(this.eventId()), false),
+    );
     private readonly allowedTypes = signal<AddonCalendarEventType[]>([]);
     /** An event keeps its type, also if the user may make no other of that. */
     protected readonly types = computed(() => [...new Set([...this.allowedTypes(), this.value().eventtype!])]);

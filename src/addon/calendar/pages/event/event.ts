@@ -17,7 +17,7 @@ import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreLinkDirective } from '@directives/link';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -81,7 +81,7 @@ export class AddonCalendarEventPage implements OnInit {
     private readonly reading = new AddonCalendarReading();
 
     private isDeleting = false;
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.load());
     protected readonly answer = signal<AddonCalendarEvent | undefined>(undefined);
     protected readonly isLoaded = computed(() => !!this.answer() || !!this.screen.loadError());
     /** The event as the user left it. */

@@ -30,7 +30,7 @@ import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work'
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { CoreFabDirective } from '@directives/fab';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -84,7 +84,7 @@ export class AddonCalendarListPage implements OnInit, AfterViewInit {
 
     private readonly calendar = inject(AddonCalendarProvider);
     private readonly reminders = inject(AddonCalendarRemindersProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.reread());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
@@ -160,6 +160,18 @@ export class AddonCalendarListPage implements OnInit, AfterViewInit {
         await this.utils.ignoreErrors(this.data.load());
         await this.loadSpan([], 0);
         this.isLoaded.set(true);
+    }
+
+    /** Reads as many days as are there. */
+    private async reread(): Promise<void> {
+        const [list, daysLoaded] = [this.listNumber, this.daysLoaded()];
+        const spans: AddonCalendarEvent[][] = [];
+        for (let day = 0; day < daysLoaded; day += AddonCalendarProvider.DAYS_INTERVAL) {
+            spans.push(await this.calendar.getEventsList(this.initialTime, day, undefined, this.siteId));
+        }
+        if (list === this.listNumber && daysLoaded === this.daysLoaded()) {
+            this.events.set([...new Map(spans.flat().map((event) => [event.id, event])).values()]);
+        }
     }
 
     /** Adds the next days on which there is something. @param before The list so far. */

@@ -14,7 +14,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -76,7 +76,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
     private readonly completionProvider = inject(AddonCourseCompletionProvider);
     private readonly courses = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.fetchCompletion());
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);

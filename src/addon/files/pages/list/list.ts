@@ -21,7 +21,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFabDirective } from '@directives/fab';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -74,7 +74,7 @@ export class AddonFilesListPage implements OnInit {
 
     private readonly app = inject(CoreAppProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.fetchFiles());
     private readonly text = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly nav = inject(NavController);

@@ -33,7 +33,7 @@ import { CoreSplitViewRef, injectOpeningNav } from '@components/split-view/split
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -97,7 +97,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
     );
     protected readonly canMute = inject(AddonMessagesProvider).isMuteConversationEnabled();
     protected readonly isLoaded = signal(false);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.talk.refresh());
     protected readonly loadMoreError = signal(false);
     protected readonly draft = new CoreEditorMessageDraft(this.siteId);
     protected readonly isDeleting = signal(false);

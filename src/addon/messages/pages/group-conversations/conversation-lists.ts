@@ -130,6 +130,18 @@ export class AddonMessagesConversationLists {
         option.canLoadMore.set(canLoadMore);
     }
 
+    /** Shows what was stored since, too. What is listed further down stays. */
+    async takeOver(option?: AddonMessagesConversationOption | null): Promise<void> {
+        await this.showStoredCounts();
+        if (option) {
+            const { changes } = this;
+            const { conversations } = await this.read(option, 0, CoreSitesReadingStrategy.OnlyCache);
+            if (changes === this.changes) {
+                this.add(conversations);
+            }
+        }
+    }
+
     async load(option: AddonMessagesConversationOption, loadingMore = false): Promise<void> {
         const listNumber = (this.listNumbers.get(option) ?? 0) + (loadingMore ? 0 : 1);
         this.listNumbers.set(option, listNumber);

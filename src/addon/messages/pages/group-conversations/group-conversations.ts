@@ -19,7 +19,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
 import { NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import type { CoreEventsData } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -80,7 +80,7 @@ export class AddonMessagesGroupConversationsPage {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly messages = inject(AddonMessagesProvider);
     private readonly nav = inject(NavController);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.lists.takeOver(this.expanded()));
     private readonly utils = inject(CoreUtilsProvider);
     private readonly content = viewChild.required(IonContent);
     private readonly splitView = viewChild.required(CoreSplitViewComponent);

@@ -17,7 +17,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreUserHeadingComponent } from '@core/user/components/heading/heading';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreModals } from '@navigation/modals';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -90,7 +90,7 @@ export class AddonNotesListComponent implements OnInit {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly modals = inject(CoreModals);
     private readonly provider = inject(AddonNotesProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.fetchNotes(false));
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonNotesSyncProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);

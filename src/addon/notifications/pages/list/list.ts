@@ -19,7 +19,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import { CoreEventsProvider } from '@providers/events';
@@ -80,7 +80,7 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     private readonly events = inject(CoreEventsProvider);
     private readonly helper = inject(AddonNotificationsHelperProvider);
     private readonly notificationsProvider = inject(AddonNotificationsProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.addNews());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -229,14 +229,14 @@ export class AddonNotificationsListPage implements OnInit, OnDestroy {
     private lookForNews(): void {
         this.pendingRefresh = document.hidden || !this.host.checkVisibility();
         if (!this.pendingRefresh && this.notificationsLoaded()) {
-            void this.utils.ignoreErrors(this.addNews());
+            const forgotten = this.notificationsProvider.invalidateNotificationsList(this.siteId);
+            void this.utils.ignoreErrors(forgotten.then(() => this.addNews()));
         }
     }
 
     /** Puts what came since above what is shown. Somebody may be reading, so nothing else changes. */
     private async addNews(): Promise<void> {
         const { listNumber } = this;
-        await this.notificationsProvider.invalidateNotificationsList(this.siteId);
         const { notifications, canLoadMore } = await this.helper.getNotifications([], undefined, true, false, false, this.siteId);
         if (listNumber !== this.listNumber) {
             return;

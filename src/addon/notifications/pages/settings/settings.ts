@@ -19,7 +19,7 @@ import { CoreSettingsHelper } from '@core/settings/providers/settings-helper';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { NavController } from '@navigation/nav-controller';
 import { pageNamed } from '@navigation/pages';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreConfigProvider } from '@providers/config';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
@@ -83,7 +83,7 @@ export class AddonNotificationsSettingsPage {
     private readonly messageOutput = inject(AddonMessageOutputDelegate);
     private readonly nav = inject(NavController);
     private readonly notifications = inject(AddonNotificationsProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.fetchPreferences());
     private readonly settingsHelper = inject(CoreSettingsHelper);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly users = inject(CoreUserProvider);

@@ -13,7 +13,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDeleteButtonComponent } from '@components/delete-button/delete-button';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
@@ -74,7 +74,7 @@ export class AddonStorageManagerCoursesStoragePage {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly nav = inject(NavController);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.load());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
     protected readonly downloadedCourses = signal<readonly DownloadedCourse[]>([]);

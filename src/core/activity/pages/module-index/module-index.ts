@@ -18,7 +18,7 @@ import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NAV_PAGE } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
@@ -70,7 +70,7 @@ export class CoreCourseModuleIndexPage implements OnInit {
     private readonly injector = inject(Injector);
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly utils = inject(CoreUtilsProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.loadMain());
     private readonly page = inject(NAV_PAGE, { optional: true });
     private readonly component = viewChild(CoreDynamicComponent);
     /** The activity may have been renamed since its course was read. */

@@ -12,7 +12,7 @@ import {
     viewChildren,
 } from '@angular/core';
 
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -67,7 +67,10 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-    private readonly screen = new CoreScreen();
+    private readonly screen = new CoreContentScreen(
+        () => this.loadContent(),
+        ({ cacheKey }) => cacheKey === this.courseProvider.getCourseBlocksCacheKey(this.courseId()),
+    );
     private readonly blockHosts = viewChildren(CoreBlockComponent);
 
     constructor() {

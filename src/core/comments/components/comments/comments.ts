@@ -4,7 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -90,7 +90,10 @@ export class CoreCommentsCommentsComponent {
     private readonly comments = inject(CoreCommentsProvider);
     private readonly getNav = injectOpeningNav();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
-    private readonly screen = new CoreScreen();
+    private readonly screen = new CoreContentScreen(
+        () => this.readCount(),
+        ({ cacheKey }) => cacheKey === this.comments.getCommentsCacheKey(...this.getAddress()),
+    );
     /** Changes with each read, so that the answer for another item, or an older one, is dropped. */
     private readNumber = 0;
 
@@ -123,18 +126,10 @@ export class CoreCommentsCommentsComponent {
     }
 
     async fetchData(): Promise<void> {
-        if (this.disabled()) {
-            return;
-        }
-        const readNumber = ++this.readNumber;
-        this.commentsLoaded.set(false);
-        this.onLoading.emit(true);
-        const { contextLevel, instanceId, component, itemId, area } = this.item();
-        const count = await this.comments.getCommentsCount(contextLevel, instanceId, component, itemId, area, this.siteId);
-        if (readNumber === this.readNumber && !this.screen.isGone) {
-            this.commentsCount.set(count);
-            this.commentsLoaded.set(true);
-            this.onLoading.emit(false);
+        if (!this.disabled()) {
+            this.commentsLoaded.set(false);
+            this.onLoading.emit(true);
+            await this.readCount();
         }
     }
 
@@ -152,6 +147,22 @@ export class CoreCommentsCommentsComponent {
         const { component, ...item } = this.item();
         const params = { ...item, componentName: component, title: this.title(), courseId: this.courseId() };
         void this.getNav()?.push('CoreCommentsViewerPage', params);
+    }
+
+    private async readCount(): Promise<void> {
+        const readNumber = ++this.readNumber;
+        const count = await this.comments.getCommentsCount(...this.getAddress(), this.siteId);
+        if (readNumber === this.readNumber && !this.screen.isGone) {
+            this.commentsCount.set(count);
+            this.commentsLoaded.set(true);
+            this.onLoading.emit(false);
+        }
+    }
+
+    private getAddress(): [string, number, string, number, string] {
+        const { contextLevel, instanceId, component, itemId, area } = this.item();
+
+        return [contextLevel, instanceId, component, itemId, area];
     }
 
     private isMine(data: CoreCommentsEventItem): boolean {

@@ -25,7 +25,7 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFabDirective } from '@directives/fab';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -105,7 +105,7 @@ export class CoreCommentsViewerPage implements OnInit {
     private readonly events = inject(CoreEventsProvider);
     private readonly modals = inject(CoreModals);
     private readonly offline = inject(CoreCommentsOfflineProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.list.load());
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(CoreCommentsSyncProvider);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);

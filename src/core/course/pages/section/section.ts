@@ -25,7 +25,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController, NavParams } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
 import { CoreContextMenuItemComponent } from '@components/context-menu/context-menu-item';
@@ -159,7 +159,10 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
         read: ElementRef,
     });
     private readonly optionComponents = viewChildren(CoreDynamicComponent);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(
+        () => this.loadData(false, false),
+        ({ cacheKey }) => cacheKey === this.courseProvider.getSectionsCacheKey(this.course().id),
+    );
     private wasEntered = false;
     private lastLoad = 0;
     /** The sections that are on their way. */
@@ -200,12 +203,6 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
             this.courseHelper.openModule(this.nav, module, course.id, this.sectionId(), this.modParams());
         }
         void this.followCompletion();
-        const sectionsKey = this.courseProvider.getSectionsCacheKey(course.id);
-        this.screen.onLateAnswer(
-            () => this.loadData(false, false),
-            this.siteId,
-            ({ cacheKey }) => cacheKey === sectionsKey,
-        );
         this.firstLoad = this.loadData(false, true);
         if (this.downloadCourseEnabled) {
             await this.download.init();

@@ -6,6 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { injectOpeningNav } from '@components/split-view/split-view-ref';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 
 import { EnrolmentType } from '../../constants';
@@ -92,11 +93,23 @@ export class CoreCoursesCourseListItemComponent implements OnInit {
     private readonly courses = inject(CoreCoursesProvider);
     private readonly getNav = injectOpeningNav();
 
-    async ngOnInit(): Promise<void> {
+    constructor() {
+        new CoreContentScreen(
+            () => this.load(),
+            ({ cacheKey }) => cacheKey === this.courses.getUserCoursesCacheKey(),
+        );
+    }
+
+    ngOnInit(): Promise<void> {
+        return this.load();
+    }
+
+    private async load(): Promise<void> {
         try {
             await this.courses.getUserCourse(this.course().id);
             this.isEnrolled.set(true);
         } catch {
+            this.isEnrolled.set(false);
             const badges = (this.course().enrollmentmethods ?? []).flatMap((method) => BADGES[method] ?? []);
             this.enrollment.set(badges.length ? badges : [NOT_ENROLLABLE]);
         }

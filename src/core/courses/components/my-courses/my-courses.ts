@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, inject, OnInit, signal, v
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreLoads } from '@classes/loads';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreEmptyBoxComponent } from '@components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreCourseHelperProvider } from '@core/course/providers/course-helper';
@@ -59,7 +59,7 @@ export class CoreCoursesMyCoursesComponent implements OnInit {
     private readonly loads = new CoreLoads();
     private courseIds = '';
     private prefetchIconInitialized = false;
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.fetchCourses());
 
     readonly prefetchCoursesData = this.download.data;
 

@@ -13,7 +13,7 @@ import { firstValueFrom } from 'rxjs';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreModals } from '@navigation/modals';
 import { NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -78,7 +78,7 @@ export class CoreCoursesCoursePreviewPage implements OnInit {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly download = new CoreCoursesCourseDownload(() => this.course());
     private readonly paypal = new CoreCoursesPaypalEnrolment(() => void this.reload());
-    private readonly screen = new CoreScreen();
+    private readonly screen = new CoreContentScreen(() => this.dataLoaded() && this.getCourse());
     private guestInstanceId?: number;
 
     protected readonly siteId = this.site?.getId();

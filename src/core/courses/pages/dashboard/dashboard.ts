@@ -9,7 +9,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
@@ -80,6 +80,10 @@ export class CoreCoursesDashboardPage implements OnInit {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly nav = inject(NavController);
+    private readonly screen = new CoreContentScreen(
+        () => this.loadDashboardContent(),
+        ({ cacheKey }) => cacheKey === this.dashboardProvider.getDashboardBlocksCacheKey(),
+    );
     private readonly siteHomeProvider = inject(CoreSiteHomeProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly site = this.sites.getCurrentSite();
@@ -91,7 +95,7 @@ export class CoreCoursesDashboardPage implements OnInit {
     constructor() {
         this.loadSiteName();
         this.readSwitches();
-        new CoreScreen().on(
+        this.screen.on(
             CoreEventsProvider.SITE_UPDATED,
             () => {
                 this.readSwitches();

@@ -25,7 +25,7 @@ import { CoreUserHeadingComponent } from '@core/user/components/heading/heading'
 import { CoreExternalContentDirective } from '@directives/external-content';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -89,7 +89,7 @@ export class CoreGradesCourseComponent implements OnInit {
     private readonly gradesHelper = inject(CoreGradesHelperProvider);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly nav = inject(NavController);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.fetchData());
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
     private readonly textUtils = inject(CoreTextUtilsProvider);

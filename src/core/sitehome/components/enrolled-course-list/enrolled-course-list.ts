@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, OnInit, signal } from '@angular/core';
 
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
+import { CoreContentScreen } from '@navigation/screen';
 
 import { CoreSiteHomeLinkComponent } from '../link/link';
 
@@ -20,7 +21,15 @@ export class CoreSiteHomeEnrolledCourseListComponent implements OnInit {
 
     private readonly courses = inject(CoreCoursesProvider);
 
-    async ngOnInit(): Promise<void> {
+    constructor() {
+        new CoreContentScreen(() => this.load());
+    }
+
+    ngOnInit(): Promise<void> {
+        return this.load();
+    }
+
+    private async load(): Promise<void> {
         if (!this.courses.isMyCoursesDisabledInSite()) {
             this.show.set((await this.courses.getUserCourses().catch(() => [])).length > 0);
         }

@@ -22,7 +22,7 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreCourseSection } from '@core/course/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 
@@ -67,7 +67,7 @@ export class CoreSiteHomeIndexComponent implements OnInit {
 
     private readonly courseHelper = inject(CoreCourseHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.loadContent());
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly siteHomeProvider = inject(CoreSiteHomeProvider);
     private readonly site = inject(CoreSitesProvider).getCurrentSite();

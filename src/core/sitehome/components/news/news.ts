@@ -4,6 +4,7 @@ import { CoreCourseModuleComponent } from '@core/course/components/module/module
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 
 import { CoreSiteHomeProvider } from '../../providers/sitehome';
@@ -29,7 +30,15 @@ export class CoreSiteHomeNewsComponent implements OnInit {
 
     protected readonly siteHomeId = this.site?.getSiteHomeId() ?? 1;
 
-    async ngOnInit(): Promise<void> {
+    constructor() {
+        new CoreContentScreen(() => this.load());
+    }
+
+    ngOnInit(): Promise<void> {
+        return this.load();
+    }
+
+    private async load(): Promise<void> {
         if (!this.site?.getStoredConfig('newsitems') || this.site.isSettingOff('newsitems')) {
             return;
         }

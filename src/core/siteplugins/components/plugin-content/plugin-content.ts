@@ -1,11 +1,22 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, OnInit, output, signal, viewChild } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    output,
+    signal,
+    viewChild,
+} from '@angular/core';
 import { Subject } from 'rxjs';
 
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCompileHtmlComponent } from '@core/compile/components/compile-html/compile-html';
 import { NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import type { CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -70,7 +81,7 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
         ...this.operations,
     }));
 
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen((tellAge) => this.takeOver(tellAge));
     protected readonly answer = signal<CoreSitePluginsContent | undefined>(undefined);
     /** Nothing before the first answer. */
     protected readonly content = computed(() => this.answer() && (this.answer()!.templates?.[0]?.html ?? ''));
@@ -85,6 +96,8 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
     private readonly replacement = signal<ContentRequest | undefined>(undefined);
     /** Counts up, so that an answer knows whether something else was asked for since. */
     private fetches = 0;
+    /** Whether people have done something with what is shown, if only scrolled. */
+    private isInUse = false;
 
     /** What templates and scripts may call. */
     private readonly operations = {
@@ -93,6 +106,13 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
         refreshContent: this.refreshContent.bind(this),
         updateContent: this.updateContent.bind(this),
     };
+
+    constructor() {
+        const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+        for (const event of ['pointerdown', 'keydown', 'wheel']) {
+            host.addEventListener(event, () => (this.isInUse = true), { passive: true });
+        }
+    }
 
     ngOnInit(): void {
         // Nobody serves an activity whose plug-in did not load.
@@ -171,6 +191,21 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
         return !!this.compiled()?.hasComponentFunction(name);
     }
 
+    /** The template begins anew with each answer, which would cost people their place, and what they write in it. */
+    private async takeOver(tellAge: () => void): Promise<void> {
+        const { component = '', method = '', args, preSets } = this.request();
+        const { fetches } = this;
+        const answer = await this.sitePlugins.getContent(component, method, args, { component, ...preSets }, this.siteId);
+        if (fetches !== this.fetches || JSON.stringify(answer) === JSON.stringify(this.answer())) {
+            return;
+        }
+        if (this.isInUse) {
+            tellAge();
+        } else {
+            await this.fetchContent();
+        }
+    }
+
     /** @param accept Called when there is an answer, before it is shown. */
     private async load(request: ContentRequest, refresh: boolean, accept?: () => void): Promise<void> {
         if (this.screen.isGone) {
@@ -187,6 +222,7 @@ export class CoreSitePluginsPluginContentComponent implements OnInit {
             }
             accept?.();
             this.answer.set(answer);
+            this.isInUse = false;
             this.screen.loadError.set('');
             // Another value that means true: so the template and its script begin anew each time.
             this.forceCompile.update((last) => (last === true ? 1 : true));

@@ -61,7 +61,7 @@ export class CoreTagIndexAreaPage implements OnInit {
 
     protected readonly content = new CoreListContent<unknown>(
         ({ page }) => this.read(page),
-        (item) => item,
+        (item) => JSON.stringify(item),
         'core.tag.errorloadindex',
         () => this.tags.invalidateTagIndexPerArea(...this.request()),
     );

@@ -18,7 +18,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { openFirst } from '@components/split-view/open-first';
 import { CoreSplitViewComponent } from '@components/split-view/split-view';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreTagAreaDelegate } from '../../providers/area-delegate';
@@ -75,7 +75,7 @@ export class CoreTagIndexPage implements OnInit {
     protected readonly loaded = signal(false);
 
     private readonly areaDelegate = inject(CoreTagAreaDelegate);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.fetchData());
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
     private readonly tags = inject(CoreTagProvider);
     private readonly utils = inject(CoreUtilsProvider);

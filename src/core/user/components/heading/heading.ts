@@ -4,6 +4,7 @@ import { IonItem } from '@ionic/angular/ion-item';
 import { IonLabel } from '@ionic/angular/ion-label';
 
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -37,7 +38,15 @@ export class CoreUserHeadingComponent implements OnInit {
     private readonly users = inject(CoreUserProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    async ngOnInit(): Promise<void> {
+    constructor() {
+        new CoreContentScreen(() => this.load());
+    }
+
+    ngOnInit(): Promise<void> {
+        return this.load();
+    }
+
+    private async load(): Promise<void> {
         const userId = Number(this.userId());
         if (userId && userId !== this.sites.getCurrentSiteUserId()) {
             this.user.set(await this.utils.ignoreErrors(this.users.getProfile(userId, this.courseId(), true)));

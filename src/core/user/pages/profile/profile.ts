@@ -22,7 +22,7 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -92,7 +92,7 @@ export class CoreUserProfilePage implements OnInit {
     private readonly getNav = injectOpeningNav();
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly nav = inject(NavController);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.fetchUser());
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly uploader = inject(CoreFileUploaderHelperProvider);

@@ -3,7 +3,7 @@ import { ChangeDetectionStrategy, Component, inject, Injector, input, OnInit, si
 import { CoreDynamicComponent } from '@components/dynamic-component/dynamic-component';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import type { AddonModAssignPluginComponentType } from '../../classes/submission-handler';
@@ -48,7 +48,7 @@ export class AddonModAssignSubmissionPluginComponent implements OnInit {
     private readonly dynamic = viewChild(CoreDynamicComponent);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly injector = inject(Injector);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.load());
 
     async ngOnInit(): Promise<void> {
         const [assign, plugin, edit] = [this.assign(), this.plugin(), this.edit()];

@@ -30,7 +30,7 @@ import type { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreAppProvider } from '@providers/app';
@@ -116,7 +116,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly loads = new CoreLoads();
     private readonly nav = inject(NavController, { optional: true });
     private readonly offline = inject(AddonModAssignOfflineProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(
+        () => this.loadData(),
+        ({ component }) => component === this.component,
+    );
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     protected readonly currentUserId = inject(CoreSitesProvider).getCurrentSiteUserId();
@@ -215,11 +218,6 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     async ngOnInit(): Promise<void> {
         const { AUTO_SYNCED, MANUAL_SYNCED } = AddonModAssignSyncProvider;
-        this.screen.onLateAnswer(
-            () => this.loadData(),
-            this.siteId,
-            ({ component }) => component === this.component,
-        );
         this.screen.on(AUTO_SYNCED, ({ activityId }) => void this.showSynced(Number(activityId)), this.siteId);
         this.screen.on(
             MANUAL_SYNCED,

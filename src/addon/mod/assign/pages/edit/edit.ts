@@ -25,7 +25,7 @@ import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -102,7 +102,10 @@ export class AddonModAssignEditPage implements OnInit {
         AddonModAssignSubmissionPluginComponent,
         { read: ElementRef },
     );
-    private readonly screen = new CoreScreen();
+    private readonly screen = new CoreContentScreen(
+        (tellAge) => tellAge(),
+        ({ component }) => component === AddonModAssignProvider.COMPONENT,
+    );
     private readonly sender = inject(CoreCourseActivitySender);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly userId = inject(CoreSitesProvider).getCurrentSiteUserId();

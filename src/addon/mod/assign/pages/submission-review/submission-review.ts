@@ -12,6 +12,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -62,6 +63,13 @@ export class AddonModAssignSubmissionReviewPage implements OnInit {
     private readonly utils = inject(CoreUtilsProvider);
 
     private mayLeave = false;
+
+    constructor() {
+        new CoreContentScreen(
+            () => this.load(),
+            ({ component }) => component === AddonModAssignProvider.COMPONENT,
+        );
+    }
 
     async ngOnInit(): Promise<void> {
         await this.load();

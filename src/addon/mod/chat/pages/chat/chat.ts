@@ -28,7 +28,7 @@ import { CoreSendMessageFormComponent } from '@components/send-message-form/send
 import { CoreEditorMessageDraft } from '@core/editor/classes/message-draft';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { AddonModChatRoom } from '../../classes/room';
@@ -69,7 +69,7 @@ export class AddonModChatChatPage implements OnInit {
     readonly title = input('');
 
     protected readonly room = new AddonModChatRoom(() => ({ chatId: this.chatId(), courseId: this.courseId() }));
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.room.poll());
     protected readonly loaded = signal(false);
     /** What is being written. Nothing that happens in the chat touches it. */
     protected readonly draft = new CoreEditorMessageDraft(this.room.siteId);

@@ -32,7 +32,7 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { DeviceNetwork } from '@device/network';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -114,7 +114,10 @@ export class AddonModFeedbackFormPage implements OnInit {
     private readonly links = inject(CoreContentLinksHelperProvider);
     private readonly nav = inject(NavController);
     private readonly navPage = inject(NAV_PAGE);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(
+        (tellAge) => tellAge(),
+        ({ component }) => component === AddonModFeedbackProvider.COMPONENT,
+    );
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModFeedbackSyncProvider);

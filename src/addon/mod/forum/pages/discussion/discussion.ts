@@ -23,7 +23,7 @@ import { CoreRatingSyncProvider } from '@core/rating/providers/rating-sync';
 import type { CoreRatingInfo } from '@core/rating/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreModals } from '@navigation/modals';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
@@ -160,7 +160,10 @@ export class AddonModForumDiscussionPage implements OnInit {
     private readonly offline = inject(AddonModForumOfflineProvider);
     private readonly offlineRatings = inject(CoreRatingOfflineProvider);
     private readonly ratingSync = inject(CoreRatingSyncProvider);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(
+        () => this.load(),
+        ({ cacheKey }) => cacheKey === this.forums.getPostsKey(this.discussionId()),
+    );
     private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(AddonModForumSyncProvider);
     private readonly translate = inject(TranslateService);
@@ -193,12 +196,6 @@ export class AddonModForumDiscussionPage implements OnInit {
             () => ({ component: this.getRatedPosts().component, itemSetId: this.discussionId() }),
             () => void this.findOfflineRatings(),
             this.siteId,
-        );
-        const postsKey = this.forums.getPostsKey(this.discussionId());
-        this.screen.onLateAnswer(
-            () => this.load(),
-            this.siteId,
-            ({ cacheKey }) => cacheKey === postsKey,
         );
         this.mode.set(this.parent() ? 'nested' : await this.readMode());
         await this.load();

@@ -170,7 +170,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
             return undefined;
         }
         await this.loadGroups(forum);
-        if (waiting) {
+        // What was chosen and written since stays.
+        if (waiting && !this.forum()) {
             const files = await this.helper.getStoredFiles(waiting, this.offline.getNewDiscussionFolder(waiting, this.siteId));
             this.start.set({ subject: waiting.subject, message: waiting.message, files });
             this.groupId.set(waiting.groupid);
@@ -221,7 +222,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
             ...own,
             ...(hasEach ? [forEach] : []),
         ] as CoreGroup[]);
-        this.groupId.set(this.groups()[0]?.id ?? 0);
+        this.groupId.update((chosen) => (this.groups().find(({ id }) => id === chosen) ?? this.groups()[0])?.id ?? 0);
     }
 
     private async leave(forum: AddonModForumData, discussionIds: number[]): Promise<void> {

@@ -21,7 +21,7 @@ import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreGroupInfo, CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -63,7 +63,7 @@ export class AddonModLessonReportsComponent {
     readonly isWanted = input(false);
 
     protected readonly loaded = signal(false);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.fetch());
     protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
     protected readonly groupId = signal(0);
     protected readonly students = signal<Student[]>([]);
@@ -83,8 +83,15 @@ export class AddonModLessonReportsComponent {
     constructor() {
         effect(() => {
             this.lesson();
-            untracked(() => void this.fetch());
+            untracked(() => void this.open());
         });
+    }
+
+    private async open(): Promise<void> {
+        await this.fetch();
+        if (this.isWanted()) {
+            this.element.scrollIntoView();
+        }
     }
 
     protected async fetch(): Promise<void> {
@@ -98,9 +105,6 @@ export class AddonModLessonReportsComponent {
             this.screen.showLoadError(error, 'core.course.errorgetmodule', this.loaded());
         } finally {
             this.loaded.set(true);
-        }
-        if (this.isWanted()) {
-            this.element.scrollIntoView();
         }
     }
 

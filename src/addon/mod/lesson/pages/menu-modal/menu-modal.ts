@@ -16,7 +16,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef } from '@navigation/modals';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
 
 import { isSet } from '../../classes/flag';
@@ -115,7 +115,7 @@ export class AddonModLessonMenuModalPage implements OnInit {
 
     protected readonly component = AddonModLessonProvider.COMPONENT;
     protected readonly loaded = signal(false);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.read());
     private readonly entries = signal<AddonModLessonPageListEntry[]>([]);
     protected readonly pages = computed(() =>
         this.entries()

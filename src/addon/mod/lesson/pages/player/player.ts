@@ -31,7 +31,7 @@ import { CoreTimerComponent } from '@components/timer/timer';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -102,7 +102,10 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
     readonly retake = input<number>();
 
     protected readonly component = AddonModLessonProvider.COMPONENT;
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(
+        (tellAge) => tellAge(),
+        ({ component }) => component === AddonModLessonProvider.COMPONENT,
+    );
     protected readonly lesson = signal<AddonModLessonLessonRecord | undefined>(undefined);
     protected readonly loaded = signal(false);
     /** Whether the next page, or what is said to an answer, is on its way. */

@@ -14,7 +14,7 @@ import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -74,7 +74,7 @@ export class AddonModLessonUserRetakePage implements OnInit {
     readonly retake = input<number>();
 
     protected readonly component = AddonModLessonProvider.COMPONENT;
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.fetchData());
     protected readonly loaded = signal(false);
     protected readonly lesson = signal<AddonModLessonLessonRecord | undefined>(undefined);
     protected readonly student = signal<Student | undefined>(undefined);

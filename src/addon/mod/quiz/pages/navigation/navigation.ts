@@ -12,7 +12,7 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { getState } from '@core/question/classes/states';
 import { CoreModalRef } from '@navigation/modals';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 
 import { AddonModQuizStateComponent } from '../../components/state/state';
 import type { AddonModQuizQuestionWSData } from '../../providers/records';
@@ -56,7 +56,7 @@ export class AddonModQuizNavigationModalPage implements OnInit {
 
     protected readonly questions = signal<AddonModQuizQuestionWSData[]>([]);
     protected readonly loaded = signal(false);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.read());
     protected readonly answered = computed(() => {
         const asked = this.questions().filter(({ type }) => type !== 'description');
 

@@ -31,7 +31,7 @@ import type { CoreQuestionField } from '@core/question/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE, NavController } from '@navigation/nav-controller';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -102,7 +102,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** All questions, shown in place of a page of them. */
     protected readonly summary = signal<AddonModQuizQuestionWSData[] | undefined>(undefined);
     protected readonly loaded = signal(false);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(
+        (tellAge) => tellAge(),
+        ({ component }) => component === AddonModQuizProvider.COMPONENT,
+    );
     /** Whether answers are on their way. Nothing can be changed meanwhile. */
     protected readonly isBusy = signal(false);
 

@@ -26,7 +26,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefresherComponent } from '@components/refresher/refresher';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -80,7 +80,7 @@ export class AddonModQuizReviewPage implements OnInit {
     protected readonly reviewed = signal<AddonModQuizReview | undefined>(undefined);
     protected readonly currentPage = signal(ALL);
     protected readonly loaded = signal(false);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(() => this.load());
     protected readonly numPages = computed(() => (this.navigation().at(-1)?.page ?? ALL) + 1);
     protected readonly summary = computed(() => {
         const [quiz, options, reviewed] = [this.quiz(), this.options(), this.reviewed()];

@@ -16,7 +16,7 @@ import { CoreNavigationBarComponent } from '@components/navigation-bar/navigatio
 import { CoreCourseOpenerComponent } from '@core/activity/components/opener/opener';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModals } from '@navigation/modals';
-import { CoreScreen } from '@navigation/screen';
+import { CoreContentScreen } from '@navigation/screen';
 import { CorePackageInterface } from '@providers/package-player/package-player';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -95,7 +95,10 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     /** A list, so that the frame is made anew for each. */
     protected readonly played = signal<PlayedSco[]>([]);
     protected readonly loaded = signal(false);
-    protected readonly screen = new CoreScreen();
+    protected readonly screen = new CoreContentScreen(
+        (tellAge) => tellAge(),
+        ({ component }) => component === AddonModScormProvider.COMPONENT,
+    );
 
     protected readonly current = computed(() => this.played()[0]?.sco);
     protected readonly canGoBack = computed(() => !!getScoAround(this.contents(), this.current()?.id, -1));
