@@ -30,4 +30,37 @@ export class AddonMessagesProviderForScripts {
             userId,
         });
     }
+
+    getConversationBetweenUsers(
+        otherUserId: number,
+        includeContactRequests?: boolean,
+        includePrivacyInfo?: boolean,
+        messageOffset = 0,
+        messageLimit = 1,
+        memberOffset = 0,
+        memberLimit = 2,
+        newestFirst = true,
+        siteId?: string,
+        userId?: number,
+    ): Promise<AddonMessagesConversation> {
+        const parts = { messageOffset, messageLimit, memberOffset, memberLimit, newestFirst };
+
+        return this.messages.getConversationBetweenUsers(otherUserId, {
+            includeContactRequests,
+            includePrivacyInfo,
+            ...parts,
+            siteId,
+            userId,
+        });
+    }
+
+    getSelfConversation(
+        messageOffset = 0,
+        messageLimit = 1,
+        newestFirst = true,
+        siteId?: string,
+        userId?: number,
+    ): Promise<AddonMessagesConversation> {
+        return this.messages.getSelfConversation({ messageOffset, messageLimit, newestFirst, siteId, userId });
+    }
 }

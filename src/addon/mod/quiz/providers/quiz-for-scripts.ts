@@ -13,6 +13,8 @@ import type {
     AddonModQuizQuizWSData,
 } from './records';
 
+type AttemptsOptions = CoreActivityWSOptions & { status?: string; includePreviews?: boolean };
+
 /** What scripts of sites find in `AddonModQuizProvider` besides its own operations, or in another form. */
 @Service()
 export class AddonModQuizProviderForScripts extends CoreCourseActivityRecordsForScripts<AddonModQuizQuizWSData> {
@@ -45,6 +47,20 @@ export class AddonModQuizProviderForScripts extends CoreCourseActivityRecordsFor
         const decimals = format === 'question' ? this.quizzes.getGradeDecimals(quiz) : Number(quiz.decimalpoints ?? 2);
 
         return this.quizzes.formatGrade(grade, decimals);
+    }
+
+    /** @param options `status` may be "finished" or "unfinished", and `includePreviews` false. */
+    async getUserAttempts(
+        quizId: number,
+        { status = 'all', includePreviews = true, ...options }: AttemptsOptions = {},
+    ): Promise<AddonModQuizAttemptWSData[]> {
+        const attempts = await this.quizzes.getUserAttempts(quizId, options);
+
+        return attempts.filter(
+            ({ preview, state }) =>
+                (includePreviews || !preview) &&
+                (status === 'all' || this.quizzes.isAttemptFinished(state) === (status === 'finished')),
+        );
     }
 
     /** All questions of an attempt, by their slots. */
