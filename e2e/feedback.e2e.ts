@@ -69,7 +69,7 @@ test('people answer over five pages, and are asked only what their answers lead 
     await form.getByRole('textbox', { name: 'How many kilometres' }).fill('13');
     await next(form);
     await expect(form.getByText('Enter a number within the bounds.')).toBeVisible();
-    await form.getByRole('textbox', { name: 'How many kilometres' }).fill('12.5');
+    await form.getByRole('textbox', { name: 'How many kilometres' }).fill('12,5');
     await next(form);
     await form.getByText('Splendid').click();
     await form.getByRole('textbox', { name: 'What did the seal do?' }).fill('It yawned.');
@@ -139,6 +139,64 @@ test('what was begun online is ended offline, and arrives whole; going back hand
                 'What should we do better?': 'More seals.',
             }),
         ]);
+});
+
+test('complete answers are not handed in while somebody changes them', async ({ app, site, context }) => {
+    const items = [
+        { typ: 'textfield', name: 'First?', presentation: '30|255' },
+        { typ: 'pagebreak', name: '', presentation: '' },
+        { typ: 'textfield', name: 'Second?', presentation: '30|255' },
+    ];
+    site.control.changeModule(site.control.findModule(TRIP), { settings: { items, canRepeat: false } });
+    await logInAs(app, site);
+    const form = await startAnswering(app, site);
+    const [first, second] = ['First?', 'Second?'].map((name) => form.getByRole('textbox', { name }));
+    await expect(first).toBeVisible();
+    await goOffline(app);
+    await first.fill('a');
+    await next(form);
+    await second.fill('b');
+    await form.getByRole('button', { name: 'Submit your answers' }).click();
+    await expect(form.getByText('All answered')).toBeVisible();
+    await form.getByRole('button', { name: 'Back', exact: true }).click();
+    const activity = screen(app, 'course-module-index');
+    await activity.getByRole('button', { name: 'Change your answers' }).click();
+    await expect(first).toHaveValue('a');
+    site.control.forgetRequests();
+    await context.setOffline(false);
+    await expect.poll(() => site.control.requests().length).toBeGreaterThan(0);
+    await next(form);
+    await expect(second).toHaveValue('b');
+    await form.getByRole('button', { name: 'Previous page' }).click();
+    await first.fill('A');
+    await next(form);
+    await second.fill('B');
+    expect(await getHandedIn(site, TRIP)).toEqual([]);
+    await form.getByRole('button', { name: 'Submit your answers' }).click();
+    await expect(form.getByText('Your answers have been sent.')).toBeVisible();
+    expect(await getHandedIn(site, TRIP)).toEqual([{ 'First?': 'A', 'Second?': 'B' }]);
+
+    // It may be answered once, and says so.
+    await followLink(
+        app,
+        `${site.url}/mod/feedback/complete.php?id=${site.control.findModule(TRIP)}&gopage=1`,
+        form.getByText('You have answered this already.'),
+    );
+});
+
+test('a link to a page that is not there leads to the questions, and one to a closed questionnaire says so', async ({
+    app,
+    site,
+}) => {
+    await logInAs(app, site);
+    const id = site.control.findModule(TRIP);
+    const form = app.locator('page-addon-mod-feedback-form');
+    const address = `${site.url}/mod/feedback/complete.php?id=${id}&gopage=`;
+    await followLink(app, `${address}99`, form.getByText('Did you come along?'));
+    const settings = { items: [{ typ: 'textfield', name: 'Why?', presentation: '30|255' }], timeclose: 1 };
+    site.control.changeModule(id, { settings });
+    await followLink(app, `${address}0`, form.getByText('This questionnaire is not open.'));
+    await expect(form.getByRole('button', { name: 'Submit your answers' })).toBeHidden();
 });
 
 test('what is typed on a page is still there when the app was stopped, until it is given up', async ({ app, site }) => {

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
@@ -10,6 +11,7 @@ import { AddonModFeedbackFormElement } from './classes/form-element';
 import { AddonModFeedbackIndexComponent } from './components/index/index';
 import { AddonModFeedbackModule } from './feedback.module';
 import { AddonModFeedbackCaptchaError, AddonModFeedbackProvider } from './providers/feedback';
+import { AddonModFeedbackProviderForScripts } from './providers/feedback-for-scripts';
 import { AddonModFeedbackHelperProvider } from './providers/feedback-helper';
 import { AddonModFeedbackOfflineProvider } from './providers/feedback-offline';
 import { AddonModFeedbackSyncProvider } from './providers/feedback-sync';
@@ -157,12 +159,67 @@ describe('Questionnaires', () => {
         await TestBed.inject(AddonModFeedbackSyncProvider).noteSeen(form.id, tests.siteId);
         setOnline(false);
         await form.send(1, { 'Where do you live?': 'In a tent' });
-        await answerElsewhere(form.id, 1, {});
+        const [{ id }] = await form.read(1);
+        await answerElsewhere(form.id, 1, { [`textfield_${id}`]: 'On a boat' });
         await answerElsewhere(form.id, 1, {});
         await answerElsewhere(form.id, 1, {});
         setOnline(true);
         await syncNow();
         expect(await getWarnings(form.id)).toEqual([expect.stringMatching(/Newer answers were given elsewhere.*In a tent/s)]);
+    });
+
+    it('arrive, although an earlier request with one of their pages reached the site late', async () => {
+        const form = await openForm(TRIP);
+        const feedbacks = TestBed.inject(AddonModFeedbackProvider);
+        const online = vi.spyOn(feedbacks, 'processPageOnline');
+        await form.read(0);
+        await form.send(0, CAME);
+        const [[, , page]] = online.mock.calls;
+        await TestBed.inject(AddonModFeedbackSyncProvider).noteSeen(form.id, tests.siteId);
+        await feedbacks.getCurrentValues(form.id, { readingStrategy: CoreSitesReadingStrategy.OnlyNetwork });
+        setOnline(false);
+        await form.send(1, { 'Where do you live?': 'In a tent' });
+        // Each makes the site's copy a second newer.
+        for (let late = 0; late < 3; late++) {
+            await answerElsewhere(form.id, 0, page);
+        }
+        setOnline(true);
+        await syncNow();
+        expect([await getWaitingPages(), await getWarnings(form.id)]).toEqual([[], []]);
+        expect((await form.read(1))[0].value).toBe('In a tent');
+    });
+
+    it('are not handed in while they are half-changed', async () => {
+        const form = await openForm(TRIP);
+        const isComplete = () => TestBed.inject(AddonModFeedbackProvider).isCompletedOffline(form.id);
+        setOnline(false);
+        await form.send(0, { 'Did you come along?': 2 });
+        await form.send(1, { 'Where do you live?': 'Here' });
+        await form.send(3);
+        await form.send(4, { 'What should we do better?': 'Nothing' });
+        expect(await isComplete()).toBe(true);
+        await form.send(1, { 'Where do you live?': 'There' });
+        expect(await isComplete()).toBe(false);
+        setOnline(true);
+        await syncNow();
+        expect([await getWaitingPages(), await getHandedIn(TRIP)]).toEqual([[], []]);
+        expect(await form.send(4)).toMatchObject({ completed: true });
+        expect(await getHandedIn(TRIP)).toEqual([
+            expect.objectContaining({ 'Where do you live?': 'There', 'What should we do better?': 'Nothing' }),
+        ]);
+    });
+
+    it('are read by scripts of the site as these know them', async () => {
+        const scripts = TestBed.inject(AddonModFeedbackProviderForScripts);
+        const { course = 0, id, instance } = await tests.getModule(COURSE);
+        expect(await scripts.getFeedbackDataByKey(course, 'coursemodule', String(id))).toMatchObject({ id: Number(instance) });
+        const { items } = await scripts.getItems(Number(instance));
+        const [kind] = items[0].presentation.split(AddonModFeedbackProvider.MULTICHOICE_TYPE_SEP);
+        expect([kind, await scripts.getPageJumpTo(Number(instance), 1, 1)]).toEqual(['r', false]);
+        tests.site.control.forgetRequests();
+        await scripts.invalidateAnalysisData(Number(instance));
+        await scripts.getItems(Number(instance));
+        expect(tests.site.control.requests()).toHaveLength(0);
     });
 
     it('are handed in once, also when the site’s reply is lost, and tell who came too late', async () => {

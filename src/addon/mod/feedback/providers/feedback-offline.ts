@@ -8,13 +8,6 @@ import type { AddonModFeedbackPageResponses } from './records';
 /** A page of a questionnaire that waits to be sent. */
 export type AddonModFeedbackOfflineResponse = CoreOfflineRow<AddonModFeedbackOfflineProvider['pages']>;
 
-/** What is said of a page besides its answers. */
-interface PageOptions {
-    /** Whether the answers are only kept. Otherwise the site goes on to the next page, and hands in what has none. */
-    goPrevious?: boolean;
-    siteId?: string;
-}
-
 /** Keeps the pages of questionnaires that the site does not have yet: one row for each page. */
 @Service()
 export class AddonModFeedbackOfflineProvider {
@@ -52,12 +45,13 @@ export class AddonModFeedbackOfflineProvider {
         ['feedbackid', 'page'],
     );
 
+    /** @param isKept Whether the answers are only kept. Otherwise the site goes on to the next page, and hands in what has none. */
     createPage(
         feedbackId: number,
         page: number,
         responses: AddonModFeedbackPageResponses,
         courseId: number,
-        goPrevious = false,
+        isKept = false,
     ): AddonModFeedbackOfflineResponse {
         return {
             feedbackid: feedbackId,
@@ -65,7 +59,7 @@ export class AddonModFeedbackOfflineProvider {
             courseid: courseId,
             responses,
             timemodified: this.times.timestamp(),
-            goprevious: Number(goPrevious),
+            goprevious: Number(isKept),
         };
     }
 
@@ -74,9 +68,9 @@ export class AddonModFeedbackOfflineProvider {
         page: number,
         responses: AddonModFeedbackPageResponses,
         courseId: number,
-        { goPrevious, siteId }: PageOptions = {},
+        siteId?: string,
     ): Promise<void> {
-        await this.pages.put(this.createPage(feedbackId, page, responses, courseId, goPrevious), siteId);
+        await this.pages.put(this.createPage(feedbackId, page, responses, courseId), siteId);
     }
 
     /** Fails when nothing of the page waits. */
@@ -94,6 +88,18 @@ export class AddonModFeedbackOfflineProvider {
 
     deleteFeedbackPageResponses(feedbackId: number, page: number, siteId?: string): Promise<void> {
         return this.pages.delete({ feedbackid: feedbackId, page }, siteId);
+    }
+
+    /**
+     * Makes a page and all after it be sent without going on from them, as somebody answers that page anew: what is answered in part
+     * is not handed in.
+     */
+    async keepPagesFrom(feedbackId: number, page: number, siteId?: string): Promise<void> {
+        const rows = (await this.getFeedbackResponses(feedbackId, siteId)).filter((row) => row.page >= page && !row.goprevious);
+        // The last page is the one that hands in all.
+        for (const row of rows.toSorted((a, b) => b.page - a.page)) {
+            await this.pages.put({ ...row, goprevious: 1 }, siteId);
+        }
     }
 
     hasFeedbackOfflineData(feedbackId: number, siteId?: string): Promise<boolean> {

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreSitesReadingStrategy } from '@providers/sites';
-import { CoreSyncResult } from '@providers/sync/base-sync';
+import type { CoreSyncEditing, CoreSyncResult } from '@providers/sync/base-sync';
 import type { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
@@ -86,6 +86,22 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         }
     }
 
+    /**
+     * Keeps answers that are complete from being handed in while the user changes them. Gives nothing if they are not: what is
+     * incomplete may be sent at any time.
+     */
+    async startChanging(feedbackId: number, siteId: string): Promise<CoreSyncEditing | undefined> {
+        const editing = this.startEditing(feedbackId, siteId);
+        const site = await this.sitesProvider.getSite(siteId);
+        await site.outlasts(editing.ready);
+        if (await this.feedbacks.isCompletedOffline(feedbackId, { siteId }).catch(() => false)) {
+            return editing;
+        }
+        editing.end();
+
+        return undefined;
+    }
+
     private async noteAttempt(feedbackId: number, siteId: string): Promise<void> {
         const { sent } = this;
         const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
@@ -146,9 +162,32 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
             throw CoreWSError.refused(this.translate.instant('addon.mod_feedback.this_feedback_is_already_submitted'));
         }
         const isOwn = known && (!known.timemodified || known.timemodified >= changed);
-        if (changed > timemodified && !isOwn) {
+        if (changed > timemodified && !isOwn && (await this.hasOtherAnswers(feedbackid, siteId))) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_feedback.changedelsewhere'));
         }
+    }
+
+    /**
+     * Whether the site has other answers than this device knows of. It also notes a change when a page arrives once more: a request
+     * whose reply was given up may reach it long after the same page was sent again.
+     */
+    private async hasOtherAnswers(feedbackId: number, siteId: string): Promise<boolean> {
+        const { OnlyCache, OnlyNetwork } = CoreSitesReadingStrategy;
+        const read = async (readingStrategy: CoreSitesReadingStrategy) => {
+            const values = await this.feedbacks.getCurrentValues(feedbackId, { siteId, readingStrategy });
+
+            return new Map(values.map(({ item, value }) => [Number(item), value]));
+        };
+        const [items, known] = await Promise.all([
+            this.feedbacks.getItems(feedbackId, { siteId }),
+            read(OnlyCache).catch(() => undefined),
+        ]);
+        const found = await read(OnlyNetwork);
+
+        // The site enters the time of an answer by itself.
+        return (
+            !known || items.some(({ id, typ }) => typ !== 'info' && !isSameAnswer(found.get(Number(id)), known.get(Number(id))))
+        );
     }
 
     /** Whether a page, to which the site's answer got lost, has ended the questionnaire. Others can be sent again without harm. */

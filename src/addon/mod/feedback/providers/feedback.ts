@@ -8,6 +8,13 @@ import { makeSingleton } from '@singletons/core.singletons';
 
 import { hasCaptcha, readFields, withoutCaptcha } from '../classes/answers';
 import { getPageOf } from '../classes/items';
+import {
+    LINE_SEP,
+    MULTICHOICE_ADJUST_SEP,
+    MULTICHOICE_HIDENOSELECT,
+    MULTICHOICE_TYPE_SEP,
+    MULTICHOICERATED_VALUE_SEP,
+} from '../constants';
 import { AddonModFeedbackOfflineProvider, AddonModFeedbackOfflineResponse } from './feedback-offline';
 import { AddonModFeedbackReading } from './feedback-reading';
 import { AddonModFeedbackSync } from './feedback-sync';
@@ -52,6 +59,12 @@ export class AddonModFeedbackCaptchaError extends CoreError {}
 @Service()
 export class AddonModFeedbackProvider extends AddonModFeedbackReading {
     static readonly FORM_SUBMITTED = 'addon_mod_feedback_form_submitted';
+    // Scripts of sites know what stands in `constants.ts` by these names.
+    static readonly LINE_SEP = LINE_SEP;
+    static readonly MULTICHOICE_TYPE_SEP = MULTICHOICE_TYPE_SEP;
+    static readonly MULTICHOICE_ADJUST_SEP = MULTICHOICE_ADJUST_SEP;
+    static readonly MULTICHOICERATED_VALUE_SEP = MULTICHOICERATED_VALUE_SEP;
+    static readonly MULTICHOICE_HIDENOSELECT = MULTICHOICE_HIDENOSELECT;
 
     private readonly app = inject(CoreAppProvider);
     private readonly offline = inject(AddonModFeedbackOfflineProvider);
@@ -76,6 +89,7 @@ export class AddonModFeedbackProvider extends AddonModFeedbackReading {
         const isKept = !!goPrevious || !!formHasErrors;
         const sent = isKept ? withoutCaptcha(responses) : responses;
         const row = this.offline.createPage(feedbackId, page, sent, courseId, isKept);
+        await this.offline.keepPagesFrom(feedbackId, page, siteId);
         const reply = hasCaptcha(sent)
             ? await this.sendWithCaptcha(row, siteId)
             : await AddonModFeedbackSync.instance.submitPage(row, siteId);

@@ -18,6 +18,7 @@ import { CoreFormatDatePipe } from '@pipes/format-date';
 import { getLastSecond } from '@providers/utils/time';
 
 import { analyse } from '../../classes/analysis';
+import { isOpenNow } from '../../classes/open';
 import { TOO_FEW_RESPONSES } from '../../constants';
 import { AddonModFeedbackProvider } from '../../providers/feedback';
 import { AddonModFeedbackHelperProvider } from '../../providers/feedback-helper';
@@ -102,9 +103,12 @@ export class AddonModFeedbackIndexComponent extends CoreCourseModuleMainActivity
         await super.ngOnInit();
     }
 
-    protected override async loadActivity({ id, coursemodule }: AddonModFeedbackWSFeedback): Promise<void> {
+    protected override async loadActivity(feedback: AddonModFeedbackWSFeedback): Promise<void> {
+        const { id, coursemodule } = feedback;
         const options = { cmId: coursemodule, siteId: this.siteId };
-        const access = await this.feedbacks.getFeedbackAccessInformation(id, options);
+        const rights = await this.feedbacks.getFeedbackAccessInformation(id, options);
+        // What is stored does not know that it has closed meanwhile.
+        const access = { ...rights, isopen: this.appProvider.isOnline() ? rights.isopen : isOpenNow(feedback) };
         const isAsked = access.cancomplete && access.cansubmit && access.isopen && !access.isempty;
         const [page, isCompleted] = await Promise.all([
             isAsked ? this.feedbacks.getResumePage(id, options).catch(() => 0) : 0,

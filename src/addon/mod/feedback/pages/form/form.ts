@@ -36,15 +36,18 @@ import { CoreContentScreen } from '@navigation/screen';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { readFields, withoutCaptcha } from '../../classes/answers';
 import type { AddonModFeedbackFormElement } from '../../classes/form-element';
+import { findObstacle, isOpenNow } from '../../classes/open';
 import { AddonModFeedbackPageDraft } from '../../classes/page-draft';
 import { AddonModFeedbackItemComponent } from '../../components/item/item';
 import { AddonModFeedbackCaptchaError, AddonModFeedbackProvider } from '../../providers/feedback';
 import { AddonModFeedbackHelperProvider } from '../../providers/feedback-helper';
+import { AddonModFeedbackOfflineProvider } from '../../providers/feedback-offline';
 import { AddonModFeedbackSyncProvider } from '../../providers/feedback-sync';
 import type {
     AddonModFeedbackPageResponses,
@@ -93,10 +96,12 @@ export class AddonModFeedbackFormPage implements OnInit {
     protected readonly hasPrevPage = signal(false);
     protected readonly hasNextPage = signal(false);
     protected readonly isPreview = signal(false);
+    /** Key of the text that says why somebody who came to answer cannot. */
+    protected readonly obstacle = signal('');
     protected readonly feedbackLoaded = signal(false);
     /** Whether a page is being sent. */
     protected readonly isBusy = signal(false);
-    protected readonly offline = signal(false);
+    protected readonly isOffline = signal(false);
     /** What came of the last page. */
     protected readonly completion = signal<AddonModFeedbackProcessPageReply | undefined>(undefined);
     protected readonly hasErrors = computed(() => this.items().some(isWrong));
@@ -118,6 +123,7 @@ export class AddonModFeedbackFormPage implements OnInit {
         (tellAge) => tellAge(),
         ({ component }) => component === AddonModFeedbackProvider.COMPONENT,
     );
+    private readonly offline = inject(AddonModFeedbackOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModFeedbackSyncProvider);
@@ -127,15 +133,22 @@ export class AddonModFeedbackFormPage implements OnInit {
     private readonly draft = new AddonModFeedbackPageDraft(this.siteId);
     /** The answers as they were when the page was shown. */
     private original?: AddonModFeedbackPageResponses;
+    /** Set as long as the user looks at answers that are complete, and wait to be sent. */
+    private changing?: CoreSyncEditing;
     /** Whether any page was sent or kept, and what the activity shows then. */
     private submitted?: 'overview' | 'analysis';
 
     constructor() {
-        const showNetwork = () => this.offline.set(!this.app.isOnline());
+        const showNetwork = () => this.isOffline.set(!this.app.isOnline());
         showNetwork();
         const subscription = inject(DeviceNetwork).onchange().subscribe(showNetwork);
         inject(DestroyRef).onDestroy(() => {
             subscription.unsubscribe();
+            if (this.changing) {
+                this.changing.end();
+                // They stayed as they were, so they go now.
+                void this.utils.ignoreErrors(this.sync.outbox.syncSite(this.siteId));
+            }
             this.announce();
         });
     }
@@ -188,8 +201,10 @@ export class AddonModFeedbackFormPage implements OnInit {
         this.screen.loadError.set('');
         try {
             const feedback = await this.feedbacks.getFeedback(this.courseId(), this.module().id, { siteId: this.siteId });
-            // What waits goes first, so that the site knows what to ask.
-            await this.utils.ignoreErrors(this.sync.syncFeedback(feedback.id, this.siteId));
+            if (!(await this.startChanging(feedback.id))) {
+                // What waits goes first, so that the site knows what to ask.
+                await this.utils.ignoreErrors(this.sync.syncFeedback(feedback.id, this.siteId));
+            }
             const start = this.page() ?? this.findStart(feedback.id);
             const page = Promise.resolve(start);
             page.catch(() => undefined);
@@ -198,14 +213,34 @@ export class AddonModFeedbackFormPage implements OnInit {
             void this.sync.noteSeen(feedback.id, this.siteId);
 
             const access = await this.feedbacks.getFeedbackAccessInformation(feedback.id, this.getOptions());
-            this.isPreview.set(this.preview() || !access.cansubmit || access.isempty);
+            const isOpen = this.app.isOnline() ? access.isopen : isOpenNow(feedback);
+            this.isPreview.set(this.preview() || !isOpen || !access.cansubmit || access.isempty);
+            this.obstacle.set(this.preview() || !access.cancomplete ? '' : findObstacle({ ...access, isopen: isOpen }));
             this.access.set(access);
             await this.fetchFeedbackPageData(feedback.id, this.isPreview() ? 0 : await page);
+            if (!this.items().length && this.page() !== undefined && !this.isPreview()) {
+                // A link may name a page that is not there, or has nothing to ask any more.
+                await this.fetchFeedbackPageData(feedback.id, await this.findStart(feedback.id));
+            }
             this.feedback.set(feedback);
         } catch (error) {
             this.screen.showLoadError(error, 'core.course.errorgetmodule');
         }
         this.feedbackLoaded.set(true);
+    }
+
+    /** Gives whether the answers are complete, and only wait to be sent: they are held back then. */
+    private async startChanging(feedbackId: number): Promise<boolean> {
+        if (!this.changing && !this.preview()) {
+            const changing = await this.sync.startChanging(feedbackId, this.siteId);
+            if (this.screen.isGone) {
+                changing?.end();
+            } else {
+                this.changing = changing;
+            }
+        }
+
+        return !!this.changing;
     }
 
     protected async gotoPage(goPrevious: boolean): Promise<void> {
@@ -221,6 +256,15 @@ export class AddonModFeedbackFormPage implements OnInit {
         }
         this.isBusy.set(true);
         try {
+            if (this.changing) {
+                const isUnchanged = JSON.stringify(responses) === JSON.stringify(this.original);
+                if (isUnchanged && (await this.turnPage(feedback.id, goPrevious ? -1 : 1))) {
+                    return;
+                }
+                await this.offline.keepPagesFrom(feedback.id, this.currentPage(), this.siteId);
+                this.changing.end();
+                this.changing = undefined;
+            }
             const { courseId, siteId } = { courseId: this.courseId(), siteId: this.siteId };
             const options = { goPrevious, formHasErrors, courseId, cmId: this.module().id, siteId };
             const reply = await this.domUtils.explainSilence(
@@ -240,6 +284,20 @@ export class AddonModFeedbackFormPage implements OnInit {
         } finally {
             this.isBusy.set(false);
         }
+    }
+
+    /** Shows the next page to somebody who only looks at their answers. Gives whether there is one. */
+    private async turnPage(feedbackId: number, step: 1 | -1): Promise<boolean> {
+        const options = { cmId: this.module().id, siteId: this.siteId };
+        const page = await this.feedbacks.getPageJumpTo(feedbackId, this.currentPage() + step, step, options);
+        if (page === undefined) {
+            return false;
+        }
+        await this.draft.discard(feedbackId, this.currentPage());
+        await this.fetchFeedbackPageData(feedbackId, page);
+        this.scrollToTop();
+
+        return true;
     }
 
     /** Leads on from the end of the questionnaire. */
