@@ -184,3 +184,97 @@ test('a lesson goes on when its site falls silent', async ({ app, site }) => {
     await lesson.getByRole('button', { name: 'Go on' }).click();
     await expect(player).toContainText('At low tide', { timeout });
 });
+
+test('whoever looks back over a lesson gets on after a wrong answer too, and is not asked about an essay that they left as it was', async ({
+    app,
+    site,
+}) => {
+    const name = 'Only once';
+    const pages = [
+        {
+            title: 'The sea',
+            kind: 'trueFalse',
+            answers: [
+                { text: 'True', score: 1 },
+                { text: 'False', to: 'thisPage' },
+            ],
+        },
+        { title: 'Tell us', kind: 'essay', contents: '<p>What did you see?</p>', answers: [{ text: '', score: 1 }] },
+        {
+            title: 'Done',
+            kind: 'branchTable',
+            answers: [
+                { text: 'To my text', to: 'Tell us' },
+                { text: 'The end', to: 'endOfLesson' },
+            ],
+        },
+    ];
+    site.control.changeModule(site.control.findModule(name), { settings: { pages, review: true } });
+    await logInAs(app, site);
+    const lesson = await openActivity(app, site, name);
+    const player = playerOf(app);
+    const press = (button: string) => player.getByRole('button', { name: button, exact: true }).click();
+    const text = player.locator('[contenteditable=true]');
+    await lesson.getByRole('button', { name: 'Start' }).click();
+    await player.getByLabel('True').check();
+    await press('Answer');
+    await press('Continue');
+    await text.fill('Three seals.');
+    await press('Answer');
+    await press('Continue');
+    await press('To my text');
+    await expect(text).toContainText('Three seals.');
+    await press('Back');
+    await lesson.getByRole('button', { name: 'Go on' }).click();
+    await expect(text).toContainText('Three seals.');
+    await press('Answer');
+    await press('Continue');
+    await press('The end');
+
+    await press('Look at your answers');
+    await player.getByLabel('False').check();
+    await press('Answer');
+    await expect(player).toContainText('Would you like to try again?');
+    await press('Go on to the next question');
+    await expect(player).toContainText('What did you see?');
+});
+
+test('a lesson that was finished on the ferry waits until its teacher opens it again', async ({ app, context, site }) => {
+    const name = 'Ten minutes to low tide';
+    const setDeadline = (deadline: number) =>
+        site.control.changeModule(site.control.findModule(name), { settings: { deadline } });
+    await logInAs(app, site);
+    const lesson = await openActivity(app, site, name);
+    const player = playerOf(app);
+    const press = (button: string) => player.getByRole('button', { name: button, exact: true }).click();
+    await lesson.getByRole('button', { name: 'Start' }).click();
+    await press('Go on');
+    await press('Back');
+    // The clock goes on, and is not that of an older start.
+    await lesson
+        .getByRole('button', { name: /Start|Go on/ })
+        .first()
+        .click();
+    await expect(player.getByRole('timer')).toContainText(/0?9:/);
+    await press('Back');
+    await goOffline(app);
+    await lesson
+        .getByRole('button', { name: /Start|Go on/ })
+        .first()
+        .click();
+    await expect(player.getByRole('timer')).toContainText(/0?[89]:/);
+    await press('Go on');
+    await player.getByLabel('True').check();
+    await press('Answer');
+    await press('Continue');
+    await press('Back');
+    setDeadline(1);
+    await context.setOffline(false);
+    await expect(lesson).toContainText('This lesson closed on');
+    await expect(lesson).toContainText('on this device');
+    setDeadline(0);
+    await lesson.getByRole('button', { name: 'Back' }).click();
+    await openActivity(app, site, name);
+    await expect(lesson).not.toContainText('on this device');
+    await expect(lesson).toContainText('Look at your answers');
+});

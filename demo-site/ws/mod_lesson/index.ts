@@ -10,7 +10,17 @@ import { enter, knowsPassword, reasonsAgainst } from './access.ts';
 import { type Form, follow, judge, type Verdict } from './judge.ts';
 import { isQuestion, type Page, pagesOf, settingsOf, typeOf } from './pages.ts';
 import { drawFeedback, drawPage } from './render.ts';
-import { beginRetake, finishedBy, openRetake, type Retake, retakesAt, scoreOf, seenIn, standingOf } from './retakes.ts';
+import {
+    beginRetake,
+    finishedBy,
+    givenUpStarts,
+    openRetake,
+    type Retake,
+    retakesAt,
+    scoreOf,
+    seenIn,
+    standingOf,
+} from './retakes.ts';
 import { fillSchool } from './school.ts';
 import { say } from './texts.ts';
 
@@ -518,15 +528,19 @@ export const mod_lesson_get_user_timers = fn({ lessonid: int, userid: optional(i
     const user = userid || call.user.id;
     const module = call.instance('lesson', lessonid);
 
+    const retakes = retakesAt(call.site, module, user);
+
     return {
-        timers: retakesAt(call.site, module, user).map(({ ended, isFinished, number, started }) => ({
-            id: module.instance * 100 + number,
-            lessonid,
-            userid: user,
-            starttime: started,
-            lessontime: ended,
-            completed: Number(isFinished),
-        })),
+        timers: [...givenUpStarts(call.site, module, user), ...retakes]
+            .toSorted((a, b) => a.started - b.started)
+            .map(({ ended, isFinished, started }, index) => ({
+                id: module.instance * 100 + index,
+                lessonid,
+                userid: user,
+                starttime: started,
+                lessontime: ended,
+                completed: Number(isFinished),
+            })),
         warnings: [],
     };
 });

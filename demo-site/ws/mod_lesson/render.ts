@@ -4,6 +4,7 @@ import type { Call } from '../../call.ts';
 import type { Module } from '../../state.ts';
 import { escapeHtml, type Verdict } from './judge.ts';
 import type { Page } from './pages.ts';
+import { retakesAt } from './retakes.ts';
 import { say } from './texts.ts';
 
 const hidden = (fields: Record<string, string | number>): string =>
@@ -27,13 +28,18 @@ export function drawPage(call: Call, module: Module, page: Page): string {
         );
     }
 
+    const earlier = retakesAt(call.site, module, call.user.id).flatMap(({ given }) =>
+        given.filter((entry) => entry.page === page.id),
+    );
+
     return (
         `<form method="post">${fields}<div class="contents"><div class="no-overflow">${call.text(page.contents)}</div></div>` +
-        `${drawFields(call, page)}<input type="submit" name="submitbutton" value="Submit"></form>`
+        `${drawFields(call, page, earlier.at(-1)?.text ?? '')}<input type="submit" name="submitbutton" value="Submit"></form>`
     );
 }
 
-function drawFields(call: Call, page: Page): string {
+/** @param earlier What the learner wrote last time: an essay is there again when its page is. */
+function drawFields(call: Call, page: Page, earlier: string): string {
     const choice = (type: string, name: string, value: number, text: string): string =>
         `<div class="answeroption"><label><input type="${type}" name="${name}" value="${value}"> ${call.text(text)}</label></div>`;
 
@@ -61,7 +67,7 @@ function drawFields(call: Call, page: Page): string {
                 .join('');
         }
         case 'essay':
-            return `<label for="id_answer">${say('youranswer')}</label><textarea id="id_answer" name="answer[text]"></textarea>${hidden({ 'answer[format]': 1 })}`;
+            return `<label for="id_answer">${say('youranswer')}</label><textarea id="id_answer" name="answer[text]">${escapeHtml(earlier)}</textarea>${hidden({ 'answer[format]': 1 })}`;
         default:
             return `<label for="id_answer">${say('youranswer')}</label><input type="text" id="id_answer" name="answer" value="">`;
     }

@@ -43,6 +43,13 @@ export const finishedBy = (site: SiteState, module: Module, user: number): Retak
 export const openRetake = (site: SiteState, module: Module, user: number): Retake | undefined =>
     retakesAt(site, module, user).find(({ isFinished }) => !isFinished);
 
+/** The clocks that people have started, and then closed the lesson. Sites go on listing them. */
+export const givenUpStarts = (
+    site: SiteState,
+    module: Module,
+    user: number,
+): Pick<Retake, 'started' | 'ended' | 'isFinished'>[] => site.store(`mod_lesson_given_up${module.id}:${user}`, () => []);
+
 /** Begins a retake, or goes on with the one under way. */
 export function beginRetake(site: SiteState, module: Module, user: number, time = now()): Retake {
     const open = openRetake(site, module, user);

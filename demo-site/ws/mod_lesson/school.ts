@@ -4,7 +4,7 @@ import type { School } from '../../school/build.ts';
 import { p } from '../../school/text.ts';
 import { context, day, hour, now } from '../../state.ts';
 import { type LessonSettings, type PageText, pagesOf } from './pages.ts';
-import { beginRetake, scoreOf } from './retakes.ts';
+import { beginRetake, givenUpStarts, scoreOf } from './retakes.ts';
 
 /** A lesson with every kind of page, and every kind of way between them. */
 const harbour: PageText[] = [
@@ -100,6 +100,14 @@ const harbour: PageText[] = [
             { text: 'The mate', response: 'keeps the log' },
         ],
     },
+    // Nothing leads to these two, which stand where a way out that only counts pages would end.
+    {
+        title: 'Another round?',
+        kind: 'branchTable',
+        contents: p('One more question?'),
+        answers: [{ text: 'Yes', to: 'clusterJump' }],
+    },
+    { title: 'And another?', kind: 'branchTable', contents: p('And one more?'), answers: [{ text: 'Yes', to: 'clusterJump' }] },
     { title: 'Enough of that', kind: 'endOfCluster' },
     {
         title: 'In your own words',
@@ -156,6 +164,11 @@ export function fillSchool(school: School): void {
         course.add('lesson', name, { intro: intro && p(intro), completion: CompletionTracking.automatic, settings });
     }
 
+    const started = now() - 20 * day;
+    givenUpStarts(site, school.activity('Ten minutes to low tide'), school.user('student').id).push(
+        { started, ended: started, isFinished: false },
+        { started: started + hour, ended: started + hour, isFinished: false },
+    );
     const night = school.activity('Into the harbour at night');
     site.addFile({
         area: `${context.module(night.id)}/mod_lesson/mediafile/0`,

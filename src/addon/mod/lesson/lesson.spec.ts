@@ -21,8 +21,11 @@ import { AddonModLessonProvider } from './providers/lesson';
 import { AddonModLessonPrefetchHandler } from './providers/lesson-download';
 import { AddonModLessonEngine } from './providers/lesson-engine';
 import type { AddonModLessonShownPage } from './providers/lesson-engine';
+import { AddonModLessonProviderForScripts } from './providers/lesson-for-scripts';
 import { AddonModLessonOfflineProvider } from './providers/lesson-offline';
+import { AddonModLessonOfflineProviderForScripts } from './providers/lesson-offline-for-scripts';
 import { AddonModLessonSyncProvider } from './providers/lesson-sync';
+import { AddonModLessonSyncProviderForScripts } from './providers/lesson-sync-for-scripts';
 import { AddonModLessonPushClickHandler } from './providers/push-click-handler';
 import type { AddonModLessonFormData } from './providers/records';
 
@@ -291,11 +294,27 @@ describe('Lessons', () => {
             expect(await getRefused(lessonId)).toEqual([['One question True', 'This page is not in the lesson any more.']]);
         });
 
-        it('are closed by now', async () => {
-            const lessonId = await answerOffline(NIGHT, 3);
-            tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { deadline: 1 } });
+        it('wait while they are closed, also if that happens on the way, and arrive once they open again', async () => {
+            const lessonId = await answerOffline(NIGHT, 5);
+            const setDeadline = (deadline: number) =>
+                tests.site.control.changeModule(tests.site.control.findModule(NIGHT), { settings: { deadline } });
+            setDeadline(1);
+            await expect(syncNow()).rejects.toThrow('This lesson closed on');
+            setDeadline(0);
+            const send = lessons().processPageOnline.bind(lessons());
+            const sending = vi.spyOn(lessons(), 'processPageOnline').mockImplementation(async (...args) => {
+                const result = await send(...args);
+                setDeadline(1);
+
+                return result;
+            });
+            await expect(syncNow()).rejects.toThrow('This lesson closed on');
+            sending.mockRestore();
+            setDeadline(0);
             await syncNow();
-            expect(await getRefused(lessonId)).toEqual([['On the chart 4', expect.stringContaining('This lesson closed on')]]);
+            expect([await getRefused(lessonId), await getGiven(NIGHT, 0)]).toEqual(
+                [[], { length: 3 }].map((part) => expect.objectContaining(part)),
+            );
         });
     });
 
@@ -346,6 +365,22 @@ describe('Lessons', () => {
         expect(await readAll('course_activity_log')).toBe('[]');
     });
 
+    it('go on with the clock of their latest start, with and without the site', async () => {
+        const name = 'Ten minutes to low tide';
+        await download(name);
+        const retake = await begin(name);
+        await retake.launch();
+        const end = await retake.getEndTime();
+        setOnline(false);
+        vi.spyOn(Date, 'now').mockReturnValue((end - 400) * 1000);
+        expect(await (await begin(name, true)).getEndTime()).toBeCloseTo(end, -1);
+        setOnline(true);
+        await retake.getPage(retake.play.accessInfo.firstpageid);
+        await lessons().records.invalidateAnswers(retake.play.lesson.id, tests.siteId);
+        expect(await (await begin(name)).getEndTime()).toBeCloseTo(end, -1);
+        vi.mocked(Date.now).mockRestore();
+    });
+
     it('run their clock from when the learner begins, not from the download', async () => {
         const name = 'Ten minutes to low tide';
         await download(name);
@@ -386,6 +421,33 @@ describe('Lessons', () => {
         action(tests.siteId);
         await vi.waitUntil(() => open.mock.calls.length);
         expect(open).toHaveBeenCalledExactlyOnceWith(id, expect.objectContaining(target));
+    });
+
+    it('are read, answered with and without the site, and sent by scripts of the site', async () => {
+        await download(NIGHT);
+        const scripts = TestBed.inject(AddonModLessonProviderForScripts);
+        const outbox = TestBed.inject(AddonModLessonOfflineProviderForScripts);
+        const sync = TestBed.inject(AddonModLessonSyncProviderForScripts);
+        const { course = 0, id, instance } = await tests.getModule(NIGHT);
+        const lesson = await scripts.getLessonByField(course, 'coursemodule', String(id));
+        const pages = await lessons().getPages(lesson.id);
+        const { page } = pages.find((entry) => entry.page.qtype === AddonModLessonProvider.LESSON_PAGE_NUMERICAL)!;
+        const answers = await scripts.getPageAnswers(lesson, page.id);
+        expect(await scripts.getPagesAnswers(lesson, [page.id])).toMatchObject({ [answers[0].id]: { pageid: page.id } });
+
+        const data = (await lessons().getPageData(lesson, page.id)) as AddonModLessonShownPage;
+        expect(await scripts.processPage(lesson, course, data, { answer: '5' })).toMatchObject({ sent: true });
+        const given = await scripts.processPage(lesson, course, data, { answer: '9' }, { offline: true });
+        expect(given).toMatchObject({ sent: false, feedback: expect.stringContaining('Add the two.') });
+        const { offline, online } = await scripts.getQuestionsAttempts(lesson.id, 0, { pageId: page.id });
+        expect([offline.length, online.length, await outbox.getAllLessonsWithData()]).toEqual([1, 1, [{ id: Number(instance) }]]);
+        expect(await outbox.getRetake(lesson.id)).toMatchObject({ finished: 0, lastquestionpage: page.id });
+        await sync.syncLesson(lesson.id, false, false);
+        await scripts.invalidateQuestionsAttempts(lesson.id);
+        expect(await scripts.getQuestionsAttempts(lesson.id, 0)).toEqual({
+            offline: [],
+            online: [{}, {}].map(() => expect.anything()),
+        });
     });
 
     it('are known to pushes only for essays that were graded', async () => {

@@ -29,6 +29,13 @@ export function readFeedback(html = ''): AddonModLessonFeedback {
     return { text: element.querySelector('.box.feedback')?.innerHTML.trim() ?? '', answers };
 }
 
+/** The same as one text. */
+export const writeFeedback = ({ answers, text }: AddonModLessonFeedback = { answers: [], text: '' }): string =>
+    [text, ...answers.flatMap(({ answer, response }) => [answer, response])]
+        .filter(Boolean)
+        .map((part) => `<div>${part}</div>`)
+        .join('');
+
 /** The look says already that this is the response. */
 function removeHeading(cell: Element): string {
     const heading = cell.firstElementChild;

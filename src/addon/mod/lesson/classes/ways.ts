@@ -49,9 +49,9 @@ export class AddonModLessonWays {
             case LessonJump.thisPage:
                 return pageId;
             case LessonJump.clusterJump:
-                return this.findUnseen(pageId, cluster, [endOfCluster], 2);
+                return this.findUnseen(pageId, cluster, [endOfCluster]);
             case LessonJump.unseenBranchPage:
-                return this.findUnseen(pageId, branchTable, [branchTable, endOfBranch], 1);
+                return this.findUnseen(pageId, branchTable, [branchTable, endOfBranch]);
             case LessonJump.nextPage:
             case LessonJump.randomPage:
                 return this.pages[pageId]?.nextpageid || LessonJump.endOfLesson;
@@ -61,19 +61,18 @@ export class AddonModLessonWays {
     }
 
     /**
-     * The first question of a part of the lesson that the learner has not seen; what follows the part if there is none.
-     *
-     * @param stepsOn How many pages after its last one that is.
+     * The first question of a part of the lesson that the learner has not seen. If there is none, a cluster is left for what follows
+     * its end, and a branch for what follows its last question.
      */
-    private findUnseen(pageId: number, startKind: number, endKinds: readonly number[], stepsOn: number): number {
+    private findUnseen(pageId: number, startKind: number, endKinds: readonly number[]): number {
         const place = this.order.findIndex(({ id }) => id === pageId);
         const start = this.order.slice(0, place + 1).findLastIndex(({ qtype }) => Number(qtype) === startKind);
         const end = this.order.findIndex(({ qtype }, index) => index > start && endKinds.includes(Number(qtype)));
         const questions = this.order
             .slice(start + 1, end < 0 ? undefined : end)
             .filter(({ qtype }) => Number(qtype) < branchTable);
-        const last = this.order.indexOf(questions.at(-1) ?? this.order[place]);
-        const target = questions.find(({ id }) => !this.seen.has(id)) ?? this.order[last + stepsOn];
+        const last = startKind === cluster ? end : this.order.indexOf(questions.at(-1) ?? this.order[place]);
+        const target = questions.find(({ id }) => !this.seen.has(id)) ?? (last < 0 ? undefined : this.order[last + 1]);
 
         return target?.id ?? LessonJump.endOfLesson;
     }

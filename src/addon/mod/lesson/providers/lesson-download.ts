@@ -119,7 +119,7 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         const shown = pages.filter(
             ({ page }) => Number(page.type) === LessonPageType.question || Number(page.qtype) === LessonPageKind.branchTable,
         );
-        const contents = await Promise.all(shown.map(({ page }) => this.lessons.getPageData(id, page.id, withPassword)));
+        const contents = await Promise.all(shown.map(({ page }) => this.lessons.getPageData(lesson, page.id, withPassword)));
         const answerFiles = contents.flatMap(({ answers }) =>
             answers.flatMap(({ answerfiles = [], responsefiles = [] }) => [...answerfiles, ...responsefiles]),
         );
@@ -160,6 +160,6 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
         const retakes = (overviews[0]?.students ?? []).flatMap((student) =>
             student.attempts.map((retake) => ({ userId: student.id, number: retake.try })),
         );
-        await Promise.all(retakes.map(({ number, userId }) => this.lessons.getUserRetake(id, number, userId, options)));
+        await Promise.all(retakes.map(({ number, userId }) => this.lessons.getUserRetake(id, number, { userId, ...options })));
     }
 }

@@ -61,7 +61,12 @@ export class AddonModLessonEngine {
     /** Notes that a retake has begun, and gives when that was, in seconds. */
     async startRetake(play: AddonModLessonPlay): Promise<number> {
         const { accessInfo, lesson, siteId } = play;
-        const [begun] = await this.offline.getRetakeAttempts(lesson.id, accessInfo.attemptscount, LessonStep.start, siteId);
+        const [begun] = await this.offline.getRetakeAttemptsForType(
+            lesson.id,
+            accessInfo.attemptscount,
+            LessonStep.start,
+            siteId,
+        );
 
         return (begun ?? (await this.addStep(play, { type: LessonStep.start }))).timemodified;
     }
@@ -73,7 +78,7 @@ export class AddonModLessonEngine {
         if (id === LessonJump.endOfLesson) {
             return undefined;
         }
-        const data = await this.lessons.getPageData(play.lesson.id, id, this.getOptions(play));
+        const data = await this.lessons.getPageData(play.lesson, id, this.getOptions(play));
         const page = data.page ?? retake.pages[id];
         const [standing, messages] = await Promise.all([
             this.getStanding(play, retake),
@@ -130,7 +135,11 @@ export class AddonModLessonEngine {
     }
 
     /** The page from which a retake goes on of which something waits. */
-    async getLastPageSeen({ id }: AddonModLessonLessonRecord, retake: number, siteId: string): Promise<number | undefined> {
+    async getLastPageSeen(
+        { id }: Pick<AddonModLessonLessonRecord, 'id'>,
+        retake: number,
+        siteId: string,
+    ): Promise<number | undefined> {
         const steps = await this.offline.getSteps(id, siteId);
 
         return steps.findLast((step) => step.retake === retake && step.type < LessonStep.start)?.newpageid;
@@ -157,8 +166,8 @@ export class AddonModLessonEngine {
             this.lessons.getPagesPossibleJumps(lesson.id, options),
             this.lessons.getQuestionsAttemptsOnline(lesson.id, number, options),
             this.lessons.getContentPagesViewedOnline(lesson.id, number, options),
-            this.offline.getRetakeAttempts(lesson.id, number, LessonStep.question, siteId),
-            this.offline.getRetakeAttempts(lesson.id, number, LessonStep.structure, siteId),
+            this.offline.getRetakeAttemptsForType(lesson.id, number, LessonStep.question, siteId),
+            this.offline.getRetakeAttemptsForType(lesson.id, number, LessonStep.structure, siteId),
         ]);
         const given = [
             ...answered.map((answer) => ({ ...answer, time: answer.timeseen })),
@@ -269,7 +278,7 @@ export class AddonModLessonEngine {
     private async lessonGrade(play: AddonModLessonPlay, { given, pages }: Retake): Promise<AddonModLessonGradeInfo> {
         const { lesson } = play;
         const pageIds = isSet(lesson.custom) ? [...new Set(given.map(({ pageid }) => pageid))] : [];
-        const answers = await this.lessons.getPagesAnswers(lesson.id, pageIds, this.getOptions(play));
+        const answers = await this.lessons.getPagesAnswers(lesson, pageIds, this.getOptions(play));
 
         return gradeRetake(lesson, pages, given, answers);
     }

@@ -102,7 +102,7 @@ export class AddonModLessonOfflineProvider {
     }
 
     /** The answers of a retake, and the pages without a question that were left. A database that cannot be read counts as empty. */
-    async getRetakeAttempts(
+    async getRetakeAttemptsForType(
         lessonid: number,
         retake: number,
         type: number,

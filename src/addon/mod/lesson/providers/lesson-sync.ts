@@ -11,14 +11,12 @@ import { CoreWSError } from '@providers/ws';
 import { AddonModLessonProvider } from './lesson';
 import { AddonModLessonAccess } from './lesson-access';
 import { AddonModLessonOfflineProvider, AddonModLessonPageAttemptRecord, LessonStep } from './lesson-offline';
-import type { AddonModLessonAccessInfo, AddonModLessonQuestionAttemptRecord } from './records';
+import type { AddonModLessonAccessInfo, AddonModLessonQuestionAttemptRecord, AddonModLessonUserTimerRecord } from './records';
 
 /** What has to be known of a lesson before anything of it is sent. */
 interface Session {
     accessInfo: AddonModLessonAccessInfo;
     password?: string;
-    /** Why the lesson is closed to the learner for good. */
-    refusal?: string;
     /** Whether the site has the retake as begun. */
     isBegun: boolean;
     /** Whether the learner was told already that the retake is over. */
@@ -111,27 +109,40 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
             return;
         }
         const session = await this.getSession(lessonid, siteId);
-        const { password, refusal } = session;
-        if (refusal) {
-            throw CoreWSError.refused(refusal);
-        }
-        if (retake !== session.accessInfo.attemptscount) {
+        const { accessInfo, password } = session;
+        if (retake !== accessInfo.attemptscount) {
             throw CoreWSError.refused(this.translate.instant('addon.mod_lesson.warningretakefinished'));
         }
-        if (!session.isBegun) {
-            await this.lessons.launchRetake(lessonid, { password, siteId });
-            session.isBegun = true;
-        }
-        if (type === LessonStep.end) {
-            const options = { password, siteId, outOfTime: !!outoftime };
-            const { data: facts } = await this.lessons.finishRetakeOnline(lessonid, options);
-            await this.noteFinished(row, String(facts['reviewlesson']?.value ?? ''), siteId);
-        } else if (type !== LessonStep.start) {
-            await this.lessons.processPageOnline(lessonid, pageid, data, { password, siteId });
+        this.checkAccess(accessInfo);
+        try {
+            if (!session.isBegun) {
+                await this.lessons.launchRetake(lessonid, { password, siteId });
+                session.isBegun = true;
+            }
+            if (type === LessonStep.end) {
+                const options = { password, siteId, outOfTime: !!outoftime };
+                const { data: facts } = await this.lessons.finishRetakeOnline(lessonid, options);
+                await this.noteFinished(row, String(facts['reviewlesson']?.value ?? ''), siteId);
+            } else if (type !== LessonStep.start) {
+                await this.lessons.processPageOnline(lessonid, pageid, data, { password, siteId });
+            }
+        } catch (error) {
+            if (this.isRefusal(error)) {
+                // The lesson may have closed meanwhile.
+                this.checkAccess(await this.access.readAccess(lessonid, { siteId }));
+            }
+            throw error;
         }
     }
 
-    /** Fails as long as the lesson does not take the answers, but will. */
+    /** Fails as long as the lesson is closed to the learner. Its teacher may open it again, so that is no refusal. */
+    private checkAccess(accessInfo: AddonModLessonAccessInfo): void {
+        const reason = this.lessons.getPreventAccessReason(accessInfo, true);
+        if (reason) {
+            throw new CoreError(reason.message);
+        }
+    }
+
     private getSession(lessonId: number, siteId: string): Promise<Session> {
         const key = getKey(lessonId, siteId);
         const session = this.sessions.get(key) ?? this.openSession(lessonId, siteId);
@@ -144,13 +155,6 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
     private async openSession(lessonId: number, siteId: string): Promise<Session> {
         const accessInfo = await this.access.readAccess(lessonId, { siteId });
         const isBegun = this.lessons.leftDuringTimed(accessInfo);
-        const reason = this.lessons.getPreventAccessReason(accessInfo, true);
-        if (reason?.reason === 'lessonopen') {
-            throw new CoreError(reason.message);
-        }
-        if (reason) {
-            return { accessInfo, isBegun, refusal: reason.message };
-        }
 
         return { accessInfo, isBegun, password: await this.access.findPassword(lessonId, accessInfo, siteId) };
     }
@@ -180,12 +184,12 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
     private async describe(row: AddonModLessonPageAttemptRecord, siteId: string): Promise<CoreOutboxDescription | undefined> {
         const { courseid, lessonid, retake, type } = row;
         const session = await this.getSession(lessonid, siteId);
-        const isOver = !!session.refusal || session.accessInfo.attemptscount !== retake;
+        const isOver = session.accessInfo.attemptscount !== retake;
         if (session.isTold || (!isOver && type !== LessonStep.question)) {
             return undefined;
         }
         session.isTold = isOver;
-        const steps = isOver ? await this.offline.getRetakeAttempts(lessonid, retake, LessonStep.question, siteId) : [row];
+        const steps = isOver ? await this.offline.getRetakeAttemptsForType(lessonid, retake, LessonStep.question, siteId) : [row];
         const { name } = await this.lessons.getLessonById(courseid, lessonid, { siteId });
 
         return steps.length ? { name, text: steps.map(({ shown }) => shown).join('') } : undefined;
@@ -213,6 +217,11 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
             change<{ pages: { pageid: number; timeseen: number }[] }>(
                 records.getAnswerKey(part, 'mod_lesson_get_content_pages_viewed'),
                 ({ pages }) => pages.push({ pageid, timeseen }),
+            );
+        } else if (type === LessonStep.start) {
+            change<{ timers: AddonModLessonUserTimerRecord[] }>(
+                records.getAnswerKey(lessonid, 'mod_lesson_get_user_timers'),
+                ({ timers }) => timers.push({ starttime: timeseen }),
             );
         }
         change<AddonModLessonAccessInfo>(records.getAnswerKey(lessonid, 'mod_lesson_get_lesson_access_information'), (access) => {

@@ -15,7 +15,7 @@ import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { isSet } from '../classes/flag';
-import { LessonJump, LessonPageType } from '../constants';
+import { LESSON_OTHER_ANSWERS, LessonJump, LessonPageKind, LessonPageType, MULTIANSWER_DELIMITER } from '../constants';
 import type {
     AddonModLessonAccessInfo,
     AddonModLessonAnswerRecord,
@@ -52,6 +52,27 @@ export class AddonModLessonProvider {
     static readonly COMPONENT = 'bvaModLesson';
     static readonly PASSWORD_TABLE = 'addon_mod_lesson_password';
     static readonly DATA_SENT_EVENT = 'addon_mod_lesson_data_sent';
+
+    // Scripts of sites know what stands in `constants.ts` by these names.
+    static readonly TYPE_QUESTION = LessonPageType.question;
+    static readonly TYPE_STRUCTURE = LessonPageType.structure;
+    static readonly LESSON_PAGE_SHORTANSWER = LessonPageKind.shortAnswer;
+    static readonly LESSON_PAGE_TRUEFALSE = LessonPageKind.trueFalse;
+    static readonly LESSON_PAGE_MULTICHOICE = LessonPageKind.multichoice;
+    static readonly LESSON_PAGE_MATCHING = LessonPageKind.matching;
+    static readonly LESSON_PAGE_NUMERICAL = LessonPageKind.numerical;
+    static readonly LESSON_PAGE_ESSAY = LessonPageKind.essay;
+    static readonly LESSON_PAGE_BRANCHTABLE = LessonPageKind.branchTable;
+    static readonly LESSON_PAGE_ENDOFBRANCH = LessonPageKind.endOfBranch;
+    static readonly LESSON_PAGE_CLUSTER = LessonPageKind.cluster;
+    static readonly LESSON_PAGE_ENDOFCLUSTER = LessonPageKind.endOfCluster;
+    static readonly LESSON_NEXTPAGE = LessonJump.nextPage;
+    static readonly LESSON_UNSEENBRANCHPAGE = LessonJump.unseenBranchPage;
+    static readonly LESSON_RANDOMPAGE = LessonJump.randomPage;
+    static readonly LESSON_CLUSTERJUMP = LessonJump.clusterJump;
+    static readonly LESSON_EOL = LessonJump.endOfLesson;
+    static readonly MULTIANSWER_DELIMITER = MULTIANSWER_DELIMITER;
+    static readonly LESSON_OTHER_ANSWERS = LESSON_OTHER_ANSWERS;
 
     readonly records = new CoreCourseActivityRecords<AddonModLessonLessonRecord>({
         type: 'lesson',
@@ -102,8 +123,15 @@ export class AddonModLessonProvider {
         return this.records.find(courseId, 'id', lessonId, options);
     }
 
-    /** All that the site tells of a lesson to those who know its password. Fails if this is not it. */
-    async getLessonWithPassword(lessonId: number, options: AddonModLessonReadOptions): Promise<AddonModLessonLessonRecord> {
+    /**
+     * All that the site tells of a lesson to those who know its password.
+     *
+     * @param options.validatePassword Whether to fail if this is not it, as by default.
+     */
+    async getLessonWithPassword(
+        lessonId: number,
+        { validatePassword = true, ...options }: AddonModLessonReadOptions & { validatePassword?: boolean } = {},
+    ): Promise<AddonModLessonLessonRecord> {
         const method = 'mod_lesson_get_lesson';
         const { lesson } = await this.read<{ lesson: AddonModLessonLessonRecord }>(
             lessonId,
@@ -114,6 +142,9 @@ export class AddonModLessonProvider {
         );
         if (lesson.ongoing === undefined) {
             void this.utils.ignoreErrors(this.removeStoredPassword(lessonId, options.siteId));
+            if (!validatePassword) {
+                return lesson;
+            }
             const site = await this.sites.getSite(options.siteId);
             await this.utils.ignoreErrors(site.invalidateWsCacheForKey(this.records.getAnswerKey(lessonId, method)));
             throw CoreWSError.refused(this.translate.instant('addon.mod_lesson.loginfail'));
@@ -146,7 +177,7 @@ export class AddonModLessonProvider {
 
     /** A page with its answers. While a retake is reviewed, only the site can say what it looks like. */
     async getPageData(
-        lessonId: number,
+        { id: lessonId }: Pick<AddonModLessonLessonRecord, 'id'>,
         pageId: number,
         { review, ...options }: AddonModLessonReadOptions & { review?: boolean } = {},
     ): Promise<AddonModLessonPageDataResult> {
@@ -172,13 +203,13 @@ export class AddonModLessonProvider {
 
     /** The answers of some pages by their ids, each with its page. Learners keep them with a downloaded lesson. */
     async getPagesAnswers(
-        lessonId: number,
+        lesson: Pick<AddonModLessonLessonRecord, 'id'>,
         pageIds: readonly number[],
         { readingStrategy = CoreSitesReadingStrategy.PreferCache, ...options }: AddonModLessonReadOptions = {},
     ): Promise<Map<number, AddonModLessonAnswerRecord>> {
         const pages = await Promise.all(
             pageIds.map(async (pageid) => {
-                const { answers } = await this.getPageData(lessonId, pageid, { ...options, readingStrategy });
+                const { answers } = await this.getPageData(lesson, pageid, { ...options, readingStrategy });
 
                 return answers.map((answer) => ({ ...answer, pageid }));
             }),
@@ -219,17 +250,17 @@ export class AddonModLessonProvider {
         return pages;
     }
 
-    /** The answers of the user that the site has of a retake. */
+    /** The answers that the site has of a retake, of the current user if nobody else is named. */
     async getQuestionsAttemptsOnline(
         lessonId: number,
         retake: number,
-        options: CoreActivityWSOptions = {},
+        { userId, ...options }: CoreActivityWSOptions & { userId?: number } = {},
     ): Promise<AddonModLessonQuestionAttemptRecord[]> {
         const site = await this.sites.getSite(options.siteId);
         const { attempts } = await this.records.read<{ attempts: AddonModLessonQuestionAttemptRecord[] }>(
             this.getRetakePart(lessonId, retake),
             'mod_lesson_get_questions_attempts',
-            { lessonid: lessonId, attempt: retake, userid: site.getUserId() },
+            { lessonid: lessonId, attempt: retake, userid: userId || site.getUserId() },
             { attempts: [{ pageid: 0, answerid: 0, timeseen: 0 }] },
             options,
         );
@@ -238,12 +269,15 @@ export class AddonModLessonProvider {
     }
 
     /** The latest retake last. */
-    async getTimers(lessonId: number, options: CoreActivityWSOptions = {}): Promise<AddonModLessonUserTimerRecord[]> {
+    async getTimers(
+        lessonId: number,
+        { userId, ...options }: CoreActivityWSOptions & { userId?: number } = {},
+    ): Promise<AddonModLessonUserTimerRecord[]> {
         const site = await this.sites.getSite(options.siteId);
         const { timers } = await this.records.read<{ timers: AddonModLessonUserTimerRecord[] }>(
             lessonId,
             'mod_lesson_get_user_timers',
-            { lessonid: lessonId, userid: site.getUserId() },
+            { lessonid: lessonId, userid: userId || site.getUserId() },
             { timers: [{ starttime: 0 }] },
             options,
         );
@@ -267,16 +301,17 @@ export class AddonModLessonProvider {
         return data;
     }
 
-    getUserRetake(
+    async getUserRetake(
         lessonId: number,
         retake: number,
-        userId: number,
-        options?: CoreActivityWSOptions,
+        { userId, ...options }: CoreActivityWSOptions & { userId?: number } = {},
     ): Promise<AddonModLessonUserRetakeResult> {
+        const site = await this.sites.getSite(options.siteId);
+
         return this.records.read<AddonModLessonUserRetakeResult>(
             lessonId,
             'mod_lesson_get_user_attempt',
-            { lessonid: lessonId, userid: userId, lessonattempt: retake },
+            { lessonid: lessonId, userid: userId || site.getUserId(), lessonattempt: retake },
             { userstats: {}, answerpages: [{ qtype: '' }] },
             { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, ...options },
         );
@@ -303,7 +338,7 @@ export class AddonModLessonProvider {
         lessonId: number,
         pageId: number,
         form: AddonModLessonFormData,
-        { review, ...options }: Pick<AddonModLessonReadOptions, 'password' | 'siteId'> & { review?: boolean },
+        { review, ...options }: Pick<AddonModLessonReadOptions, 'password' | 'siteId'> & { review?: boolean } = {},
     ): Promise<AddonModLessonProcessPageResult> {
         const site = await this.sites.getSite(options.siteId);
         const data = this.utils.objectToArrayOfObjects(form, 'name', 'value', true);
@@ -323,7 +358,7 @@ export class AddonModLessonProvider {
             outOfTime,
             review,
             ...options
-        }: Pick<AddonModLessonReadOptions, 'password' | 'siteId'> & { outOfTime?: boolean; review?: boolean },
+        }: Pick<AddonModLessonReadOptions, 'password' | 'siteId'> & { outOfTime?: boolean; review?: boolean } = {},
     ): Promise<AddonModLessonFinishRetakeResult> {
         const site = await this.sites.getSite(options.siteId);
         const params = { lessonid: lessonId, outoftime: Number(!!outOfTime), review: Number(!!review) };

@@ -18,6 +18,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { AddonModLessonQuestion } from '../../classes/page-html';
 import type { AddonModLessonFormData } from '../../providers/records';
@@ -47,6 +48,7 @@ export class AddonModLessonQuestionComponent {
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly texts = inject(CoreTextUtilsProvider);
+    private readonly utils = inject(CoreUtilsProvider);
 
     constructor() {
         effect(() => this.essay.setValue(this.question().fields.find(({ kind }) => kind === 'essay')?.value ?? null));
@@ -57,6 +59,10 @@ export class AddonModLessonQuestionComponent {
         const given = this.read();
 
         return this.question().fields.some((field) => {
+            if (field.kind === 'essay') {
+                // It holds what the site gave until the user changes it; what is sent may look different even then.
+                return (this.essay.value ?? '') !== field.value;
+            }
             const before = field.kind === 'choice' ? (field.isChecked ? field.value : undefined) : field.value;
             const now = given[field.name];
 
@@ -90,9 +96,13 @@ export class AddonModLessonQuestionComponent {
                 given[name] = value === true ? '1' : value;
             }
         }
-        for (const { kind, name } of this.question().fields) {
+        for (const field of this.question().fields) {
+            const { kind, name } = field;
             if (kind === 'essay') {
                 given[name] = this.essay.value ? this.texts.formatHtmlLines(this.essay.value) : '';
+            } else if (kind === 'text' && field.isNumber) {
+                // Sites read a point. What is more than a number goes as it was typed.
+                given[name] = String(this.utils.unformatFloat(given[name], true) || given[name]);
             }
         }
 

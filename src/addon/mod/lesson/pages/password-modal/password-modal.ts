@@ -26,9 +26,15 @@ import { AddonModLessonPasswordComponent } from '../../components/password/passw
                 </ion-buttons>
             </ion-toolbar>
         </ion-header>
-        <ion-content class="ion-padding addon-mod_lesson-password-modal">
+        <ion-content class="addon-mod_lesson-password-modal">
             <addon-mod-lesson-password (submitted)="modal.dismiss($event)" />
         </ion-content>
+    `,
+    styles: `
+        addon-mod-lesson-password {
+            display: block;
+            padding: var(--core-space-4);
+        }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [

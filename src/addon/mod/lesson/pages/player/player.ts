@@ -411,15 +411,23 @@ export class AddonModLessonPlayerPage implements OnInit, OnDestroy {
             return [];
         }
         const { correctanswer, isessayquestion, maxattemptsreached, newpageid, noanswer, reviewmode } = outcome;
-        const pageId = this.page()!.page.id;
+        const { id: pageId, nextpageid } = this.page()!.page;
         const isDone = [correctanswer, noanswer, isessayquestion, maxattemptsreached].some(isSet);
         if (isDone || isSilent(outcome) || !isSet(this.lesson()?.review)) {
             return [{ label: 'addon.mod_lesson.continue', pageId: newpageid }];
         }
 
+        const isStaying = newpageid === pageId;
+        if (isSet(reviewmode)) {
+            // Whoever only looks back need not get it right to go on.
+            const onwards = isStaying ? nextpageid || LessonJump.endOfLesson : newpageid;
+
+            return [{ label: 'addon.mod_lesson.reviewquestioncontinue', pageId: onwards }];
+        }
+
         return [
-            ...(isSet(reviewmode) ? [] : [{ label: 'addon.mod_lesson.reviewquestionback', pageId }]),
-            ...(newpageid === pageId ? [] : [{ label: 'addon.mod_lesson.reviewquestioncontinue', pageId: newpageid }]),
+            { label: 'addon.mod_lesson.reviewquestionback', pageId },
+            ...(isStaying ? [] : [{ label: 'addon.mod_lesson.reviewquestioncontinue', pageId: newpageid }]),
         ];
     }
 

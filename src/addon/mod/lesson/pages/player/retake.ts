@@ -74,19 +74,20 @@ export class AddonModLessonRetake {
         if (!limit || isSet(accessInfo.canmanage)) {
             return 0;
         }
+        const wasBegun = this.lessons.leftDuringTimed(accessInfo);
         const options = { cmId: lesson.coursemodule, siteId };
         const timers = await this.reach(
             () => this.lessons.getTimers(lesson.id, { ...options, ...ONLY_NETWORK }),
             () => this.lessons.getTimers(lesson.id, { ...options, ...PREFER_CACHE }).catch(() => []),
         );
-        const start = timers[accessInfo.attemptscount]?.starttime;
         const now = this.time.timestamp();
-        if (start === undefined) {
-            return (this.isOffline() ? await this.engine.startRetake(this.play) : now) + limit;
+        if (!wasBegun) {
+            // The clock of the device may be wrong, but who has just begun has all of the time.
+            return (this.isOffline() ? await this.engine.startRetake(this.play) : await this.enterBegun(now)) + limit;
         }
 
-        // The clock of the device may be wrong, but who has just begun has all of the time.
-        return this.lessons.leftDuringTimed(accessInfo) || this.isOffline() ? Math.min(start, now) + limit : now + limit;
+        // Sites also list starts of which nothing came, so only the latest is sure to be that of this retake.
+        return Math.min(timers.at(-1)?.starttime ?? now, now) + limit;
     }
 
     /** The page to show when one is asked for; nothing at the end of the lesson. */
@@ -180,7 +181,7 @@ export class AddonModLessonRetake {
         // Some pages have nothing to show, but name another one.
         while (pageId !== LessonJump.endOfLesson && !visited.has(pageId)) {
             visited.add(pageId);
-            const { page, ...data } = await this.lessons.getPageData(lesson.id, pageId, options);
+            const { page, ...data } = await this.lessons.getPageData(lesson, pageId, options);
             if (page && data.newpageid !== LessonJump.endOfLesson) {
                 return { ...data, page };
             }
@@ -203,14 +204,24 @@ export class AddonModLessonRetake {
         }
     }
 
+    /** Without a connection, the clock of a retake that was begun with it goes on. Gives the time. */
+    private async enterBegun(now: number): Promise<number> {
+        await this.utils.ignoreErrors(this.enterAccess({ leftduringtimedsession: true }));
+
+        return now;
+    }
+
     /** Who takes the lesson again without a connection begins a new retake. */
-    private async enterFinished(): Promise<void> {
-        const { accessInfo, lesson, siteId } = this.play;
+    private enterFinished(): Promise<void> {
+        const attemptscount = this.play.accessInfo.attemptscount + 1;
+
+        return this.enterAccess({ attemptscount, lastpageseen: 0, leftduringtimedsession: false });
+    }
+
+    private async enterAccess(changes: Partial<AddonModLessonAccessInfo>): Promise<void> {
+        const { lesson, siteId } = this.play;
         const site = await this.sites.getSite(siteId);
         const key = this.lessons.records.getAnswerKey(lesson.id, 'mod_lesson_get_lesson_access_information');
-        const attemptscount = accessInfo.attemptscount + 1;
-        await site.changeStored<AddonModLessonAccessInfo>(key, (stored) =>
-            Object.assign(stored, { attemptscount, lastpageseen: 0, leftduringtimedsession: false }),
-        );
+        await site.changeStored<AddonModLessonAccessInfo>(key, (stored) => Object.assign(stored, changes));
     }
 }

@@ -139,8 +139,8 @@ export class AddonModLessonUserRetakePage implements OnInit {
     }
 
     private async setRetake(lesson: AddonModLessonLessonRecord, student: Student, number: number): Promise<void> {
-        const options = { cmId: lesson.coursemodule, siteId: this.siteId };
-        const { answerpages, completed, userstats } = await this.lessons.getUserRetake(lesson.id, number, student.id, options);
+        const options = { cmId: lesson.coursemodule, siteId: this.siteId, userId: student.id };
+        const { answerpages, completed, userstats } = await this.lessons.getUserRetake(lesson.id, number, options);
         const grade = this.texts.roundToDecimals(userstats.grade ?? 0);
         const facts = [
             this.translate.instant('addon.mod_lesson.gradeis', { $a: grade }),
