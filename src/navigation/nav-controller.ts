@@ -48,6 +48,8 @@ export class NavController {
     readonly active: Signal<NavPage | undefined>;
     readonly canGoBack: Signal<boolean>;
     readonly isTransitioning: Signal<boolean>;
+    /** The way back from the first page, where no button of the app leads away from the stack. */
+    readonly wayOut = signal<(() => void) | undefined>(undefined);
 
     private readonly stack = signal<readonly NavPage[]>([]);
     private readonly running = signal(0);

@@ -41,7 +41,7 @@ export class CoreBackButtonComponent {
         const pages = this.nav.pages();
 
         // A page that is just coming in is not on the stack yet.
-        return !!this.page && pages.length > 0 && pages[0] !== this.page;
+        return !!this.page && pages.length > 0 && (pages[0] !== this.page || !!this.nav.wayOut());
     });
 
     constructor() {
@@ -49,7 +49,10 @@ export class CoreBackButtonComponent {
     }
 
     protected back(): void {
-        if (this.page) {
+        const wayOut = this.nav.pages()[0] === this.page ? this.nav.wayOut() : undefined;
+        if (wayOut) {
+            wayOut();
+        } else if (this.page) {
             void this.nav.leave(this.page);
         }
     }

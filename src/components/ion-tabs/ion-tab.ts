@@ -1,4 +1,4 @@
-import { booleanAttribute, ChangeDetectionStrategy, Component, inject, input, signal, viewChild } from '@angular/core';
+import { booleanAttribute, ChangeDetectionStrategy, Component, effect, inject, input, signal, viewChild } from '@angular/core';
 
 import { NavController, NavParams } from '@navigation/nav-controller';
 import type { CorePage } from '@navigation/pages';
@@ -51,6 +51,11 @@ export class CoreIonTabComponent implements CoreIonTab {
     private readonly nav = viewChild(CoreNavComponent);
 
     readonly id = this.tabs.newTabId();
+
+    constructor() {
+        // A link from outside leads to a page that no tab stands for.
+        effect(() => this.controller?.wayOut.set(this.show() ? undefined : () => this.tabs.goBack() || this.tabs.select(1)));
+    }
 
     get controller(): NavController | undefined {
         return this.nav()?.controller;

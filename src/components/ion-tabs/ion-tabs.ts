@@ -130,6 +130,31 @@ export class CoreIonTabsComponent implements OnDestroy {
         }
     }
 
+    /** Walks through the tabs selected before, and in the end to the first one. */
+    goBack(): boolean {
+        const selected = this.selectedTab();
+        const tabs = this.tabs();
+        const previous = this.history.findLast((tab) => tab !== selected && tabs.includes(tab) && tab.enabled());
+        if (previous) {
+            this.history = this.history.filter((tab) => tab !== selected && tab !== previous);
+            this.show(previous);
+
+            return true;
+        }
+
+        const first = this.firstSelected;
+        if (!selected || !first || first === selected) {
+            return false;
+        }
+        this.history = [];
+        if (!tabs.includes(first) || !first.enabled()) {
+            return false;
+        }
+        this.show(first);
+
+        return true;
+    }
+
     ngOnDestroy(): void {
         this.unregisterBackButton();
     }
@@ -188,30 +213,5 @@ export class CoreIonTabsComponent implements OnDestroy {
         } catch {
             return false;
         }
-    }
-
-    /** The device's back button walks through the tabs selected before, and in the end to the first one. */
-    private goBack(): boolean {
-        const selected = this.selectedTab();
-        const tabs = this.tabs();
-        const previous = this.history.findLast((tab) => tab !== selected && tabs.includes(tab) && tab.enabled());
-        if (previous) {
-            this.history = this.history.filter((tab) => tab !== selected && tab !== previous);
-            this.show(previous);
-
-            return true;
-        }
-
-        const first = this.firstSelected;
-        if (!selected || !first || first === selected) {
-            return false;
-        }
-        this.history = [];
-        if (!tabs.includes(first) || !first.enabled()) {
-            return false;
-        }
-        this.show(first);
-
-        return true;
     }
 }
