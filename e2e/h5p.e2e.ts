@@ -97,6 +97,55 @@ test.describe('from the device', () => {
         await expect(app.getByText('Which of these live on the shore?')).toBeVisible();
     });
 
+    test('a second try brings its own answers, checked or not, and an old copy plays while there is no other', async ({
+        app,
+        site,
+    }) => {
+        const name = 'An interactive exercise';
+        await logInAs(app, site);
+        await openActivity(app, site, name);
+        let content = await findContent(app, 'text=What pulls');
+        const press = (button: string) => content.getByRole('button', { name: button }).click();
+        for (const answers of [['The moon', 'Oystercatcher', 'Turnstone'], ['The wind']]) {
+            await content.getByLabel(answers[0]).check();
+            await press('Next');
+            for (const answer of answers.slice(1)) {
+                await content.getByLabel(answer).check();
+            }
+            await press('Finish');
+            await press('Retry');
+        }
+        await expect.poll(() => readScores(site, name)).toEqual(['2/2', '0/2']);
+        const { id } = await findRecord(site, name);
+        const { attempts } = (await site.control.act('student', 'mod_h5pactivity_get_results', {
+            h5pactivityid: id,
+            attemptids: [1, 2],
+        })) as { attempts: { results: { rawscore: number }[] }[] };
+        expect(attempts.map(({ results }) => results.map(({ rawscore }) => rawscore))).toEqual([
+            [2, 1, 1],
+            [0, 0, 0],
+        ]);
+
+        const changed = buildPackage('Changed', ['Demo.Choice'], choice('What is new?', { This: true, That: false }));
+        site.control.changeFile(name, 'package/0/questions.h5p', changed);
+        // The list of the course tells of it, whoever asked for that.
+        const other = await openActivity(app, site, 'What pulls the water?');
+        await other.locator('core-context-menu ion-button').click();
+        await app.getByText('Refresh', { exact: true }).click();
+        await expect(app.locator('ion-popover')).toBeHidden();
+        await goOffline(app);
+        await app.reload();
+        await expect(screen(app, 'mainmenu')).toBeVisible();
+        await openActivity(app, site, name);
+        content = await findContent(app, 'text=What pulls');
+
+        await app.context().setOffline(false);
+        await app.reload();
+        await expect(screen(app, 'mainmenu')).toBeVisible();
+        await openActivity(app, site, name);
+        await findContent(app, 'text=What is new?');
+    });
+
     test('in texts too, beside others that share a newer library', async ({ app, site }) => {
         await logInAs(app, site);
         const page = await openActivity(app, site, 'Try it while you read');

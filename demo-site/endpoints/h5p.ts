@@ -114,12 +114,16 @@ export function embedPage(site: DemoSite, exchange: Exchange): void {
 <script>
 const component = ${settings(exchange.query.get('component') ?? '')};
 const answered = new Map();
+const collect = ({ children = [] } = {}) => children.flatMap((child) => [child.statement, ...collect(child)]);
 H5P.externalDispatcher.on('xAPI', ({ data: { statement } }) => {
     if (!statement.result || !/(answered|completed)$/.test(statement.verb.id)) return;
     if (/subContentId=/.test(statement.object.id)) {
         answered.set(statement.object.id, statement);
     } else if (component) {
-        const statements = JSON.parse(JSON.stringify([statement, ...answered.values()]));
+        const [content] = document.querySelector('iframe').contentWindow.H5P.instances;
+        const parts = content.getXAPIData ? collect(content.getXAPIData()) : [...answered.values()];
+        answered.clear();
+        const statements = JSON.parse(JSON.stringify([statement, ...parts]));
         parent.postMessage({ environment: 'brelvoapp', context: 'h5p', action: 'xapi_post_statement', component, statements }, '*');
     }
 });

@@ -8,9 +8,19 @@ interface Statement {
     result?: object;
 }
 
+/** What a content can say of its answers and those of its parts, checked or not. */
+interface Answers {
+    statement?: Statement;
+    children?: Answers[];
+}
+
 interface H5PWindow {
     H5PIntegration?: object;
-    H5P?: { externalDispatcher: { on(event: 'xAPI', listener: (event: { data: { statement: Statement } }) => void): void } };
+    H5P?: {
+        externalDispatcher: { on(event: 'xAPI', listener: (event: { data: { statement: Statement } }) => void): void };
+        /** Those of the frame, the whole first. */
+        instances?: { getXAPIData?(): Answers }[];
+    };
     quenlarkContent?: InterfaceStore;
 }
 
@@ -32,7 +42,8 @@ const id = 'content';
     ajax: { setFinished: '', contentUserData: '' },
     l10n: { H5P: settings.texts },
     user: settings.user,
-    core: { styles: [`${player}styles/h5p.css`], scripts: [`${player}frame.bundle.js`] },
+    // They write the frame's page anew, without the script that all pages of packages have.
+    core: { styles: [`${player}styles/h5p.css`], scripts: [`${location.origin}/content.js`, `${player}frame.bundle.js`] },
     loadedJs: [],
     loadedCss: [],
     contents: {
@@ -91,20 +102,40 @@ async function play(): Promise<void> {
     new ResizeObserver(tellHeight).observe(document.body);
 }
 
-/** The latest answers to the parts of the content. Not all contents name the whole that a part belongs to. */
+/** The latest answers to the parts of the content, since the whole was last reported. Not all contents name the whole that a part belongs to. */
 const parts = new Map<string, Statement>();
 /** Numbers that only grow, over all times that the content is played. */
 let last = Math.max(...Object.keys(data).map((name) => Number(name) || 0), Number(data['last']) || 0);
+
+const isPart = ({ object }: Statement) => /[?&]subContentId=/.test(object.id);
 
 /** What was reached counts once the whole is done; then the answers to its parts go along. */
 function note(statement: Statement): void {
     if (!statement.result || !/\/(?:answered|completed)$/.test(statement.verb.id)) {
         return;
     }
-    if (/[?&]subContentId=/.test(statement.object.id)) {
+    if (isPart(statement)) {
         parts.set(statement.object.id, statement);
     } else if (settings.trackingUrl) {
         last = Math.max(last + 1, Date.now());
-        change(String(last), JSON.stringify([statement, ...parts.values()]));
+        const answers = new Map(askContent().map((answer) => [answer.object.id, answer]));
+        change(String(last), JSON.stringify([statement, ...new Map([...answers, ...parts, ...answers]).values()]));
+        // Another try begins without them.
+        parts.clear();
+    }
+}
+
+/** The answers as they stand now. Some were never checked, and so never reported, but count all the same. */
+function askContent(): Statement[] {
+    const frame = document.querySelector('iframe')!.contentWindow as H5PWindow;
+    const collect = ({ children = [] }: Answers): Statement[] =>
+        children.flatMap((child) => [...(child.statement ? [child.statement] : []), ...collect(child)]);
+    try {
+        const answers = frame.H5P?.instances?.[0]?.getXAPIData?.();
+
+        return answers ? collect(answers).filter((answer) => answer.result && isPart(answer)) : [];
+    } catch {
+        // It is the work of others, and the result of the whole must not get lost with it.
+        return [];
     }
 }

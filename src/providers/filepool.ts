@@ -489,13 +489,17 @@ export class CoreFilepoolProvider {
         return this.store.invalidateAllFiles(this.account(siteId), onlyUnknown);
     }
 
-    invalidateFilesByComponent(
+    async invalidateFilesByComponent(
         siteId: SiteId,
         component: string,
         componentId?: CoreFilepoolComponentId,
         onlyUnknown = true,
     ): Promise<void> {
-        return this.store.invalidateFilesByComponent(this.account(siteId), component, componentId, onlyUnknown);
+        const account = this.account(siteId);
+        await Promise.all([
+            this.store.invalidateFilesByComponent(account, component, componentId, onlyUnknown),
+            this.files.invalidateReplacements(account),
+        ]);
     }
 
     invalidateFileByUrl(siteId: SiteId, fileUrl: string): Promise<void> {

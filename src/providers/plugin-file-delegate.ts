@@ -32,6 +32,8 @@ export interface CorePluginFileHandler extends CoreDelegateHandler {
         file: CoreWSExternalFile,
         siteId?: string,
     ): CoreWSExternalFile | undefined | Promise<CoreWSExternalFile | undefined>;
+    /** Makes old what is known of such files, so that the site is asked anew. */
+    invalidate?(siteId: string): unknown;
     /** Addresses of files that an HTML element needs, where links and sources do not tell. */
     getDownloadableFilesFromHTML?(container: HTMLElement): string[];
     /** In bytes; nothing when it is not known. */
@@ -93,6 +95,11 @@ export class CorePluginFileDelegate extends CoreDelegate<CorePluginFileHandler> 
         }
 
         return (await handler?.getDownloadableFile?.(file, siteId)) ?? file;
+    }
+
+    /** Makes old what sites have said about the files to download. */
+    async invalidate(siteId: string): Promise<void> {
+        await Promise.all(Object.values(this.enabledHandlers).map((handler) => handler.invalidate?.(siteId)));
     }
 
     /** In bytes: 0 when there is nothing to download, nothing when it is not known. */

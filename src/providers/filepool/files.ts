@@ -267,6 +267,11 @@ export class CoreFilepoolFiles {
         await this.store.invalidateFile(siteId, await this.getFileId(siteId, fileUrl));
     }
 
+    /** Has the site asked anew which files it gives in place of others. */
+    invalidateReplacements(siteId: string): Promise<void> {
+        return this.pluginFiles.invalidate(siteId);
+    }
+
     async removeFileByUrl(siteId: string, fileUrl: string): Promise<void> {
         await this.removeFileById(siteId, await this.getFileId(siteId, fileUrl));
     }

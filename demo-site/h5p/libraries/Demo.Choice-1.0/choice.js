@@ -17,6 +17,12 @@ Demo.Choice = (function ($) {
         self.getTitle = function () {
             return (extras && extras.metadata && extras.metadata.title) || 'Choice';
         };
+        self.getXAPIData = function () {
+            return { statement: createStatement().data.statement };
+        };
+        self.resetTask = function () {
+            chosen = [];
+        };
         self.attach = function ($box) {
             self.setActivityStarted();
             var $answer = $('<div/>', { class: 'demo-answer', role: 'status' });

@@ -12,6 +12,14 @@ Demo.Set = (function ($) {
             },
         );
         var children = Demo.Kit.children(self, params.questions, id);
+        self.getXAPIData = function () {
+            return {
+                statement: self.createXAPIEventTemplate('completed').data.statement,
+                children: children.map(function (child) {
+                    return child.getXAPIData();
+                }),
+            };
+        };
         self.attach = function ($box) {
             self.setActivityStarted();
             var show = function () {
@@ -27,6 +35,15 @@ Demo.Set = (function ($) {
                 } else {
                     $box.append($('<p/>', { text: 'Result: ' + self.getScore() + ' / ' + self.getMaxScore() }));
                     var passed = (100 * self.getScore()) / self.getMaxScore() >= params.pass;
+                    $box.append(
+                        Demo.Kit.button('Retry', function () {
+                            children.forEach(function (child) {
+                                child.resetTask();
+                            });
+                            at = 0;
+                            show();
+                        }),
+                    );
                     self.triggerXAPIScored(self.getScore(), self.getMaxScore(), 'completed', true, passed);
                 }
                 self.trigger('resize');

@@ -1,12 +1,19 @@
 import { inject, Injector, Service } from '@angular/core';
 
 import { CoreError } from '@classes/error';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSExternalFile, CoreWSExternalWarning } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
-import { CoreH5PDisplayOptions, getUrlParamsFromDisplayOptions, treatH5PUrl } from '../classes/display-options';
+import {
+    calculateOnlinePlayerUrl,
+    CoreH5PDisplayOptions,
+    getDisplayOptionsFromUrlParams,
+    getUrlParamsFromDisplayOptions,
+    treatH5PUrl,
+} from '../classes/display-options';
 import type { CoreH5PPlayer } from './player';
 import type { CoreH5PStorage } from './storage';
 
@@ -17,6 +24,10 @@ const GET_TRUSTED = 'core_h5p_get_trusted_h5p_file';
 export class CoreH5PProvider {
     private static readonly ROOT_CACHE_KEY = 'bvaH5P:';
 
+    /** For scripts of sites: the addresses under which the site's own player plays something. */
+    readonly h5pPlayer = { calculateOnlinePlayerUrl, getDisplayOptionsFromUrlParams, getUrlParamsFromDisplayOptions };
+
+    private readonly filepool = inject(CoreFilepoolProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly injector = inject(Injector);
 
@@ -75,6 +86,30 @@ export class CoreH5PProvider {
     async invalidateAllGetTrustedH5PFile(siteId?: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
         await site.invalidateWsCacheForKeyStartingWith(this.getTrustedH5PFileCacheKey(''));
+    }
+
+    /**
+     * Downloads a package for somebody who waits to play it, or joins its download. Gives false when an old copy is there and will
+     * do, since the site says nothing.
+     */
+    async downloadToPlay(request: Parameters<CoreFilepoolProvider['download']>[0], hasCopy: boolean): Promise<boolean> {
+        const site = await this.sites.getSite(request.siteId);
+        const begun = Promise.withResolvers<void>();
+        const download = this.filepool.download({
+            ...request,
+            onProgress: (progress) => {
+                begun.resolve();
+                request.onProgress?.(progress);
+            },
+        });
+        if (hasCopy && (await site.outlasts(Promise.race([begun.promise, download])))) {
+            download.catch(() => undefined);
+
+            return false;
+        }
+        await download;
+
+        return true;
     }
 
     /** Plays downloaded packages. It is much, and few need it at once. */

@@ -49,6 +49,10 @@ export class CoreH5PPluginFileHandler implements CorePluginFileHandler {
             : this.h5p.getTrustedH5PFile(fileurl, {}, false, siteId);
     }
 
+    invalidate(siteId: string): Promise<void> {
+        return this.h5p.invalidateAllGetTrustedH5PFile(siteId);
+    }
+
     getDownloadableFilesFromHTML(container: HTMLElement): string[] {
         return [...container.querySelectorAll<HTMLIFrameElement>('iframe.h5p-iframe')]
             .map((frame) => this.urls.extractUrlParams(frame.getAttribute('src') ?? '')['url'])

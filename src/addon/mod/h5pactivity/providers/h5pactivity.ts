@@ -8,6 +8,7 @@ import {
 import { CoreH5PDisplayOptions } from '@core/h5p/classes/display-options';
 import { CoreH5PProvider } from '@core/h5p/providers/h5p';
 import { CoreError } from '@classes/error';
+import { CoreFilepoolProvider } from '@providers/filepool';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
@@ -72,6 +73,8 @@ export interface AddonModH5PActivityAnswer {
 /** What was reached in one part of a content. */
 export interface AddonModH5PActivityResult {
     id: number;
+    /** What was to be done, such as 'choice' or 'fill-in'. */
+    interactiontype?: string;
     description?: string;
     rawscore?: number;
     maxscore?: number;
@@ -96,7 +99,8 @@ export interface AddonModH5PActivityAttemptResults extends AddonModH5PActivityAt
 const GET_ATTEMPTS = 'mod_h5pactivity_get_attempts';
 const GET_RESULTS = 'mod_h5pactivity_get_results';
 
-interface ResultsAnswer {
+export interface AddonModH5PActivityResultsAnswer {
+    activityid: number;
     attempts: AddonModH5PActivityAttemptResults[];
     warnings?: CoreWSExternalWarning[];
 }
@@ -115,6 +119,7 @@ export class AddonModH5PActivityProvider {
         list: 'h5pactivities',
     });
 
+    private readonly filepool = inject(CoreFilepoolProvider);
     private readonly h5p = inject(CoreH5PProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -167,7 +172,7 @@ export class AddonModH5PActivityProvider {
         options: CoreCourseActivityReadOptions = {},
     ): Promise<AddonModH5PActivityAttemptResults> {
         const site = await this.sites.getSite(options.siteId);
-        const pick = ({ attempts }: ResultsAnswer) => attempts?.find((attempt) => attempt.id === attemptId);
+        const pick = ({ attempts }: AddonModH5PActivityResultsAnswer) => attempts?.find((attempt) => attempt.id === attemptId);
         try {
             const answer = await this.getAttemptsResults(id, [attemptId], options);
             const attempt = pick(answer);
@@ -188,16 +193,29 @@ export class AddonModH5PActivityProvider {
         }
     }
 
-    /** All attempts of the account's user, in one answer. */
-    async getAllAttemptsResults(id: number, options?: CoreCourseActivityReadOptions): Promise<void> {
+    getAttemptsResults(
+        id: number,
+        attemptIds: number[],
+        { cmId, readingStrategy, siteId }: CoreCourseActivityReadOptions = {},
+    ): Promise<AddonModH5PActivityResultsAnswer> {
+        return this.records.read<AddonModH5PActivityResultsAnswer>(
+            id,
+            GET_RESULTS,
+            { h5pactivityid: id, attemptids: attemptIds },
+            { attempts: [{ id: 0 }] },
+            { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, cmId, readingStrategy, siteId },
+        );
+    }
+
+    /** All attempts of a user, in one answer; of the account's by default. */
+    async getAllAttemptsResults(
+        id: number,
+        options?: CoreCourseActivityReadOptions & { userId?: number },
+    ): Promise<AddonModH5PActivityResultsAnswer> {
         const { attempts } = await this.getUserAttempts(id, options);
-        if (attempts.length) {
-            await this.getAttemptsResults(
-                id,
-                attempts.map((attempt) => attempt.id),
-                options,
-            );
-        }
+        const ids = attempts.map((attempt) => attempt.id);
+
+        return ids.length ? this.getAttemptsResults(id, ids, options) : { activityid: id, attempts: [], warnings: [] };
     }
 
     /** The copy of the package that the app may download. */
@@ -211,26 +229,45 @@ export class AddonModH5PActivityProvider {
         if (!files?.length) {
             throw new CoreError('No H5P package found.');
         }
+        const [{ fileurl, timemodified = 0 }] = files;
+        const { displayOptions, ignoreCache, siteId } = options;
+        const get = (isNew?: boolean) => this.h5p.getTrustedH5PFile(fileurl, displayOptions, isNew, siteId);
+        const file = await get(ignoreCache);
 
-        return this.h5p.getTrustedH5PFile(files[0].fileurl, options.displayOptions, options.ignoreCache, options.siteId);
+        // A copy that is older than the package was made of the one before.
+        return !ignoreCache && (file.timemodified ?? timemodified) < timemodified ? get(true).catch(() => file) : file;
+    }
+
+    /** Where the packages came from that were downloaded of an activity. They may be older ones than the site has by now. */
+    async getStoredPackages({ coursemodule, intro = '' }: AddonModH5PActivityData, siteId?: string): Promise<string[]> {
+        const { COMPONENT } = AddonModH5PActivityProvider;
+        const files = await this.filepool.getFilesByComponent(siteId, COMPONENT, coursemodule);
+        const packages = files.filter(({ extension }) => extension === 'h5p');
+        if (!packages.length) {
+            return [];
+        }
+        // The description may show some too.
+        const shown = await Promise.all(
+            this.filepool
+                .extractDownloadableFilesFromHtml(intro)
+                .map((url) => this.filepool.getFilePathByUrl(siteId, url).catch(() => '')),
+        );
+
+        return packages.filter(({ path }) => !shown.includes(path)).map(({ url }) => url);
+    }
+
+    /** Removes the packages that another one has taken the place of. */
+    async removeOldPackages(activity: AddonModH5PActivityData, currentUrl: string, siteId?: string): Promise<void> {
+        const current = await this.filepool.getFilePathByUrl(siteId, currentUrl);
+        for (const url of await this.getStoredPackages(activity, siteId)) {
+            if ((await this.filepool.getFilePathByUrl(siteId, url)) !== current) {
+                await this.filepool.removeFileByUrl(siteId, url);
+            }
+        }
     }
 
     logView(id: number, name?: string, siteId?: string): Promise<void> {
         return this.records.logActivityView(id, name, siteId);
-    }
-
-    private getAttemptsResults(
-        id: number,
-        attemptIds: number[],
-        options?: CoreCourseActivityReadOptions,
-    ): Promise<ResultsAnswer> {
-        return this.records.read<ResultsAnswer>(
-            id,
-            GET_RESULTS,
-            { h5pactivityid: id, attemptids: attemptIds },
-            { attempts: [{ id: 0 }] },
-            { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, ...options },
-        );
     }
 }
 

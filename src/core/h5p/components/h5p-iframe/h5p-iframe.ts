@@ -6,10 +6,13 @@ import {
     ElementRef,
     inject,
     input,
+    output,
     signal,
     untracked,
     viewChild,
 } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
+import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreLoadingComponent } from '@components/loading/loading';
@@ -21,7 +24,9 @@ import type { CorePackageFiles, CorePackageInterface } from '@providers/package-
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
+import { promiseWorks } from '@providers/utils/promises';
 import { maskSecrets } from '@providers/utils/secrets';
+import { CoreConstants } from '@singletons/constants';
 
 import { calculateOnlinePlayerUrl, CoreH5PDisplayOptions, withoutDownload } from '../../classes/display-options';
 import { CoreH5PProvider } from '../../providers/h5p';
@@ -47,6 +52,9 @@ interface PageMessage {
 /** No content is higher, in pixels; a page may say anything. */
 const MAX_HEIGHT = 20_000;
 
+/** How long after its page the site's player may be quiet, in milliseconds. It greets as soon as it has started. */
+const GREETING_TIME = 3000;
+
 /** Plays interactive content: from the device if it was downloaded, and in the site's own player otherwise. */
 @Component({
     selector: 'core-h5p-iframe',
@@ -61,7 +69,17 @@ const MAX_HEIGHT = 20_000;
                     (contentHeight)="height.set($event)"
                 />
             } @else {
-                <core-iframe allowFullscreen="true" [src]="iframeSrc()" [iframeHeight]="height()" />
+                @if (isSilent()) {
+                    <div class="core-h5p-notice" role="status">
+                        <p>{{ 'core.h5p.playersilent' | translate }}</p>
+                        @if (canDownload()) {
+                            <ion-button (click)="download.emit()">{{ 'core.download' | translate }}</ion-button>
+                        } @else {
+                            <ion-button (click)="openInBrowser()">{{ 'core.openinbrowser' | translate }}</ion-button>
+                        }
+                    </div>
+                }
+                <core-iframe allowFullscreen="true" [src]="iframeSrc()" [iframeHeight]="height()" (loaded)="expectPlayer()" />
             }
         </core-loading>
     `,
@@ -71,9 +89,19 @@ const MAX_HEIGHT = 20_000;
             overflow: hidden;
             border-radius: var(--core-radius);
         }
+
+        .core-h5p-notice {
+            padding: var(--core-space-4);
+            background: var(--core-surface);
+            text-align: center;
+
+            p {
+                margin: 0 0 var(--core-space-2);
+            }
+        }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreIframeComponent, CoreLoadingComponent],
+    imports: [CoreIframeComponent, CoreLoadingComponent, IonButton, TranslatePipe],
 })
 export class CoreH5PIframeComponent {
     /** The package as the file pool knows it. */
@@ -86,10 +114,16 @@ export class CoreH5PIframeComponent {
     /** The context that the results belong to. */
     readonly contextId = input<number>();
     readonly results = input<CoreH5PResults>();
+    /** Whether the screen can have the content downloaded, should the site's player not start. */
+    readonly canDownload = input(false);
+    /** The user wants it to play from the device instead. */
+    readonly download = output();
 
     protected readonly local = signal<{ files: CorePackageFiles; interface: CorePackageInterface } | undefined>(undefined);
     protected readonly iframeSrc = signal('');
     protected readonly height = signal(240);
+    /** Whether a page of the site has come that is not the player, such as its login. */
+    protected readonly isSilent = signal(false);
 
     private readonly h5p = inject(CoreH5PProvider);
     private readonly xapi = inject(CoreXAPIProvider);
@@ -102,6 +136,8 @@ export class CoreH5PIframeComponent {
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly frame = viewChild(CoreIframeComponent);
     private lastResult = 0;
+    private isHeard = false;
+    private silence?: ReturnType<typeof setTimeout>;
 
     constructor() {
         effect(() => {
@@ -112,12 +148,25 @@ export class CoreH5PIframeComponent {
             }
         });
         window.addEventListener('message', this.hear);
-        inject(DestroyRef).onDestroy(() => window.removeEventListener('message', this.hear));
+        inject(DestroyRef).onDestroy(() => {
+            clearTimeout(this.silence);
+            window.removeEventListener('message', this.hear);
+        });
     }
 
     /** Lets the content say its last words, for screens that are about to be left. */
     async close(): Promise<void> {
         await this.frame()?.close();
+    }
+
+    /** Few browsers let a page of the site know its user in a frame. Then its login stands there, and stays. */
+    protected expectPlayer(): void {
+        clearTimeout(this.silence);
+        this.silence = setTimeout(() => this.isSilent.set(!this.isHeard), GREETING_TIME);
+    }
+
+    protected openInBrowser(): void {
+        void this.site.openInBrowserWithAutoLogin(this.getPlayerUrl());
     }
 
     private async play(): Promise<void> {
@@ -141,7 +190,12 @@ export class CoreH5PIframeComponent {
             return undefined;
         }
         try {
-            if (!this.fileHelper.isStateDownloaded(await this.filepool.getFileStateByUrl(siteId, fileUrl))) {
+            const state = await this.filepool.getFileStateByUrl(siteId, fileUrl);
+            // While a newer one is coming, the old one is still there.
+            const isStored =
+                this.fileHelper.isStateDownloaded(state) ||
+                (state === CoreConstants.DOWNLOADING && (await promiseWorks(this.filepool.getInternalUrlByUrl(siteId, fileUrl))));
+            if (!isStored) {
                 return undefined;
             }
             const contextId = this.contextId();
@@ -161,11 +215,15 @@ export class CoreH5PIframeComponent {
         }
     }
 
-    private async getOnlineUrl(): Promise<string> {
-        const url =
+    private getPlayerUrl(): string {
+        return withoutDownload(
             this.onlinePlayerUrl() ||
-            calculateOnlinePlayerUrl(this.site.getURL(), this.fileUrl()!, this.displayOptions(), this.trackComponent());
-        const player = withoutDownload(url);
+                calculateOnlinePlayerUrl(this.site.getURL(), this.fileUrl()!, this.displayOptions(), this.trackComponent()),
+        );
+    }
+
+    private async getOnlineUrl(): Promise<string> {
+        const player = this.getPlayerUrl();
         // The key of the account is for its own site only.
         const address = this.site.containsUrl(player) ? await this.site.getAutoLoginUrl(player, false) : player;
 
@@ -178,6 +236,8 @@ export class CoreH5PIframeComponent {
         if (!source || source !== frame?.contentWindow || data?.context !== 'h5p') {
             return;
         }
+        this.isHeard = true;
+        this.isSilent.set(false);
         const answer = (action: string) => frame.contentWindow!.postMessage({ context: 'h5p', action }, origin);
         switch (data.action) {
             case 'hello':

@@ -86,15 +86,23 @@ export class CoreH5PPlayerComponent {
         event.stopPropagation();
         this.isComing.set(true);
         await this.checked;
-        const isOutdated = this.state() === CoreConstants.OUTDATED;
-        if (this.canDownload() && (isOutdated || this.state() === CoreConstants.NOT_DOWNLOADED)) {
-            const download = this.downloadSmall().catch((error) =>
+        const state = this.state();
+        if (this.canDownload() && state !== CoreConstants.DOWNLOADED) {
+            await this.fetch(state).catch((error) =>
                 this.logger.error('Error downloading H5P in background', describeError(error)),
             );
-            // An old copy will do meanwhile.
-            await (isOutdated || download);
         }
+        this.isComing.set(false);
         this.showPackage.set(true);
+    }
+
+    /** In place of the site's player, which has not started. */
+    protected async downloadThenPlay(): Promise<void> {
+        this.showPackage.set(false);
+        this.isComing.set(true);
+        await this.download();
+        this.isComing.set(false);
+        this.showPackage.set(this.state() === CoreConstants.DOWNLOADED);
     }
 
     protected async download(): Promise<void> {
@@ -110,9 +118,9 @@ export class CoreH5PPlayerComponent {
         } catch (error) {
             if (!this.dom.isCanceledError(error)) {
                 void this.dom.showErrorModalDefault(error, 'core.errordownloading', true);
-                await this.calculateState();
             }
         }
+        await this.calculateState();
     }
 
     private async checkCanDownload(src: string): Promise<void> {
@@ -140,11 +148,12 @@ export class CoreH5PPlayerComponent {
         this.calculating.set(false);
     }
 
-    private async downloadSmall(): Promise<void> {
+    /** What is on its way already is worth waiting for, whatever its size. */
+    private async fetch(state?: CorePackageStatus): Promise<void> {
         const size = this.app.isOnline() ? await this.getSize() : undefined;
-        if (size && this.filepool.shouldDownload(size)) {
+        if (size && (state === CoreConstants.DOWNLOADING || this.filepool.shouldDownload(size))) {
             const [siteId, url, component, componentId] = [this.siteId, this.fileUrl(), this.component(), this.componentId()];
-            await this.filepool.download({ siteId, url, component, componentId });
+            await this.h5p.downloadToPlay({ siteId, url, component, componentId }, state === CoreConstants.OUTDATED);
         }
     }
 

@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, signal, viewChild } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    computed,
+    DestroyRef,
+    effect,
+    inject,
+    signal,
+    untracked,
+    viewChild,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { TranslatePipe } from '@ngx-translate/core';
@@ -13,6 +23,7 @@ import { CoreXAPIOfflineProvider } from '@core/xapi/providers/offline';
 import { CoreXAPIProvider } from '@core/xapi/providers/xapi';
 import { CoreEventObserver } from '@providers/events';
 import { CoreFilepoolProvider } from '@providers/filepool';
+import { describeError } from '@providers/utils/secrets';
 import { CoreWSExternalFile } from '@providers/ws';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 
@@ -35,11 +46,14 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
     protected readonly offlineWork = inject(AddonModH5PActivitySyncProvider);
 
     protected readonly accessInfo = signal<AddonModH5PActivityAccessInfo>({});
-    protected readonly playing = signal(false);
+    /** What plays: the package that was downloaded from an address, or the site's own player. */
+    protected readonly played = signal<{ fileUrl?: string } | undefined>(undefined);
     protected readonly downloading = signal(false);
     /** Share of the download, from 0 to 1; nothing while it is not known. */
     protected readonly progress = signal<number | undefined>(undefined);
     protected readonly state = signal<CorePackageStatus | undefined>(undefined);
+    /** Where the copy came from that plays without the site. */
+    private readonly storedUrl = signal<string | undefined>(undefined);
     protected readonly deployedFile = signal<(CoreWSExternalFile & { fileurl: string }) | undefined>(undefined);
     protected readonly results = signal<CoreH5PResults | undefined>(undefined);
     protected readonly displayOptions = computed(() => decodeDisplayOptions(this.activity()?.displayoptions));
@@ -64,16 +78,24 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
     private readonly filepool = inject(CoreFilepoolProvider);
     private readonly frame = viewChild(CoreH5PIframeComponent);
     private fileObserver?: CoreEventObserver;
+    private observedFile?: string;
     private isOpeningPage = false;
 
     constructor() {
         super();
         inject(DestroyRef).onDestroy(() => this.fileObserver?.off());
+        effect(() => {
+            const fileUrl = this.storedUrl();
+            if (!this.isOnline() && this.results() && fileUrl && !this.downloading() && !untracked(this.played)) {
+                // Nobody can get a newer one now.
+                this.played.set({ fileUrl });
+            }
+        });
     }
 
     /** What is played would have to begin anew. */
     async ionViewCanLeave(): Promise<boolean> {
-        if (!this.playing() || this.isOpeningPage) {
+        if (!this.played() || this.isOpeningPage) {
             return true;
         }
         try {
@@ -95,21 +117,15 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
         ]);
         this.accessInfo.set(accessInfo);
         this.results.set({ last, store: (results) => this.takeResults(activity, results) });
-        if (this.playing() || this.downloading()) {
-            return;
-        }
-        const file = this.deployedFile();
-        if (!file || this.state() === CoreConstants.DOWNLOADED || this.state() === CoreConstants.NOT_DOWNLOADABLE) {
-            this.playing.set(true);
-        } else if (
-            this.state() === CoreConstants.DOWNLOADING ||
-            (this.isOnline() && this.filepool.shouldDownload(file.filesize ?? Infinity))
-        ) {
+        const size = this.deployedFile()?.filesize ?? Infinity;
+        if (!this.goOn() && this.isOnline() && this.filepool.shouldDownload(size)) {
             void this.downloadThenPlay();
         }
     }
 
+    /** Also when the site's player is of no use. */
     protected async downloadAndPlay(): Promise<void> {
+        this.played.set(undefined);
         if (!this.appProvider.isOnline()) {
             void this.domUtils.showErrorModal('core.networkerrormsg', true);
 
@@ -126,7 +142,7 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
     }
 
     protected playOnline(): void {
-        this.playing.set(true);
+        this.played.set({});
     }
 
     protected async viewMyAttempts(): Promise<void> {
@@ -153,39 +169,93 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
         if (!this.h5p.canDownload()) {
             return;
         }
+        const { siteId } = this;
         const displayOptions = decodeDisplayOptions(activity.displayoptions);
-        const file = await this.activities.getDeployedFile(activity, { displayOptions, siteId: this.siteId });
-        this.deployedFile.set(file);
-        if (!this.fileObserver) {
-            const event = await this.filepool.getFileEventNameByUrl(this.siteId, file.fileurl);
-            this.fileObserver = this.eventsProvider.on(event, () => void this.calculateState());
+        try {
+            this.deployedFile.set(await this.activities.getDeployedFile(activity, { displayOptions, siteId }));
+        } catch (error) {
+            // What was downloaded plays without a word from the site.
+            const [fileurl] = await this.activities.getStoredPackages(activity, siteId);
+            if (!fileurl) {
+                throw error;
+            }
+            this.deployedFile.set({ fileurl });
         }
-        await this.calculateState();
+        await this.followFile(activity);
+        await this.calculateState(activity);
     }
 
-    private async calculateState(): Promise<void> {
+    /** Whoever downloads it. */
+    private async followFile(activity: AddonModH5PActivityData): Promise<void> {
+        const event = await this.filepool.getFileEventNameByUrl(this.siteId, this.deployedFile()!.fileurl);
+        if (event !== this.observedFile && !this.isDestroyed) {
+            this.fileObserver?.off();
+            this.observedFile = event;
+            this.fileObserver = this.eventsProvider.on(event, async () => {
+                await this.calculateState(activity);
+                if (this.results()) {
+                    this.goOn();
+                }
+            });
+        }
+    }
+
+    private async calculateState(activity: AddonModH5PActivityData): Promise<void> {
         const { fileurl, timemodified } = this.deployedFile()!;
-        this.state.set(await this.filepool.getFileStateByUrl(this.siteId, fileurl, timemodified));
+        const state = await this.filepool.getFileStateByUrl(this.siteId, fileurl, timemodified);
+        const isStored = state === CoreConstants.DOWNLOADED || state === CoreConstants.OUTDATED;
+        // The site may have put a file of another name in its place.
+        const [stored] = isStored ? [fileurl] : await this.activities.getStoredPackages(activity, this.siteId);
+        this.storedUrl.set(stored);
+        this.state.set(stored && state === CoreConstants.NOT_DOWNLOADED ? CoreConstants.OUTDATED : state);
     }
 
-    private async downloadThenPlay(): Promise<void> {
+    /** Plays what is here, or waits for what is coming. Gives whether there is nothing left to do. */
+    private goOn(): boolean {
+        if (this.played() || this.downloading()) {
+            return true;
+        }
+        const state = this.state();
+        if (state === CoreConstants.DOWNLOADING) {
+            void this.downloadThenPlay(true);
+        } else if (!state || state === CoreConstants.DOWNLOADED || state === CoreConstants.NOT_DOWNLOADABLE) {
+            this.played.set({ fileUrl: this.deployedFile()?.fileurl });
+        } else {
+            return false;
+        }
+
+        return true;
+    }
+
+    /** @param isJoined Whether somebody else has begun the download, and tells of its failure. */
+    private async downloadThenPlay(isJoined = false): Promise<void> {
         const { fileurl, timemodified, filesize } = this.deployedFile()!;
         this.downloading.set(true);
         try {
-            await this.filepool.download({
+            const request = {
                 siteId: this.siteId,
                 url: fileurl,
                 component: this.component,
                 componentId: this.componentId,
                 timemodified,
-                onProgress: ({ loaded }) => this.progress.set(filesize ? Math.min(loaded / filesize, 1) : undefined),
-            });
-            this.playing.set(true);
+                onProgress: ({ loaded }: { loaded: number }) =>
+                    this.progress.set(filesize ? Math.min(loaded / filesize, 1) : undefined),
+            };
+            if (!(await this.h5p.downloadToPlay(request, !!this.storedUrl()))) {
+                this.played.set({ fileUrl: this.storedUrl() });
+
+                return;
+            }
+            this.played.set({ fileUrl: fileurl });
+            void this.utils.ignoreErrors(this.activities.removeOldPackages(this.activity()!, fileurl, this.siteId));
         } catch (error) {
-            // The app may not be able to play it, while the site is.
-            if (this.appProvider.isOnline() && !this.isDestroyed) {
-                this.logger.warn('A package plays online, since it could not be made ready here.', error);
-                this.playing.set(true);
+            if (isJoined) {
+                return;
+            }
+            // An old copy will do. Without one the site may be able to play what the app is not.
+            if (this.storedUrl() || (this.appProvider.isOnline() && !this.isDestroyed)) {
+                this.logger.warn('A package could not be made ready here.', describeError(error));
+                this.played.set({ fileUrl: this.storedUrl() });
             } else {
                 this.screen.showError(error, 'core.errordownloading');
             }

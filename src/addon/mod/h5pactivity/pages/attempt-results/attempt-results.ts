@@ -16,6 +16,7 @@ import {
     AddonModH5PActivityAttemptResults,
     AddonModH5PActivityData,
     AddonModH5PActivityProvider,
+    AddonModH5PActivityResult,
 } from '../../providers/h5pactivity';
 
 /** One attempt in interactive content, with the answers that were given. */
@@ -62,6 +63,13 @@ export class AddonModH5PActivityAttemptResultsPage implements OnInit {
     /** Whether the site has a mark for it in place of a text. */
     protected isChosen({ checked, correct, incorrect, pass, fail }: AddonModH5PActivityAnswer = {}): boolean {
         return !!(checked || correct || incorrect || pass || fail);
+    }
+
+    /** What was typed or put in its place. Beside a box to tick, the text only says what the mark does. */
+    protected getText({ interactiontype = '' }: AddonModH5PActivityResult, answer: AddonModH5PActivityAnswer = {}): string {
+        const isTicked = /^(?:choice|true-false)$/.test(interactiontype) && this.isChosen(answer);
+
+        return (!isTicked && answer.answer) || '';
     }
 
     private async read(): Promise<AddonModH5PActivityAttemptResults> {
