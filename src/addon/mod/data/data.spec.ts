@@ -8,7 +8,9 @@ import { TestOverlays } from '@testing/overlays';
 import { AddonModDataIndexComponent } from './components/index/index';
 import { AddonModDataModule } from './data.module';
 import { AddonModDataProvider } from './providers/data';
+import { AddonModDataProviderForScripts } from './providers/data-for-scripts';
 import { AddonModDataHelperProvider } from './providers/data-helper';
+import { AddonModDataHelperProviderForScripts } from './providers/data-helper-for-scripts';
 import { AddonModDataAction, AddonModDataOfflineProvider, writeSubfields } from './providers/data-offline';
 import { AddonModDataSyncProvider } from './providers/data-sync';
 import type { AddonModDataSiteEntry } from './providers/records';
@@ -131,6 +133,36 @@ describe('Databases', () => {
         await helper.approveOrDisapproveEntry(Number(instance), id, true);
         expect(await getWaiting()).toEqual(['approve']);
         await helper.approveOrDisapproveEntry(Number(instance), id, false);
+        expect(await getWaiting()).toEqual([]);
+    });
+
+    it('are read and written by scripts of sites in their own words', async () => {
+        await tests.open(BOOKS);
+        const scripts = TestBed.inject(AddonModDataProviderForScripts);
+        const { id: cmId, course } = await tests.getModule(BOOKS);
+        const database = await scripts.getDatabase(course!, cmId);
+        const list = await TestBed.inject(AddonModDataProvider).getFields(database.id);
+        const fields = Object.fromEntries(list.map((field) => [field.id, field]));
+        const write = (title: string) => [{ fieldid: list[0].id, value: title && JSON.stringify(title) }];
+        const add = (title: string) => scripts.addEntry(database.id, undefined, course!, write(title), 0, fields);
+
+        const { newentryid, sent } = await add('By a script');
+        expect({ newentryid, sent }).toEqual({ newentryid: (await getBooks()).get('By a script')!.id, sent: true });
+        expect(await add('')).toMatchObject({ fieldnotifications: [{ fieldname: 'Title' }], sent: true });
+
+        setOnline(false);
+        expect((await add('')).fieldnotifications).toHaveLength(1);
+        expect(await scripts.editEntry(database.id, newentryid!, course!, write('Changed'), fields)).toEqual({
+            updated: true,
+            sent: false,
+        });
+        const { entries, hasOfflineActions } = await TestBed.inject(AddonModDataHelperProviderForScripts).fetchEntries(
+            database,
+            list,
+        );
+        expect(hasOfflineActions).toBe(true);
+        expect(entries.find(({ id }) => id === newentryid)!.contents[list[0].id].content).toBe('Changed');
+        expect(await scripts.deleteEntryOfflineAction(database.id, newentryid!, 'edit')).toBe(true);
         expect(await getWaiting()).toEqual([]);
     });
 });

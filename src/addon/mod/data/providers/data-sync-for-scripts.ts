@@ -1,0 +1,24 @@
+import { inject, Service } from '@angular/core';
+
+import type { CoreSyncResult } from '@providers/sync/base-sync';
+
+import { AddonModDataSyncProvider } from './data-sync';
+
+/** What scripts of sites call the operations of `AddonModDataSyncProvider`. */
+@Service()
+export class AddonModDataSyncProviderForScripts {
+    private readonly sync = inject(AddonModDataSyncProvider);
+
+    syncAllDatabases(siteId?: string): Promise<void> {
+        return this.sync.syncAll(siteId);
+    }
+
+    syncDatabase(dataId: number, siteId?: string): Promise<CoreSyncResult> {
+        return this.sync.syncActivity(dataId, siteId);
+    }
+
+    /** What waits is always due. */
+    syncDatabaseIfNeeded(dataId: number, siteId?: string): Promise<CoreSyncResult> {
+        return this.sync.syncActivity(dataId, siteId);
+    }
+}
