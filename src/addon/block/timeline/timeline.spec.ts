@@ -95,7 +95,7 @@ describe('AddonBlockTimelineProvider', () => {
     it('still knows without a connection what is due, by date and by course, and keeps one answer of each', async () => {
         const read = async () => [
             (await timeline.getActionEventsByTimesort()).events.length,
-            (await timeline.getActionEventsByCourses([1002])).get(1002)?.events.length,
+            (await timeline.getActionEventsByCourses([1002]))[1002]?.events.length,
         ];
         vi.useFakeTimers({ toFake: ['Date'] });
         const online = await read();

@@ -95,7 +95,7 @@ export class AddonBlockTimelineProvider {
     }
 
     /** The first page of each course, by its id. Courses of which the site says nothing are missing. */
-    async getActionEventsByCourses(courseIds: number[], siteId?: string): Promise<Map<number, AddonBlockTimelinePage>> {
+    async getActionEventsByCourses(courseIds: number[], siteId?: string): Promise<Record<number, AddonBlockTimelinePage>> {
         const site = await this.sites.getSite(siteId);
         const timeFrom = this.getTimeFrom();
         const { groupedbycourse } = await site.read<{ groupedbycourse: (SitePage & { courseid: number })[] }>(
@@ -113,7 +113,7 @@ export class AddonBlockTimelineProvider {
             },
         );
 
-        return new Map(groupedbycourse.map((group) => [group.courseid, this.treatCourseEvents(group, timeFrom)]));
+        return Object.fromEntries(groupedbycourse.map((group) => [group.courseid, this.treatCourseEvents(group, timeFrom)]));
     }
 
     async invalidateActionEventsByTimesort(siteId?: string): Promise<void> {

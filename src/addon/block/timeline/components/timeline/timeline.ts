@@ -156,7 +156,7 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent {
             this.byCourse.set(
                 courses.map((course) => {
                     const pages = new AddonBlockTimelinePages((after) => this.timeline.getActionEventsByCourse(course.id, after));
-                    pages.restart(events?.get(course.id));
+                    pages.restart(events?.[course.id]);
 
                     return { course, pages };
                 }),
